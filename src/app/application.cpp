@@ -1,0 +1,45 @@
+#include "app/application.h"
+
+#include <QMessageBox>
+#include <QMetaEnum>
+
+#include "app/resource_folder.h"
+#include "app/startup.h"
+#include "base/app_state.h"
+#include "base/error_log.h"
+#include "base/toolkit_messages.h"
+#include "shell/main_window.h"
+#include "shell/theme.h"
+
+bool Application::notify(QObject* receiver, QEvent* event) {
+  const char* class_name = receiver->metaObject()->className();  // the handler may delete it
+  try {
+    return QApplication::notify(receiver, event);
+  } catch (...) {
+    const char* event_name = QMetaEnum::fromType<QEvent::Type>().valueToKey(event->type());
+    log_unhandled_exception(std::current_exception(),
+                            QString("in %1, event %2").arg(class_name, event_name));
+    return false;
+  }
+}
+
+int run_application(int argc, char** argv, QString up_res_path) {
+  install_toolkit_message_handler();
+  Application application(argc, argv);
+  apply_theme(application);
+
+  const Result<QString> resource_folder = ensure_resource_folder();
+  if (!resource_folder) {
+    QMessageBox::critical(nullptr, "AI Assistant", resource_folder.error().english);
+    return 1;
+  }
+  startup_prepare(*resource_folder);
+  if (up_res_path.isEmpty()) up_res_path = *resource_folder;
+  app_state().res_folder_path = up_res_path + "/Plenwick_res";
+
+  // The toolkit has taken its own options out of the arguments.
+  MainWindow window(up_res_path, application.arguments().value(1));
+  app_state().main_window_instance = &window;
+  window.show();
+  return application.exec();
+}

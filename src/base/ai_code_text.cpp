@@ -1,0 +1,80 @@
+#include "base/ai_code_text.h"
+
+#include <QRegularExpression>
+#include <algorithm>
+#include <cmath>
+
+#include "base/python_text.h"
+
+QStringList extract_python_code_blocks(const QString& text) {
+  const QStringList lines = split_lines(text);
+  QStringList stripped;
+  for (const QString& line : lines) stripped += strip(line);
+
+  static const QStringList quotes = {"'''", "\"\"\""};
+  static const QStringList openers = {"'''python", "\"\"\"python", "```python"};
+  QStringList blocks;
+  for (qsizetype i = 0; i < lines.size(); ++i) {
+    if (stripped[i] == "python" && quotes.contains(stripped.value(i + 1)))
+      ++i;
+    else if (!openers.contains(stripped[i]))
+      continue;
+    const qsizetype start = i + 1;
+    const qsizetype closing = stripped.indexOf(stripped[i].first(3), start);
+    i = closing < 0 ? lines.size() : closing;
+    const QString block = strip_right(lines.mid(start, i - start).join('\n'));
+    if (!block.isEmpty()) blocks += block;
+  }
+  return blocks;
+}
+
+IndentEntries split_indent_entries(const QString& text) {
+  IndentEntries entries;
+  for (const QString& line : split_lines(text)) {
+    if (is_blank(line)) continue;
+    const QString spaced = QString(line).replace('\t', "    ");
+    entries += {int(spaced.size() - strip_left(spaced).size()), strip(line)};
+  }
+  return entries;
+}
+
+IndentEntries drop_blank_entries(const IndentEntries& entries) {
+  IndentEntries kept = entries;
+  kept.removeIf([](const IndentEntry& entry) { return is_blank(entry.text); });
+  return kept;
+}
+
+std::pair<IndentEntries, IndentEntries> split_entries_at_dedent(const IndentEntries& entries,
+                                                                int remove_indent) {
+  const IndentEntries kept = drop_blank_entries(entries);
+  const auto dedent = std::find_if(kept.begin(), kept.end(), [=](const IndentEntry& entry) {
+    return entry.indent < remove_indent;
+  });
+  if (dedent == kept.end()) return {{}, kept};
+  return {{kept.begin(), dedent}, {dedent, kept.end()}};
+}
+
+QString join_indent_entries(const IndentEntries& entries, int remove_indent) {
+  QString text;
+  for (const IndentEntry& entry : entries)
+    text += QString(std::max(0, entry.indent - remove_indent), ' ') + entry.text + '\n';
+  while (text.endsWith('\n')) text.chop(1);
+  return text;
+}
+
+QString rewrite_string_traceback_lines(const QString& text, const QString& new_path,
+                                       int added_lines_count) {
+  static const QRegularExpression reference("^File \"<string>\", line (\\d+)",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+  const std::optional<qint64> line = read_integer(reference.match(text).captured(1));
+  if (!line) return text;
+  return QString("File \"%1\", line %2").arg(new_path, QString::number(*line - added_lines_count));
+}
+
+int offset_direction_code(const QPointF& pos_diff) {
+  const double x = std::abs(pos_diff.x());
+  const double y = std::abs(pos_diff.y());
+  if (x == y || std::max(x, y) < 10) return 0;
+  if (x > y) return pos_diff.x() > 0 ? 3 : 1;
+  return pos_diff.y() > 0 ? 4 : 2;
+}

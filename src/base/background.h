@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QFutureWatcher>
+#include <QPromise>
+#include <QThreadPool>
+#include <memory>
+
+#include "base/error_log.h"
+#include "base/result.h"
+
+// Runs `work` on another thread and writes what it throws to the error log.
+template <typename Work>
+void in_background(Work work) {
+  QThreadPool::globalInstance()->start([work = std::move(work)]() mutable {
+    try {
+      work();
+    } catch (...) {
+      log_unhandled_exception(std::current_exception(), "in background work");
+    }
+  });
+}
+
+// Runs `work` on another thread and then `done` with its value on the thread of `owner`. When the
+// owner is gone by then, nobody is called. If `work` throws, `done` gets an Error where the value
+// can hold one and is not called otherwise.
+template <typename Work, typename Done>
+void in_background(QObject* owner, Work work, Done done) {
+  using Value = std::invoke_result_t<Work>;
+  auto* watcher = new QFutureWatcher<Value>(owner);
+  QObject::connect(watcher, &QFutureWatcherBase::finished, owner,
+                   [watcher, done = std::move(done)]() mutable {
+                     watcher->deleteLater();
+                     if (watcher->future().resultCount() > 0) done(watcher->future().takeResult());
+                   });
+  auto promise = std::make_shared<QPromise<Value>>();
+  watcher->setFuture(promise->future());
+  in_background([promise, work = std::move(work)]() mutable {
+    promise->start();
+    // The promise finishes on every way out, after the error has its place in it.
+    const auto finish = qScopeGuard([&promise] {
+      if constexpr (std::is_constructible_v<Value, Error>) {
+        if (promise->future().resultCount() == 0)
+          promise->addResult(
+              Value(Error{ui_text("An unexpected error occurred; the error log has it.",
+                                  "发生意外错误，详见错误日志。")}));
+      }
+      promise->finish();
+    });
+    promise->addResult(work());
+  });
+}

@@ -1,0 +1,13 @@
+#include "base/paths.h"
+
+#include <QDir>
+
+bool is_path_inside_folder(const QString& self_folder_path, const QString& path2) {
+  const auto with_slash = [](const QString& path) {  // so that /a/bc is not inside /a/b
+    QString full = QDir::cleanPath(QDir::current().absoluteFilePath(path));
+    if (!full.endsWith('/')) full += '/';
+    while (full.startsWith("/../")) full.remove(0, 3);  // nothing is above the root
+    return full;
+  };
+  return with_slash(path2).startsWith(with_slash(self_folder_path));
+}

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <QString>
+
+// Whether a path is the folder itself or lies beneath it. Only the names are compared: links are
+// not followed, and neither needs to exist.
+bool is_path_inside_folder(const QString& self_folder_path, const QString& path2);

@@ -1,0 +1,8 @@
+#pragma once
+
+class QColor;
+class QPainter;
+
+// Fills a rectangle whose numbers may have fractions, on whole pixels.
+void fill_int_rect(QPainter& painter, double x, double y, double width, double height,
+                   const QColor& color);

@@ -1,0 +1,35 @@
+#include "shell/main_window.h"
+
+#include <QDir>
+#include <QLabel>
+#include <QVBoxLayout>
+
+namespace {
+
+// The desk on which the files will lie, empty but for the program's sign and the folder's name.
+QWidget* make_empty_desk(const QIcon& sign, const QString& folder_name) {
+  auto* desk = new QWidget;
+  desk->setBackgroundRole(QPalette::AlternateBase);
+  desk->setAutoFillBackground(true);
+  auto* picture = new QLabel;
+  picture->setPixmap(sign.pixmap(96));
+  auto* name = new QLabel(folder_name);
+  name->setForegroundRole(QPalette::PlaceholderText);
+  auto* layout = new QVBoxLayout(desk);
+  layout->setSpacing(16);
+  layout->addStretch();
+  layout->addWidget(picture, 0, Qt::AlignHCenter);
+  layout->addWidget(name, 0, Qt::AlignHCenter);
+  layout->addStretch();
+  return desk;
+}
+
+}  // namespace
+
+MainWindow::MainWindow(const QString&, const QString& input_directory_path) {
+  const QString folder_name =
+      input_directory_path.isEmpty() ? QString() : QDir(input_directory_path).dirName();
+  setWindowTitle("AI Assistant");
+  setCentralWidget(make_empty_desk(windowIcon(), folder_name));
+  resize(800, 410);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <QMainWindow>
+
+// The program's one window.
+class MainWindow : public QMainWindow {
+  Q_OBJECT
+ public:
+  // `up_res_path` is the resource folder; `input_directory_path`, when not empty, the folder that
+  // the user wants to work in.
+  explicit MainWindow(const QString& up_res_path, const QString& input_directory_path = {});
+};

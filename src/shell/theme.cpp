@@ -1,0 +1,79 @@
+#include "shell/theme.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QIcon>
+#include <QPainter>
+#include <QPalette>
+#include <QProxyStyle>
+#include <QStyleOption>
+
+namespace {
+
+// Fusion draws the buttons of a maximised canvas, in the menu bar, for light windows only.
+class ThemeStyle : public QProxyStyle {
+ public:
+  ThemeStyle() : QProxyStyle("Fusion") {}
+
+  void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
+                          QPainter* painter, const QWidget* widget) const override {
+    if (control != CC_MdiControls)
+      return QProxyStyle::drawComplexControl(control, option, painter, widget);
+    const std::pair<SubControl, const char*> buttons[] = {
+        {SC_MdiMinButton, ":/icons/minimize.svg"},
+        {SC_MdiNormalButton, ":/icons/restore.svg"},
+        {SC_MdiCloseButton, ":/icons/close.svg"}};
+    for (const auto& [button, icon] : buttons) {
+      if (!(option->subControls & button)) continue;
+      const QRect place = proxy()->subControlRect(control, option, button, widget);
+      if (option->activeSubControls & button) painter->fillRect(place, QColor("#555555"));
+      QIcon(icon).paint(painter, place);
+    }
+  }
+};
+
+// For what a style sheet can't reach: text items on the canvas, title bars, labels.
+QPalette dark_palette() {
+  const std::pair<QPalette::ColorRole, const char*> colors[] = {
+      {QPalette::Window, "#333333"},
+      {QPalette::Base, "#232527"},
+      {QPalette::Dark, "#232527"},
+      {QPalette::AlternateBase, "#2b2b2b"},
+      {QPalette::Button, "#3d3f41"},
+      {QPalette::Mid, "#555555"},
+      {QPalette::Midlight, "#555555"},
+      {QPalette::Light, "#6a6e72"},
+      {QPalette::Shadow, "#151617"},
+      {QPalette::ToolTipBase, "#151617"},
+      {QPalette::Text, "#e6eaed"},
+      {QPalette::WindowText, "#e6eaed"},
+      {QPalette::ButtonText, "#e6eaed"},
+      {QPalette::ToolTipText, "#e6eaed"},
+      {QPalette::PlaceholderText, "#8f9fb0"},
+      {QPalette::Highlight, "#3f6485"},
+      {QPalette::HighlightedText, "#ffffff"},
+      {QPalette::BrightText, "#ffffff"},
+      {QPalette::Link, "#8fc1e3"}};
+  QPalette palette;
+  for (const auto& [role, color] : colors) palette.setColor(role, QColor(color));
+  for (const QPalette::ColorRole role :
+       {QPalette::Text, QPalette::WindowText, QPalette::ButtonText})
+    palette.setColor(QPalette::Disabled, role, QColor("#777777"));
+  return palette;
+}
+
+}  // namespace
+
+void apply_theme(QApplication& application) {
+  Q_INIT_RESOURCE(theme);
+  application.setStyle(new ThemeStyle);
+  application.setPalette(dark_palette());
+  QFont font;
+  font.setFamilies({"Open Sans", "DejaVu Sans", "WenQuanYi Micro Hei"});
+  font.setPointSize(10);
+  application.setFont(font);
+  QFile sheet(":/theme.qss");
+  if (sheet.open(QIODevice::ReadOnly))
+    application.setStyleSheet(QString::fromUtf8(sheet.readAll()));
+  application.setWindowIcon(QIcon(":/icons/dromble.svg"));
+}
