@@ -3,6 +3,7 @@
 #include <QObject>
 #include <QPointer>
 #include <QString>
+#include <functional>
 #include <mutex>
 
 // A text that several threads read and replace.
@@ -32,6 +33,11 @@ struct AppState {
   QString error_log_file;
   SharedText shared_text_value{QString(2048, ' ')};
   QPointer<QObject> main_window_instance;
+
+  // Called when the completion agent, or the speech recogniser (`again` after a failed start), is
+  // to begin its work. Whoever owns them puts the start here.
+  std::function<void(QObject* main_window)> completion_connect_hook = [](QObject*) {};
+  std::function<void(bool again)> recognizer_start_hook = [](bool) {};
 };
 
 AppState& app_state();

@@ -15,6 +15,7 @@ class StartupTest : public QObject {
   void an_unwritable_place_is_passed_over();
   void notes_the_interpreter_behind_a_wrapper_script();
   void an_unexpected_error_is_logged_and_the_program_goes_on();
+  void a_traced_timer_runs();
   void the_launcher_starts_the_program_data();
   void the_launcher_starts_the_program();
   void half_a_launcher_does_not_stay();
@@ -86,6 +87,15 @@ void StartupTest::an_unexpected_error_is_logged_and_the_program_goes_on() {
   const QString log = *read_text(path("error_log.txt"));
   QVERIFY2(log.contains(" - ERROR - An unhandled error occurred: std::runtime_error: low water\n"),
            qPrintable(log));
+}
+
+void StartupTest::a_traced_timer_runs() {
+  struct Receiver : QObject {
+    int timer = 0;
+    void timerEvent(QTimerEvent* event) override { timer = event->timerId(); }
+  } receiver;
+  const int timer = traced_start_timer(receiver, 1);
+  QTRY_COMPARE(receiver.timer, timer);
 }
 
 void StartupTest::the_launcher_starts_the_program_data() {
