@@ -30,7 +30,8 @@ int run_application(int argc, char** argv, QString up_res_path) {
 
   const Result<QString> resource_folder = ensure_resource_folder();
   if (!resource_folder) {
-    QMessageBox::critical(nullptr, "AI Assistant", resource_folder.error().english);
+    const auto& [english, chinese] = resource_folder.error();  // no setting tells the language yet
+    QMessageBox::critical(nullptr, "AI Assistant", english + "\n\n" + chinese);
     return 1;
   }
   startup_prepare(*resource_folder);

@@ -23,7 +23,8 @@ class [[nodiscard]] Result {
 
   const Value& operator*() const& { return std::get<0>(content_); }
   Value& operator*() & { return std::get<0>(content_); }
-  Value&& operator*() && { return std::get<0>(std::move(content_)); }
+  // By value, so that `for (... : *read_lines(path))` does not run over a dead temporary.
+  Value operator*() && { return std::get<0>(std::move(content_)); }
   const Value* operator->() const { return &std::get<0>(content_); }
   Value* operator->() { return &std::get<0>(content_); }
 

@@ -13,7 +13,10 @@ QWidget* make_empty_desk(const QIcon& sign, const QString& folder_name) {
   desk->setAutoFillBackground(true);
   auto* picture = new QLabel;
   picture->setPixmap(sign.pixmap(96));
-  auto* name = new QLabel(folder_name);
+  auto* name = new QLabel;
+  name->setTextFormat(Qt::PlainText);
+  constexpr int longest = 500;
+  name->setText(name->fontMetrics().elidedText(folder_name, Qt::ElideMiddle, longest));
   name->setForegroundRole(QPalette::PlaceholderText);
   auto* layout = new QVBoxLayout(desk);
   layout->setSpacing(16);
@@ -27,8 +30,9 @@ QWidget* make_empty_desk(const QIcon& sign, const QString& folder_name) {
 }  // namespace
 
 MainWindow::MainWindow(const QString&, const QString& input_directory_path) {
-  const QString folder_name =
-      input_directory_path.isEmpty() ? QString() : QDir(input_directory_path).dirName();
+  const QString folder_name = input_directory_path.isEmpty()
+                                  ? QString()
+                                  : QDir(QDir(input_directory_path).absolutePath()).dirName();
   setWindowTitle("AI Assistant");
   setCentralWidget(make_empty_desk(windowIcon(), folder_name));
   resize(800, 410);

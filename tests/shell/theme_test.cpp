@@ -21,7 +21,7 @@ class ThemeTest : public QObject {
 
   void the_window_is_dark_and_names_its_folder() {
     apply_theme(*qApp);
-    MainWindow window({}, "/home/user/tides/");
+    MainWindow window({}, "/home/user/tides/.");
     window.show();
     QVERIFY(QTest::qWaitForWindowExposed(&window));
     QCOMPARE(window.grab().toImage().pixelColor(3, 3), QColor("#2b2b2b"));
