@@ -74,13 +74,14 @@ Result<QString> write_python_path_file(const QString& resource_folder) {
                 "import os, sys; "
                 "sys.stdout.buffer.write(os.fsencode(os.path.realpath(sys.executable)))"});
   constexpr int patience = 5000;
-  if (!python.waitForFinished(patience) || python.exitCode() != 0)
+  const bool ended = python.waitForFinished(patience) && python.exitCode() == 0;
+  const QByteArray path = python.readAllStandardOutput();
+  if (!ended || path.isEmpty())
     return Error{ui_text("The Python interpreter python3 does not answer: %1",
                          "Python 解释器 python3 没有回应：%1")
-                     .arg(python.error() == QProcess::FailedToStart
-                              ? python.errorString()
-                              : QString::fromUtf8(python.readAllStandardError()))};
-  const QByteArray path = python.readAllStandardOutput();
+                     .arg(python.error() == QProcess::UnknownError
+                              ? QString::fromUtf8(python.readAllStandardError())
+                              : python.errorString())};
   emit_message("python_executable:", QString::fromUtf8(path));
   if (const Result<> written = write_file(resource_folder + "/Plenwick_res/python_path.txt", path);
       !written)
