@@ -26,7 +26,8 @@ QString type_name(QtMsgType type) {
 }
 
 void print_message(QtMsgType type, const QString& message) {
-  emit_message(type_name(type) + ": " + message);
+  // After a fatal message the toolkit aborts, and what is still in the buffer is lost.
+  emit_message(PrintSettings{.flush = true}, type_name(type) + ": " + message);
 }
 
 }  // namespace

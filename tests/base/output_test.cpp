@@ -102,6 +102,18 @@ class OutputTest : public QObject {
             }).contains("toolkit_message_handler"));
   }
 
+  void the_last_message_before_an_abort_is_not_lost() {
+    const QString text = printed([] {
+      const pid_t child = fork();
+      if (child == 0) {
+        toolkit_message_handler(QtFatalMsg, {}, "no display");
+        _exit(1);  // like abort(), it leaves buffers unwritten
+      }
+      waitpid(child, nullptr, 0);
+    });
+    QCOMPARE(text, "QtFatalMsg: no display\n");
+  }
+
   void quitting_ends_the_process_with_success() {
     const pid_t child = fork();
     if (child == 0) quit_application();
