@@ -7,6 +7,7 @@
 #include <csignal>
 #include <filesystem>
 
+#include "analysis/python_syntax.h"
 #include "app/macos_launcher.h"
 #include "base/app_state.h"
 #include "base/background.h"
@@ -60,6 +61,7 @@ void startup_prepare(const QString& resource_folder) {
   in_background([resource_folder] {
     const Result<QString> python_path = write_python_path_file(resource_folder);
     if (!python_path) return log_error(python_path.error().english);
+    set_python_interpreter(*python_path);
     if (QStandardPaths::findExecutable("osacompile").isEmpty()) return;
     if (const Result<> built = build_launcher(resource_folder, *python_path); !built)
       log_error("Create App failed: " + built.error().english);
