@@ -1,0 +1,226 @@
+#include "canvas/document/py_file_store.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <QDir>
+#include <QFileInfo>
+#include <QSaveFile>
+#include <cerrno>
+#include <filesystem>
+#include <map>
+#include <mutex>
+
+#include "base/error_log.h"
+#include "base/files.h"
+
+namespace {
+
+using Content = std::optional<QByteArray>;  // none where no file is
+
+// The file behind all links, whether it exists or not.
+QString linked_file(const QString& path) {
+  QFileInfo file(path);
+  for (int links = 0; links < 40 && !file.exists() && file.isSymLink(); ++links)
+    file.setFile(file.symLinkTarget());
+  if (file.exists()) return file.canonicalFilePath();
+  const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
+  return folder.isEmpty() ? file.absoluteFilePath() : QDir(folder).filePath(file.fileName());
+}
+
+// Held while a file is read or replaced.
+std::mutex& lock_of(const QString& file) {
+  static std::mutex mutex;
+  // Never destroyed: a slow disk can keep a writer busy until the program has ended.
+  static auto* locks = new std::map<QString, std::mutex>;
+  const std::lock_guard lock(mutex);
+  return (*locks)[file];
+}
+
+Result<Content> content_of(const QString& file) {
+  std::error_code error;
+  const std::filesystem::path path(QFile::encodeName(file).toStdString());
+  const std::filesystem::file_type type = std::filesystem::symlink_status(path, error).type();
+  if (type == std::filesystem::file_type::not_found) return Content();
+  if (type != std::filesystem::file_type::regular)  // reading a pipe would never end
+    return Error{ui_text("%1 is not a file that can be read.", "%1 不是可读取的文件。").arg(file)};
+  const Result<QByteArray> content = read_file(file);
+  if (!content) return Error{content.error()};
+  return Content(*content);
+}
+
+struct Source {
+  QByteArray bytes;
+  QString text;
+};
+
+Result<Source> source_of(const QString& file) {
+  const Result<Content> content = content_of(file);
+  if (!content) return Error{content.error()};
+  if (!*content) return Error{ui_text("%1 does not exist.", "%1 不存在。").arg(file)};
+  const std::optional<QString> text = decode_utf8(**content);
+  if (!text) return Error{ui_text("%1 is no UTF-8 text.", "%1 不是 UTF-8 文本。").arg(file)};
+  return Source{**content, *text};
+}
+
+// A new file belongs to whoever runs the program. Where the old one's group can't be kept, its
+// rights don't go to another group.
+void keep_owner_and_rights(int new_file, const QString& old_file) {
+  struct stat old;
+  if (::stat(QFile::encodeName(old_file).constData(), &old) != 0) return;
+  const bool same_group = ::fchown(new_file, old.st_uid, old.st_gid) == 0 ||
+                          ::fchown(new_file, uid_t(-1), old.st_gid) == 0;
+  const mode_t rights = old.st_mode & 0777;
+  ::fchmod(new_file, same_group ? rights : (rights & 0707) | (rights & 07) << 3);
+}
+
+// False when the file does not hold `old` any more; then it stays as it is.
+Result<bool> replace_content(const QString& path, const Content& old, const QByteArray& content) {
+  const auto failed = [&path](const QString& reason) {
+    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
+  };
+  QSaveFile file(path);
+  if (!file.open(QIODevice::WriteOnly)) return failed(file.errorString());
+  keep_owner_and_rights(file.handle(), path);
+  if (file.write(content) != content.size() || !file.flush()) return failed(file.errorString());
+  // Some disks tell only now that they are full, and commit() would not listen.
+  if (::fsync(file.handle()) != 0 && errno != EINVAL) return failed(qt_error_string());
+  // That took its time, in which another program may have written.
+  if (const Result<Content> now = content_of(path); !now || *now != old) return false;
+  if (!file.commit()) return failed(file.errorString());
+  return true;
+}
+
+// Line numbers to places: where each line begins, and where the last one ends.
+QList<qsizetype> line_bounds(const QByteArray& content) {
+  QList<qsizetype> bounds{content.startsWith("\xef\xbb\xbf") ? 3 : 0};
+  const char* bytes = content.constData();  // ends with a 0
+  for (qsizetype i = bounds.first(); i < content.size(); ++i)
+    if (bytes[i] == '\n' || (bytes[i] == '\r' && bytes[i + 1] != '\n')) bounds.append(i + 1);
+  if (bounds.last() != content.size()) bounds.append(content.size());
+  return bounds;
+}
+
+}  // namespace
+
+// What writing needs to know. Belongs to the writer's thread while that is busy, otherwise to the
+// store.
+struct PyFileStore::File {
+  FileWriter::Outcome write(const QString& text);
+  void copy_old_content();
+  void set_content(const QByteArray& content);
+
+  QString path;
+  QString backup_path;
+  Content known;       // what this store has read or written last
+  Content foreign;     // what another program has put in its place
+  QByteArray to_copy;  // old content that has no safety copy yet
+};
+
+FileWriter::Outcome PyFileStore::File::write(const QString& text) {
+  const QByteArray content = text.toUtf8();
+  const QString file = linked_file(path);
+  const std::lock_guard lock(lock_of(file));
+  for (bool written = false; !written;) {
+    const Result<Content> old = content_of(file);
+    if (!old) return {Error{old.error()}};
+    if (*old == content) break;
+    if (*old && *old != known) {
+      foreign = *old;
+      return {Error{ui_text("%1 was changed by another program and is not saved.",
+                            "%1 已被其他程序修改，尚未保存。")
+                        .arg(path)},
+              true};
+    }
+    copy_old_content();
+    const Result<bool> replaced = replace_content(file, *old, content);
+    if (!replaced) return {Error{replaced.error()}};
+    written = *replaced;
+  }
+  known = content;
+  return {};
+}
+
+// Without a copy the text is still written, since the old content is at no risk from that. The next
+// write tries again.
+void PyFileStore::File::copy_old_content() {
+  if (to_copy.isEmpty() || backup_path.isEmpty()) return;
+  QDir().mkpath(QFileInfo(backup_path).path());
+  // The copy of a private file must not be open to others; write_file() keeps these rights.
+  QFile(backup_path).open(QIODevice::NewOnly, QFile::ReadOwner | QFile::WriteOwner);
+  if (const Result<> copied = write_file(backup_path, to_copy); !copied)
+    log_error(copied.error().english);
+  else
+    to_copy.clear();
+}
+
+// An empty content is no reason to lose an older copy.
+void PyFileStore::File::set_content(const QByteArray& content) {
+  if (content != known && !content.isEmpty()) to_copy = content;
+  known = content;
+}
+
+PyFileStore::PyFileStore(const QString& path, const QString& backup_path)
+    : file_(std::make_shared<File>(File{path, backup_path, {}, {}, {}})), writer_(path) {
+  connect(&writer_, &FileWriter::file_written, this, &PyFileStore::file_written);
+  connect(&writer_, &FileWriter::write_failed, this, &PyFileStore::write_failed);
+  connect(&writer_, &FileWriter::answer_needed, this, &PyFileStore::changed_by_another_program);
+}
+
+Result<QString> PyFileStore::read() {
+  const Result<> written = writer_.finish_writing();
+  if (writer_.is_writing()) return Error{written.error()};
+  const QString file = linked_file(file_->path);
+  const std::lock_guard lock(lock_of(file));
+  const Result<Source> source = source_of(file);
+  if (!source) return Error{source.error()};
+  file_->set_content(source->bytes);
+  writer_.drop({});
+  return source->text;
+}
+
+void PyFileStore::write(const QString& text) {
+  writer_.write_with([file = file_, text] { return file->write(text); });
+}
+
+Result<> PyFileStore::save_python_file_for_canvas_scene(const QString& text) {
+  write(text);
+  return finish_writing();
+}
+
+Result<> PyFileStore::canvas_scene_to_another_py(const QString& text) {
+  const Result<> saved = save_python_file_for_canvas_scene(text);
+  if (!writer_.needs_answer()) return saved;
+  overwrite();
+  return finish_writing();
+}
+
+void PyFileStore::overwrite() {
+  if (!writer_.needs_answer()) return;
+  file_->set_content(*file_->foreign);  // a still newer change is asked about again
+  writer_.write_again();
+}
+
+void PyFileStore::keep_foreign() {
+  if (writer_.needs_answer()) writer_.drop(writer_.finish_writing());
+}
+
+Result<> PyFileStore::tihuan_from_start_line_to_end_line(const QString& path, qsizetype start,
+                                                         qsizetype end, const QString& text) {
+  const QString file = linked_file(path);
+  const std::lock_guard lock(lock_of(file));
+  for (;;) {
+    const Result<Source> old = source_of(file);
+    if (!old) return Error{old.error()};
+    const QList<qsizetype> bounds = line_bounds(old->bytes);
+    // Numbers beyond the end come from another state of the file.
+    if (start < 1 || end < start || start >= bounds.size() || end > bounds.size())
+      return Error{ui_text("%1 has no lines %2 to %3.", "%1 没有第 %2 至 %3 行。")
+                       .arg(file, QString::number(start), QString::number(end - 1))};
+    QByteArray content = old->bytes;
+    content.replace(bounds[start - 1], bounds[end - 1] - bounds[start - 1], text.toUtf8());
+    const Result<bool> replaced = replace_content(file, old->bytes, content);
+    if (!replaced) return Error{replaced.error()};
+    if (*replaced) return {};
+  }
+}

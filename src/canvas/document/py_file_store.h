@@ -1,0 +1,45 @@
+#pragma once
+
+#include "canvas/document/file_writer.h"
+
+// A Python file as text, and the way back to disk: only whole files, with a safety copy of what
+// stood there before, and never over the change of another program without asking.
+class PyFileStore : public QObject {
+  Q_OBJECT
+ public:
+  // Without a `backup_path` there is no safety copy.
+  PyFileStore(const QString& path, const QString& backup_path);
+
+  // The text with its byte-order mark and line ends as they are. What still waits for an answer is
+  // given up: the caller shows the file's own text from now on.
+  Result<QString> read();
+
+  // Returns at once; the newest text ends up on disk.
+  void write(const QString& text);
+  bool is_writing() const { return writer_.is_writing(); }
+  // Waits at most 5 s and handles no events. An error whenever the newest text is not on disk.
+  Result<> finish_writing() { return writer_.finish_writing(); }
+  Result<> save_python_file_for_canvas_scene(const QString& text);
+  // For a name that the user has just chosen: writes over whatever stands there.
+  Result<> canvas_scene_to_another_py(const QString& text);
+
+  // The two answers to changed_by_another_program(). After the second, the next write asks again.
+  void overwrite();
+  void keep_foreign();
+
+  // Replaces the lines `start` to `end` - 1 of a file, counted from 1, by a text with its own line
+  // ends. Can be called from every thread. A store of that file takes it for a foreign change.
+  static Result<> tihuan_from_start_line_to_end_line(const QString& path, qsizetype start,
+                                                     qsizetype end, const QString& text);
+
+ signals:  // from the event loop only, never from within a call
+  void file_written(const QString& path);
+  // Told once until writing succeeds again.
+  void write_failed(const UiText& error);
+  void changed_by_another_program(const QString& path);
+
+ private:
+  struct File;
+  const std::shared_ptr<File> file_;
+  FileWriter writer_;
+};
