@@ -3,13 +3,15 @@
 #include <functional>
 
 // Something whose time is told as a ratio to that of a reference in the same run, because seconds
-// differ from machine to machine. `at_most` is the ratio that we want to keep; 0 sets none.
+// differ from machine to machine. Only what a key press waits for has a limit in milliseconds.
+// Limits of 0 are none.
 struct Benchmark {
   const char* name;
   std::function<void()> work;
-  const char* reference_name;
-  std::function<void()> reference;
-  double at_most = 0;
+  const char* reference_name = nullptr;
+  std::function<void()> reference = nullptr;
+  double at_most = 0;  // times the reference
+  double at_most_ms = 0;
 };
 
 struct AddBenchmark {

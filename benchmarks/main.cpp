@@ -26,23 +26,32 @@ double median(std::vector<double> values) {
   return *middle;
 }
 
-// Prints a line and tells whether the ratio is as small as it should be.
+// Tells a figure that has a limit, and whether it keeps to it.
+bool keeps(double figure, double at_most) {
+  if (at_most == 0) return true;
+  std::printf(" (at most %.2f)%s", at_most, figure <= at_most ? "" : "  TOO SLOW");
+  return figure <= at_most;
+}
+
 bool run(const Benchmark& benchmark) {
   benchmark.work();
-  benchmark.reference();
+  if (benchmark.reference) benchmark.reference();
   std::vector<double> times;
   std::vector<double> ratios;
   for (int round = 0; round < 21; ++round) {  // in turn, so that both meet the same machine
     const double time = seconds(benchmark.work);
     times.push_back(time);
-    ratios.push_back(time / seconds(benchmark.reference));
+    if (benchmark.reference) ratios.push_back(time / seconds(benchmark.reference));
   }
-  const double ratio = median(ratios);
-  std::printf("%-28s %9.3f ms %8.2f x %s", benchmark.name, median(times) * 1e3, ratio,
-              benchmark.reference_name);
-  if (benchmark.at_most > 0) std::printf(" (at most %.2f)", benchmark.at_most);
-  const bool good = benchmark.at_most == 0 || ratio <= benchmark.at_most;
-  std::puts(good ? "" : "  TOO SLOW");
+  const double time = median(times) * 1e3;
+  std::printf("%-28s %9.3f ms", benchmark.name, time);
+  bool good = keeps(time, benchmark.at_most_ms);
+  if (benchmark.reference) {
+    const double ratio = median(ratios);
+    std::printf(" %8.2f x %s", ratio, benchmark.reference_name);
+    good = keeps(ratio, benchmark.at_most) && good;
+  }
+  std::puts("");
   return good;
 }
 

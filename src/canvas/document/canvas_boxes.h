@@ -1,0 +1,212 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+#include <memory>
+
+#include "analysis/python_lexer.h"
+
+// What a canvas is made of: grid, rows, cells, strips, houses, columns and lines, each listing its
+// members in `list0`. Lines and houses are shared with undo steps, search results and the like and
+// outlive their place; whatever points upwards is weak. Lists change through CanvasDocument only.
+
+class Box;
+class CodeLine;
+class LineColumn;
+class House;
+using BoxPtr = std::shared_ptr<Box>;
+using LinePtr = std::shared_ptr<CodeLine>;
+using ColumnPtr = std::shared_ptr<LineColumn>;
+using HousePtr = std::shared_ptr<House>;
+
+class Box : public std::enable_shared_from_this<Box> {
+ public:
+  virtual ~Box() = default;
+
+  // In scene units, written by the layout.
+  double x = 0;
+  double y = 0;
+  double w = 0;
+  double h = 0;
+  double xdis = 0;  // kept free right of a member
+  double ydis = 0;  // kept free below a member
+  double right() const { return x + w; }
+  double bottom() const { return y + h; }
+
+  // The box that lists this one, none for the grid and for what has left the canvas.
+  BoxPtr upitem() const { return up_.lock(); }
+  // Where it stood before it left the canvas.
+  struct Place {
+    std::weak_ptr<Box> upitem_for_recover;
+    QList<int> address;
+  };
+  const Place& last_place() const { return last_place_; }
+  // Where a member stands, as an address counts: the name line of a house is at -1.
+  virtual int index_of(const Box& member) const = 0;
+  virtual BoxPtr member_at(int index) const = 0;
+
+ protected:
+  Box() = default;
+  Q_DISABLE_COPY_MOVE(Box)
+
+ private:
+  friend class CanvasDocument;
+  friend class HouseGrid;
+  friend class HouseSorter;
+  template <typename Member>
+  friend class Group;
+
+  std::weak_ptr<Box> up_;
+  Place last_place_;
+};
+
+template <typename Member>
+class Group : public Box {
+ public:
+  using MemberPtr = std::shared_ptr<Member>;
+
+  const QList<MemberPtr>& list0() const { return list0_; }
+  int index_of(const Box& member) const override {
+    const auto is_member = [&member](const MemberPtr& other) { return other.get() == &member; };
+    if (!list0_.isEmpty() && is_member(list0_.last())) return list0_.size() - 1;
+    const auto found = std::find_if(list0_.begin(), list0_.end(), is_member);
+    return found == list0_.end() ? -2 : int(found - list0_.begin());
+  }
+  BoxPtr member_at(int index) const override { return list0_.value(index); }
+
+ private:
+  friend class CanvasDocument;
+  friend class HouseSorter;
+  friend class HouseGrid;
+
+  void insert(qsizetype index, const MemberPtr& member) {
+    member->up_ = weak_from_this();
+    list0_.insert(index, member);
+  }
+  void remove(qsizetype index) {
+    list0_[index]->up_.reset();
+    list0_.removeAt(index);
+  }
+
+  QList<MemberPtr> list0_;
+};
+
+enum class LineEnd : quint8 { None, Lf, CrLf, Cr };
+
+// One line of a Python file. The header of a function or class is shown twice: by an ordinary line
+// at its place, and by the name line above the house that it opens.
+class CodeLine : public Box {
+ public:
+  enum class Kind : quint8 {
+    Ordinary,
+    Name,
+    Placeholder,  // stands in a house without lines and in no file
+  };
+
+  explicit CodeLine(QString source, Kind kind = Kind::Ordinary);
+
+  // Without the indentation.
+  QStringView text_find() const { return QStringView(source_).sliced(text_start_); }
+  // The indentation as the file has it, which a block of Python must not mix.
+  QStringView white_space() const { return QStringView(source_).first(text_start_); }
+  const QString& source() const { return source_; }
+  int indent() const { return indent_; }  // a tab counts as 4
+  // From 1; 0 for the canvas's name line, -1 for a line that has never been in a file.
+  int codelineno_with_comment() const { return number_; }
+
+  Kind kind() const { return kind_; }
+  // 1 for a name line, -1 for the first code of a function or class, otherwise 0.
+  int linetype() const;
+  // On both lines of a header the house that it opens, none on all others.
+  HousePtr house() const;
+  // On a name line the line at the header's place, none on all others.
+  LinePtr line_mapping() const;
+
+  // How the lexer enters the line; with it tokenize_line() gives its tokens.
+  LexerState lexer_state() const { return start_; }
+
+  int index_of(const Box&) const override { return -2; }
+  BoxPtr member_at(int) const override { return nullptr; }
+
+ private:
+  friend class CanvasDocument;
+  friend class House;
+  friend class HouseGrid;
+  friend class HouseSorter;
+  friend class TokenFollower;
+
+  // What the houses of a file depend on.
+  struct Role {
+    int column = 0;          // as Python counts it
+    bool continues = false;  // belongs to the line above
+    bool has_code = false;
+    bool begins_header = false;
+    bool ends_with_colon = false;
+
+    bool operator==(const Role&) const = default;
+  };
+
+  enum class Mark : quint8 { None, Added, Changed };  // since the document was settled
+
+  void set_source(QString source, int text_start);
+  Role role(const LineShape& shape) const;
+
+  QString source_;
+  int text_start_ = 0;
+  int indent_ = 0;
+  int number_ = -1;
+  Kind kind_;
+  LineEnd line_end_ = LineEnd::None;
+  Mark mark_ = Mark::None;
+  bool opens_house_ = false;
+  Role role_;
+  LexerState start_;
+  LexerState plain_start_;  // the same as long as no header line has to end a string
+  HousePtr house_;          // waits here while the line is no header
+};
+
+class LineColumn : public Group<CodeLine> {
+ public:
+  // The indentation of the house's code.
+  int indent() const;
+
+  double shift = 0;  // moved up or down by hand, from where the layout puts it
+
+ private:
+  friend class HouseSorter;
+
+  std::weak_ptr<CodeLine> first_line_;  // with which it comes back after its house was closed
+};
+
+// A function or class, or all that stands in none.
+class House : public Group<LineColumn> {
+ public:
+  const LinePtr& name_line() const { return name_line_; }
+  int indent() const;       // the header's; -4 for the structure house
+  int code_indent() const;  // that of its lines
+  bool placed_by_hand() const { return placed_by_hand_; }
+
+  int index_of(const Box& member) const override;
+  BoxPtr member_at(int index) const override;
+
+  double house_start_h = 0;
+
+ private:
+  friend class CanvasDocument;
+  friend class HouseSorter;
+  friend class HouseGrid;
+  friend class CodeLine;
+
+  LinePtr name_line_;
+  LinePtr placeholder_;
+  std::weak_ptr<CodeLine> header_;
+  int column_ = -1;  // of the header, as Python counts
+  int depth_ = 0;    // houses around it, without the structure house
+  bool placed_by_hand_ = false;
+  int lost_boxes_ = 0;  // around it that went when it left the grid
+};
+
+class HouseStrip : public Group<House> {};
+class GridCell : public Group<HouseStrip> {};
+class GridRow : public Group<GridCell> {};
+class CanvasGrid : public Group<GridRow> {};

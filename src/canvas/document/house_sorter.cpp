@@ -1,0 +1,152 @@
+#include "canvas/document/house_sorter.h"
+
+#include "canvas/document/canvas_tree.h"
+
+void HouseSorter::sort(LineRange changed) {
+  int line = std::max(statement_before(changed.first), 0);
+  enter_houses_around(line);
+  while (line < lines_.size()) {
+    const CodeLine::Role& role = lines_[line]->role_;
+    if (!role.has_code) {
+      waiting_.push_back(line++);
+      continue;
+    }
+    leave_houses(role.column);
+    const OpenHouse& open = open_.back();
+    if (line >= changed.end && !open.reaches_elsewhere && get_uphouse(*lines_[line]) == open.house)
+      return;
+    const int end = end_of_statement(line);
+    put_statement(line, end);
+    line = end;
+  }
+  leave_houses(0);
+}
+
+// The line on which the statement above begins.
+int HouseSorter::statement_before(int line) const {
+  do --line;
+  while (line >= 0 && (!lines_[line]->role_.has_code || lines_[line]->role_.continues));
+  return line;
+}
+
+int HouseSorter::end_of_statement(int line) const {
+  do ++line;
+  while (line < lines_.size() && lines_[line]->role_.continues);
+  return line;
+}
+
+void HouseSorter::enter_houses_around(int line) {
+  HousePtr house = line < lines_.size() ? get_uphouse(*lines_[line]) : nullptr;
+  while (house && house != structure_house_) {
+    const LinePtr header = house->header_.lock();
+    open_.push_back({house});
+    house = get_uphouse(*header);
+  }
+  open_.push_back({structure_house_});
+  std::reverse(open_.begin(), open_.end());
+  for (size_t i = 0; i + 1 < open_.size(); ++i)
+    open_[i].last_line = open_[i + 1].house->header_.lock()->number_ - 1;
+}
+
+// Code in this column ends all houses whose headers stand no further left. Of the blank and comment
+// lines before it, those at the end of a house that are indented no deeper than its header stay
+// with the house around it.
+void HouseSorter::leave_houses(int column) {
+  auto next = waiting_.begin();
+  for (; open_.size() > 1 && open_.back().house->column_ >= column; open_.pop_back()) {
+    const auto is_inside = [&](int line) {
+      return lines_[line]->role_.column > open_.back().house->column_;
+    };
+    const auto end =
+        std::find_if(waiting_.rbegin(), std::make_reverse_iterator(next), is_inside).base();
+    for (; next < end; ++next) put(*next);
+  }
+  for (; next < waiting_.end(); ++next) put(*next);
+  waiting_.clear();
+}
+
+// Into the innermost open house, behind the last line put there.
+void HouseSorter::put(int line, bool is_header) {
+  const LinePtr& moving = lines_[line];
+  if (!is_header && std::exchange(moving->opens_house_, false)) close_house(moving->house_);
+  OpenHouse& open = open_.back();
+  if (get_uphouse(*moving) == open.house) {
+    open.next_column = nullptr;
+  } else {
+    if (const auto column = std::static_pointer_cast<LineColumn>(moving->upitem())) {
+      column->remove(column->index_of(*moving));
+      touch(column);
+    }
+    find_next_place(open, moving);
+    open.next_column->insert(open.next_index++, moving);
+    touch(open.next_column);
+  }
+  open.last_line = line;
+}
+
+void HouseSorter::find_next_place(OpenHouse& open, const LinePtr& line) const {
+  // A house that comes back has its columns as the user divided them.
+  const QList<ColumnPtr>& columns = open.house->list0();
+  const auto begins_with_line = [&line](const ColumnPtr& column) {
+    return column->list0().isEmpty() && column->first_line_.lock() == line;
+  };
+  if (columns.size() > 1) {
+    const auto own = std::find_if(columns.begin(), columns.end(), begins_with_line);
+    if (own != columns.end()) {
+      open.next_column = *own;
+      open.next_index = 0;
+      return;
+    }
+  }
+  if (open.next_column) return;
+  if (open.last_line < 0) {
+    open.next_column = open.house->list0().first();
+    open.next_index = 0;
+  } else {
+    const CodeLine& last = *lines_[open.last_line];
+    open.next_column = std::static_pointer_cast<LineColumn>(last.upitem());
+    open.next_index = open.next_column->index_of(last) + 1;
+  }
+}
+
+// The lines that continue a header are the first of its house, all others stay together.
+void HouseSorter::put_statement(int first, int end) {
+  const LinePtr& line = lines_[first];
+  const bool is_header = line->role_.begins_header && lines_[end - 1]->role_.ends_with_colon;
+  const HousePtr house_before = is_header ? get_uphouse(*line) : nullptr;
+  put(first, is_header);
+  if (is_header) open_house(line, house_before != open_.back().house);
+  for (int i = first + 1; i < end; ++i) put(i);
+}
+
+void HouseSorter::open_house(const LinePtr& header, bool moved) {
+  HousePtr& house = header->house_;
+  if (!house) {
+    house = std::make_shared<House>();
+    house->insert(0, std::make_shared<LineColumn>());
+    house->name_line_ = std::make_shared<CodeLine>(header->source_, CodeLine::Kind::Name);
+    house->name_line_->up_ = house;
+    house->header_ = header;
+  }
+  const bool is_new = !std::exchange(header->opens_house_, true) || !house->upitem();
+  const int depth = int(open_.size()) - 1;
+  const OpenHouse& around = open_.back();
+  const bool has_moved = is_new || moved || house->depth_ != depth || around.has_moved;
+  const int column = header->role_.column;
+  const bool reaches_elsewhere = has_moved || house->column_ != column || around.reaches_elsewhere;
+  house->depth_ = depth;
+  house->column_ = column;
+  if (is_new) change_.opened += house;
+  if (has_moved) homeless_ += house;
+  open_.push_back({house, has_moved, reaches_elsewhere});
+}
+
+// It waits with its header, should that become one again.
+void HouseSorter::close_house(const HousePtr& house) {
+  for (const ColumnPtr& column : house->list0()) column->first_line_ = column->list0().value(0);
+  change_.closed += house;
+}
+
+void HouseSorter::touch(const ColumnPtr& column) {
+  if (change_.columns.isEmpty() || change_.columns.last() != column) change_.columns += column;
+}

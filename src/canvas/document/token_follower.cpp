@@ -1,0 +1,47 @@
+#include "canvas/document/token_follower.h"
+
+// A text that ends inside a string is read once more, with header lines ending strings as well.
+// While that lasts, the plain reading goes on beside it, to tell when the string is closed.
+TokenFollower::Change TokenFollower::follow(const QList<LinePtr>& lines, LineRange changed) {
+  Change change;
+  if (!changed.is_set()) return change;
+  const bool ended_inside_string = ends_inside_string_;
+  const std::optional<LexerState> end =
+      read(lines, changed, HeaderLines::EndBrackets, &CodeLine::plain_start_,
+           ended_inside_string ? nullptr : &change);
+  if (end) ends_inside_string_ = end->quote && end->triple;
+  if (!ends_inside_string_ && !ended_inside_string) return change;
+  const bool same_reading = ends_inside_string_ == ended_inside_string;
+  read(lines, same_reading ? changed : LineRange{0, int(lines.size())},
+       ends_inside_string_ ? HeaderLines::EndBracketsAndStrings : HeaderLines::EndBrackets,
+       &CodeLine::start_, &change);
+  return change;
+}
+
+// Gives the state at the end of the file if it gets there. Without `change` the lines only note the
+// state in `start`.
+std::optional<LexerState> TokenFollower::read(const QList<LinePtr>& lines, LineRange changed,
+                                              HeaderLines header_lines, LexerState CodeLine::*start,
+                                              Change* change) {
+  LexerState state;
+  if (changed.first > 0) {
+    const CodeLine& above = *lines[changed.first - 1];
+    state = line_shape(above.source_, above.*start).end;
+  }
+  for (int i = changed.first; i < lines.size(); ++i) {
+    CodeLine& line = *lines[i];
+    state = state_before(line.source_, state, header_lines);
+    if (i >= changed.end && line.*start == state) return std::nullopt;
+    line.*start = state;
+    const LineShape shape = line_shape(line.source_, state);
+    if (change) {
+      line.start_ = state;
+      change->tokens.add(i, i + 1);
+      const CodeLine::Role role = line.role(shape);
+      if (role != line.role_) change->roles.add(i, i + 1);
+      line.role_ = role;
+    }
+    state = shape.end;
+  }
+  return state;
+}
