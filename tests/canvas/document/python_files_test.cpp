@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/py_file_store.h"
 #include "document_check.h"
 #include "python.h"
 #include "random_edits.h"
@@ -20,14 +21,21 @@ class PythonFilesTest : public QObject {
 void PythonFilesTest::every_file_goes_back_as_it_came() {
   const QStringList paths = python_files();
   QVERIFY(paths.size() > 20);
+  const QTemporaryDir folder;
+  const QString original = folder.filePath("original.py");
+  const QString copy = folder.filePath("copy.py");
   for (const QString& path : paths) {
     for (const FileVariant& file : variants(*read_file(path))) {
-      const std::optional<QString> text = decode_utf8(file.content);
+      const QByteArray name = path.toUtf8() + ", " + file.name + ": ";
+      QVERIFY(write_file(original, file.content));
+      const Result<QString> text = PyFileStore(original, {}).read();
+      QVERIFY2(text.has_value() == decode_utf8(file.content).has_value(), name);
       if (!text) continue;
       const CanvasDocument document(*text);
-      if (document.text().toUtf8() != file.content) QFAIL(qPrintable(path + " " + file.name));
-      if (const QString fault = fault_of(document); !fault.isEmpty())
-        QFAIL(qPrintable(path + " " + file.name + ": " + fault));
+      QVERIFY(PyFileStore(copy, {}).canvas_scene_to_another_py(document.text()));
+      QVERIFY2(*read_file(copy) == file.content, name);
+      const QString fault = fault_of(document);
+      QVERIFY2(fault.isEmpty(), name + fault.toUtf8());
     }
   }
 }
