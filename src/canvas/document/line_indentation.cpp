@@ -2,23 +2,42 @@
 
 #include <algorithm>
 
+namespace {
+
+template <typename AfterTab>
+int width(QStringView line, AfterTab after_tab) {
+  int width = 0;
+  for (const QChar character : line) {
+    switch (character.unicode()) {
+      case u' ':
+        ++width;
+        break;
+      case u'\t':
+        width = after_tab(width);
+        break;
+      case u'\f':
+        width = 0;
+        break;
+      default:
+        return width;
+    }
+  }
+  return width;
+}
+
+}  // namespace
+
 qsizetype indentation_length(QStringView line) {
   const auto is_indentation = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\f'; };
   return std::find_if_not(line.begin(), line.end(), is_indentation) - line.begin();
 }
 
 int indent_width(QStringView line) {
-  int width = 0;
-  for (const QChar c : line.first(indentation_length(line)))
-    width = c == u'\f' ? 0 : c == u'\t' ? width + 4 : width + 1;
-  return width;
+  return width(line, [](int before) { return before + 4; });
 }
 
 int python_column(QStringView line) {
-  int column = 0;
-  for (const QChar c : line.first(indentation_length(line)))
-    column = c == u'\f' ? 0 : c == u'\t' ? column / 8 * 8 + 8 : column + 1;
-  return column;
+  return width(line, [](int before) { return before / 8 * 8 + 8; });
 }
 
 QString with_indent_width(QStringView white_space, int width, bool use_tabs) {
