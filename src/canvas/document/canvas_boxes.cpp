@@ -75,3 +75,7 @@ int House::index_of(const Box& member) const {
 BoxPtr House::member_at(int index) const {
   return index == -1 ? BoxPtr(name_line_) : Group::member_at(index);
 }
+
+void House::remember_columns() {
+  for (const ColumnPtr& column : list0()) column->first_line_ = column->list0().value(0);
+}

@@ -173,6 +173,7 @@ class LineColumn : public Group<CodeLine> {
   double shift = 0;  // moved up or down by hand, from where the layout puts it
 
  private:
+  friend class House;
   friend class HouseSorter;
 
   std::weak_ptr<CodeLine> first_line_;  // with which it comes back after its house was closed
@@ -196,6 +197,9 @@ class House : public Group<LineColumn> {
   friend class HouseSorter;
   friend class HouseGrid;
   friend class CodeLine;
+
+  // For when its header comes back.
+  void remember_columns();
 
   LinePtr name_line_;
   LinePtr placeholder_;

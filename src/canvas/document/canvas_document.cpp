@@ -56,6 +56,7 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   to_tokenize_ = to_sort_ = {0, int(lines_.size())};
   follow_tokens();
   sort_houses();
+  tidy_houses();
   tidy(structure_house_);
   change_ = {};
 }
@@ -165,6 +166,7 @@ void CanvasDocument::mark_changed(const LinePtr& line) {
 }
 
 bool CanvasDocument::insert_line(const ColumnPtr& column, int index, const LinePtr& line) {
+  index = std::clamp(index, 0, int(column->list0().size()));
   const int at = place_in_file(column, index);
   if (at < 0 || index_of(*line) >= 0) return false;
   // It may still stand in a house that has left the file.
@@ -180,6 +182,7 @@ bool CanvasDocument::insert_line(const ColumnPtr& column, int index, const LineP
 }
 
 bool CanvasDocument::insert_line(int at, const LinePtr& line) {
+  at = std::clamp(at, 0, int(lines_.size()));
   if (at == 0) return insert_line(structure_house_->list0().first(), 0, line);
   const LinePtr& above = lines_[at - 1];
   if (const HousePtr house = above->house()) return insert_line(house->list0().first(), 0, line);
@@ -190,13 +193,11 @@ bool CanvasDocument::insert_line(int at, const LinePtr& line) {
 QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
                                                            const ColumnPtr& column,
                                                            const LinePtr& after, int left_indent) {
-  int index = 0;
-  if (after) {
-    index = column->index_of(*after) + 1;
-  } else {
-    // Not into the header that the top of the column continues.
-    while (index < column->list0().size() && column->list0()[index]->role_.continues) ++index;
-  }
+  if (place_in_file(column, 0) < 0 || (after && after->upitem() != column)) return {};
+  int index = after ? column->index_of(*after) + 1 : 0;
+  // Not into the header that the top of the column continues.
+  while (!after && index < column->list0().size() && column->list0()[index]->role_.continues)
+    ++index;
   const int shift = column->indent() - left_indent;
   QList<LinePtr> lines;
   for_each_line(text, [&](QStringView source, LineEnd) {
@@ -239,6 +240,7 @@ void CanvasDocument::release_house_lines(const LinePtr& header) {
   const HousePtr house = header->house_;
   const auto around = std::static_pointer_cast<LineColumn>(header->upitem());
   int index = around->index_of(*header) + 1;
+  house->remember_columns();
   to_sort_.add(index_of(*header), index_of(*last_line_of(*house)) + 1);
   for (const ColumnPtr& column : house->list0()) {
     while (!column->list0().isEmpty()) {
@@ -359,6 +361,7 @@ DocumentChange CanvasDocument::settle(Houses houses) {
   renumber();
   follow_tokens();
   if (houses == Houses::Sort) sort_houses();
+  tidy_houses();
   copy_name_lines_from_headers();
   return take_change();
 }
@@ -409,6 +412,9 @@ void CanvasDocument::sort_houses() {
     if (!house->upitem()) grid_->add(house, lines_);
   }
   change_.moved += sorter.homeless();
+}
+
+void CanvasDocument::tidy_houses() {
   for (const HousePtr& house : std::as_const(change_.opened)) tidy(house);
   for (const ColumnPtr& column : QList(change_.columns)) {
     if (const auto house = std::static_pointer_cast<House>(column->upitem())) tidy(house);
@@ -451,7 +457,8 @@ void CanvasDocument::copy_name_lines_from_headers() {
   };
   QList<LinePtr> name_lines;
   for (const LinePtr& line : std::as_const(change_.changed)) {
-    if (const HousePtr house = line->house()) {
+    const HousePtr house = line->mark_ == CodeLine::Mark::Changed ? line->house() : nullptr;
+    if (house) {
       copy(*house, *line);
       name_lines += house->name_line_;
     }

@@ -39,13 +39,14 @@ class CanvasDocument {
   void set_text(const LinePtr& line, QString text);
   void set_indent(const LinePtr& line, int indent);
   void set_white_space(const LinePtr& line, const QString& white_space);
-  // A new line or one that was taken out. A header brings its house along. Nothing happens when the
-  // column has left the file or the line is in it.
+  // A new line or one that was taken out. A header brings its house along. False when the
+  // column has left the file or the line is already in it.
   bool insert_line(const ColumnPtr& column, int index, const LinePtr& line);
   // The same by the place in the file, from 0.
   bool insert_line(int at, const LinePtr& line);
   // New lines behind a line and the house that it may open, or at the top of the column. They are
-  // indented like the column, by what they have beyond `left_indent`.
+  // indented like the column, by what they have beyond `left_indent`. None when the column has left
+  // the file or does not hold `after`.
   QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
                                              const LinePtr& after, int left_indent = 0);
   enum class HouseLines { Go, Stay };
@@ -82,6 +83,7 @@ class CanvasDocument {
   void renumber();
   void follow_tokens();
   void sort_houses();
+  void tidy_houses();
   void tidy(const HousePtr& house);
   void indent_placeholder(const House& house, bool use_tabs = false);
   void copy_name_lines_from_headers();

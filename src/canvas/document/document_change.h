@@ -15,6 +15,7 @@ struct DocumentChange {
   LineRange recoloured;      // their tokens may be others, as below a new triple quote
 
   bool is_empty() const {
-    return added.isEmpty() && removed.isEmpty() && changed.isEmpty() && columns.isEmpty();
+    return added.isEmpty() && removed.isEmpty() && changed.isEmpty() && columns.isEmpty() &&
+           moved.isEmpty();
   }
 };

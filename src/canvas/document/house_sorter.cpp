@@ -68,7 +68,10 @@ void HouseSorter::leave_houses(int column) {
 // Into the innermost open house, behind the last line put there.
 void HouseSorter::put(int line, bool is_header) {
   const LinePtr& moving = lines_[line];
-  if (!is_header && std::exchange(moving->opens_house_, false)) close_house(moving->house_);
+  if (!is_header && std::exchange(moving->opens_house_, false)) {
+    moving->house_->remember_columns();
+    change_.closed += moving->house_;
+  }
   OpenHouse& open = open_.back();
   if (get_uphouse(*moving) == open.house) {
     open.next_column = nullptr;
@@ -139,12 +142,6 @@ void HouseSorter::open_house(const LinePtr& header, bool moved) {
   if (is_new) change_.opened += house;
   if (has_moved) homeless_ += house;
   open_.push_back({house, has_moved, reaches_elsewhere});
-}
-
-// It waits with its header, should that become one again.
-void HouseSorter::close_house(const HousePtr& house) {
-  for (const ColumnPtr& column : house->list0()) column->first_line_ = column->list0().value(0);
-  change_.closed += house;
 }
 
 void HouseSorter::touch(const ColumnPtr& column) {

@@ -32,7 +32,6 @@ class HouseSorter {
   void find_next_place(OpenHouse& open, const LinePtr& line) const;
   void put_statement(int first, int end);
   void open_house(const LinePtr& header, bool moved);
-  void close_house(const HousePtr& house);
   void touch(const ColumnPtr& column);
 
   const QList<LinePtr>& lines_;

@@ -53,6 +53,9 @@ class CanvasDocumentTest : public QObject {
   void line_ends_never_join_lines();
   void addresses_lead_to_their_boxes();
   void columns_and_places_chosen_by_hand_stay();
+  void columns_come_back_with_a_header_that_was_taken_alone();
+  void a_house_is_never_without_a_line();
+  void what_has_left_the_file_takes_no_lines();
 };
 
 void CanvasDocumentTest::code_stands_in_the_houses_of_its_functions_and_classes_data() {
@@ -301,6 +304,52 @@ void CanvasDocumentTest::columns_and_places_chosen_by_hand_stay() {
   apply_structure(loaded, {"", "x", "\tplace\t1\t1\t1\t1\t1", "A\tplace\t99\t-7\t0\t0\t0",
                            "A.g\tshift\t9\tinf", "A\tcolumns\tx\t99"});
   QVERIFY(line(loaded, 2)->house()->upitem());
+}
+
+void CanvasDocumentTest::columns_come_back_with_a_header_that_was_taken_alone() {
+  CanvasDocument document("def f():\n    a\n    b\n");
+  const LinePtr header = line(document, 1);
+  document.begin_column(line(document, 3));
+  document.take_line(header, CanvasDocument::HouseLines::Stay);
+  document.settle();
+  QCOMPARE(outline(document), "1 2");
+  document.insert_line(0, header);
+  document.settle();
+  QCOMPARE(outline(document), "1(2 | 3)");
+}
+
+void CanvasDocumentTest::a_house_is_never_without_a_line() {
+  CanvasDocument document("def f():\n    a\n");
+  const LinePtr body = line(document, 2);
+  document.take_line(body);
+  document.settle(CanvasDocument::Houses::Keep);
+  QCOMPARE(outline(document), "1(_)");
+  document.insert_line(1, body);
+  document.settle(CanvasDocument::Houses::Keep);
+  QCOMPARE(outline(document), "1(2)");
+}
+
+void CanvasDocumentTest::what_has_left_the_file_takes_no_lines() {
+  CanvasDocument document(two_classes);
+  const LinePtr header = line(document, 1);
+  const ColumnPtr column = header->house()->list0().first();
+  const LinePtr elsewhere = line(document, 7);
+  // A changed header that goes before anyone is told is only gone.
+  document.set_text(header, "class C:");
+  document.take_line(header);
+  QVERIFY(document.settle().changed.isEmpty());
+  QVERIFY(document.create_item_lines_in_column("x", column, nullptr).isEmpty());
+  QVERIFY(!document.insert_line(column, 0, std::make_shared<CodeLine>("x")));
+  QVERIFY(document.settle().is_empty());
+
+  const ColumnPtr outermost = document.structure_house()->list0().first();
+  QVERIFY(document.create_item_lines_in_column("x", outermost, elsewhere).isEmpty());
+  QVERIFY(document.insert_line(outermost, 99, std::make_shared<CodeLine>("last")));
+  QVERIFY(document.insert_line(99, std::make_shared<CodeLine>("very last")));
+  document.settle();
+  QCOMPARE(document.text(), "class B:\n    x = 1\nlast\nvery last\n");
+  document.place_by_hand({{{1, 0, 0, 0, 3}, line(document, 1)->house()}});
+  QVERIFY(!document.settle().is_empty());
 }
 
 const AddTest<CanvasDocumentTest> add("canvas_document_test");
