@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 // Something whose time is told as a ratio to that of a reference in the same run, because seconds
 // differ from machine to machine. Only what a key press waits for has a limit in milliseconds.
@@ -14,8 +15,18 @@ struct Benchmark {
   double at_most_ms = 0;
 };
 
+// The same for the memory that a thing takes as long as it lives.
+struct MemoryBenchmark {
+  const char* name;
+  std::function<std::shared_ptr<void>()> make;
+  const char* reference_name;
+  std::function<std::shared_ptr<void>()> make_reference;
+  double at_most;
+};
+
 struct AddBenchmark {
-  explicit AddBenchmark(Benchmark benchmark);
+  explicit AddBenchmark(const Benchmark& benchmark);
+  explicit AddBenchmark(const MemoryBenchmark& benchmark);
 };
 
 // Keeps the compiler from leaving out work whose result nobody uses.

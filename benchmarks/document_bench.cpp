@@ -2,10 +2,10 @@
 #include <QTemporaryDir>
 #include <QTextDocument>
 
-#include "base/files.h"
 #include "bench.h"
 #include "canvas/document/canvas_document.h"
 #include "canvas/document/py_file_store.h"
+#include "python_source.h"
 
 namespace {
 
@@ -35,14 +35,8 @@ void write_plainly() {
   if (!file.commit()) qFatal("QSaveFile failed.");
 }
 
-// 10,000 lines that people wrote.
 const QString& source() {
-  static const QString text = [] {
-    QStringList lines;
-    for (const char* file : {"typing.py", "turtle.py", "subprocess.py", "zipfile.py"})
-      lines += read_text(QString("/usr/lib/python3.11/") + file)->split('\n');
-    return lines.first(10'000).join('\n');
-  }();
+  static const QString text = python_source(10'000);
   return text;
 }
 

@@ -1,3 +1,5 @@
+#include <malloc.h>
+
 #include <QApplication>
 #include <QElapsedTimer>
 #include <algorithm>
@@ -8,8 +10,13 @@
 
 namespace {
 
-std::vector<Benchmark>& benchmarks() {
-  static std::vector<Benchmark> all;
+struct NamedRun {
+  QString name;
+  std::function<bool()> run;  // false when a limit is not kept
+};
+
+std::vector<NamedRun>& benchmarks() {
+  static std::vector<NamedRun> all;
   return all;
 }
 
@@ -55,20 +62,52 @@ bool run(const Benchmark& benchmark) {
   return good;
 }
 
+double megabytes(const std::function<std::shared_ptr<void>()>& make) {
+  const auto used = [] {
+    const struct mallinfo2 memory = mallinfo2();
+    return double(memory.uordblks + memory.hblkhd);
+  };
+  make();  // what the first one makes for all
+  const double before = used();
+  const std::shared_ptr<void> made = make();
+  return (used() - before) / 1e6;
+}
+
+bool run(const MemoryBenchmark& benchmark) {
+  const double size = megabytes(benchmark.make);
+  const double ratio = size / megabytes(benchmark.make_reference);
+  std::printf("%-28s %9.3f MB %8.2f x %s", benchmark.name, size, ratio, benchmark.reference_name);
+  const bool good = keeps(ratio, benchmark.at_most);
+  std::puts("");
+  return good;
+}
+
+// The toolkit's platform without a screen complains about every window.
+void drop_complaints(QtMsgType, const QMessageLogContext&, const QString& message) {
+  if (!message.contains("propagateSizeHints")) std::fprintf(stderr, "%s\n", qPrintable(message));
+}
+
 }  // namespace
 
-AddBenchmark::AddBenchmark(Benchmark benchmark) { benchmarks().push_back(std::move(benchmark)); }
+AddBenchmark::AddBenchmark(const Benchmark& benchmark) {
+  benchmarks().push_back({benchmark.name, [benchmark] { return run(benchmark); }});
+}
+
+AddBenchmark::AddBenchmark(const MemoryBenchmark& benchmark) {
+  benchmarks().push_back({benchmark.name, [benchmark] { return run(benchmark); }});
+}
 
 // Runs the benchmarks whose names hold the first argument, or all of them.
 int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+  qInstallMessageHandler(drop_complaints);
   const QApplication application(argc, argv);
   const QString filter = application.arguments().value(1);
   int measured = 0;
   bool good = true;
-  for (const Benchmark& benchmark : benchmarks()) {
-    if (!QString(benchmark.name).contains(filter)) continue;
-    good &= run(benchmark);
+  for (const NamedRun& benchmark : benchmarks()) {
+    if (!benchmark.name.contains(filter)) continue;
+    good &= benchmark.run();
     ++measured;
   }
   if (measured == 0) std::printf("There is no benchmark %s.\n", qPrintable(filter));

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <functional>
 #include <optional>
+#include <stdexcept>
 #include <utility>
 
 // The part of a list from one position up to another, by the rules of Python's slices: a negative
@@ -18,6 +19,12 @@ List slice(const List& list, qsizetype from, qsizetype to) {
   const qsizetype first = clipped(from);
   const qsizetype last = std::max(first, clipped(to));
   return List(list.begin() + first, list.begin() + last);
+}
+
+// Where an index of Python points: a negative one counts from the end. Throws when that is outside.
+inline qsizetype place_of_index(qsizetype index, qsizetype size) {
+  if (index < -size || index >= size) throw std::out_of_range("a list has no such index");
+  return index < 0 ? index + size : index;
 }
 
 // Every item once, at its first place. For items without qHash() there is

@@ -140,6 +140,29 @@ Result<QStringList> read_file_line_range(const QString& file_path, int start_lin
   return slice(lines, start_line - 1, end_line);
 }
 
+QList<std::pair<int, std::optional<QString>>> read_text_file_lines(const QString& file_path,
+                                                                   const QList<int>& line_numbers) {
+  if (!QFileInfo::exists(file_path)) {
+    emit_message(QString("错误：文件 '%1' 未找到。").arg(file_path));
+    return {};
+  }
+  const Result<QStringList> lines = read_lines(file_path);
+  if (!lines || (line_numbers.isEmpty() && !lines->isEmpty())) {
+    emit_message("读取文件时发生错误: " + (lines ? "没有指定行号。" : lines.error().chinese));
+    return {};
+  }
+  QList<int> numbers = unique_in_order(line_numbers);
+  const auto missing = std::stable_partition(numbers.begin(), numbers.end(), [&](int number) {
+    return number >= 1 && number <= lines->size();
+  });
+  std::sort(numbers.begin(), missing);
+  QList<std::pair<int, std::optional<QString>>> found;
+  for (auto number = numbers.begin(); number != missing; ++number)
+    found += {*number, lines->at(*number - 1)};
+  for (auto number = missing; number != numbers.end(); ++number) found += {*number, std::nullopt};
+  return found;
+}
+
 Result<std::optional<NumberedLine>> find_last_nonblank_line(const QString& file_path) {
   std::optional<NumberedLine> none;
   if (!QFileInfo::exists(file_path)) return none;

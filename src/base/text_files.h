@@ -54,6 +54,12 @@ Result<> dedupe_file_lines(const QString& file_path);
 Result<QStringList> read_file_line_range(const QString& file_path, int start_line, int end_line,
                                          QStringList lines = {});
 
+// The wanted lines with their ends, counted from 1, in their order; behind them the numbers that
+// the file does not have, without a text. What goes wrong is reported on the standard output and
+// gives an empty list; to want no line of a text is wrong, too.
+QList<std::pair<int, std::optional<QString>>> read_text_file_lines(const QString& file_path,
+                                                                   const QList<int>& line_numbers);
+
 struct NumberedLine {
   QString text;
   int number = 0;

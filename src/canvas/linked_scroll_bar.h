@@ -2,10 +2,13 @@
 
 #include <QScrollBar>
 
-// The scroll bars of the canvas views.
+// The scroll bars of the canvas views. They look like all others, but a style sheet needs longer to
+// paint one than the canvas for a page of code.
 class LinkedScrollBar : public QScrollBar {
   Q_OBJECT
  public:
-  explicit LinkedScrollBar(Qt::Orientation orientation, QWidget* parent = nullptr)
-      : QScrollBar(orientation, parent) {}
+  explicit LinkedScrollBar(Qt::Orientation orientation, QWidget* parent = nullptr);
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
 };

@@ -6,27 +6,10 @@
 #include "base/app_state.h"
 #include "base/files.h"
 #include "base/toolkit_messages.h"
+#include "printed.h"
 #include "test_registry.h"
 
 namespace {
-
-// What `work` writes to one of the standard streams.
-QString printed(FILE* stream, const std::function<void()>& work) {
-  QTemporaryFile file;
-  if (!file.open()) return "no temporary file";
-  std::fflush(stream);
-  const int descriptor = fileno(stream);
-  const int before = dup(descriptor);
-  dup2(file.handle(), descriptor);
-  work();
-  std::fflush(stream);
-  dup2(before, descriptor);
-  close(before);
-  file.seek(0);
-  return QString::fromUtf8(file.readAll());
-}
-
-QString printed(const std::function<void()>& work) { return printed(stdout, work); }
 
 void inner(std::optional<int> limit) { log_error_with_stack(limit); }
 

@@ -1,6 +1,7 @@
 #include "base/text_files.h"
 
 #include "full_disk.h"
+#include "printed.h"
 #include "test_registry.h"
 
 class TextFilesTest : public QObject {
@@ -127,6 +128,31 @@ class TextFilesTest : public QObject {
     QCOMPARE(*read_file_line_range(file_, 3, 99), (QStringList{"3\n", "4"}));
     QCOMPARE(*read_file_line_range(file_, 3, 2), QStringList());
     QCOMPARE(*read_file_line_range(file_, 0, 4), QStringList{"4"});
+  }
+
+  void reads_wanted_lines_and_reports_what_goes_wrong() {
+    using Lines = QList<std::pair<int, std::optional<QString>>>;
+    struct {
+      std::optional<QByteArray> content;
+      QList<int> numbers;
+      Lines lines;
+      QString message = "";
+    } const cases[] = {
+        {"1\r\n2\n3\r4", {4, 2, 2}, {{2, "2\n"}, {4, "4"}}},
+        {"1\n2\n3\n", {7, 2, 0, 4}, {{2, "2\n"}, {7, {}}, {0, {}}, {4, {}}}},
+        {"", {1}, {{1, {}}}},
+        {"", {}, {}},
+        {"1\n", {}, {}, "读取文件时发生错误: 没有指定行号。\n"},
+        {"1\n\xff", {1}, {}, "读取文件时发生错误: " + file_ + " 不是 UTF-8 文本。\n"},
+        {{}, {1}, {}, "错误：文件 '" + file_ + "' 未找到。\n"},
+    };
+    for (const auto& [content, numbers, lines, message] : cases) {
+      QFile::remove(file_);
+      if (content) QVERIFY(write_file(file_, *content));
+      Lines found;
+      QCOMPARE(printed([&] { found = read_text_file_lines(file_, numbers); }), message);
+      QCOMPARE(found, lines);
+    }
   }
 
   void equal_lines_are_kept_once() {

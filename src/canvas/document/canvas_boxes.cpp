@@ -76,6 +76,11 @@ BoxPtr House::member_at(int index) const {
   return index == -1 ? BoxPtr(name_line_) : Group::member_at(index);
 }
 
+void House::moveBy(double dx, double dy) {
+  Group::moveBy(dx, dy);
+  name_line_->moveBy(dx, dy);
+}
+
 void House::remember_columns() {
   for (const ColumnPtr& column : list0()) column->first_line_ = column->list0().value(0);
 }

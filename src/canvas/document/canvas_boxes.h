@@ -32,6 +32,11 @@ class Box : public std::enable_shared_from_this<Box> {
   double ydis = 0;  // kept free below a member
   double right() const { return x + w; }
   double bottom() const { return y + h; }
+  // With all that it holds.
+  virtual void moveBy(double dx, double dy) {
+    x += dx;
+    y += dy;
+  }
 
   // The box that lists this one, none for the grid and for what has left the canvas.
   BoxPtr upitem() const { return up_.lock(); }
@@ -73,6 +78,10 @@ class Group : public Box {
     return found == list0_.end() ? -2 : int(found - list0_.begin());
   }
   BoxPtr member_at(int index) const override { return list0_.value(index); }
+  void moveBy(double dx, double dy) override {
+    Box::moveBy(dx, dy);
+    for (const MemberPtr& member : list0_) member->moveBy(dx, dy);
+  }
 
  private:
   friend class CanvasDocument;
@@ -92,6 +101,12 @@ class Group : public Box {
 };
 
 enum class LineEnd : quint8 { None, Lf, CrLf, Cr };
+
+// What a canvas keeps with a line beside its text, such as graphics items.
+class LineExtras {
+ public:
+  virtual ~LineExtras() = default;
+};
 
 // One line of a Python file. The header of a function or class is shown twice: by an ordinary line
 // at its place, and by the name line above the house that it opens.
@@ -124,6 +139,8 @@ class CodeLine : public Box {
 
   // How the lexer enters the line; with it tokenize_line() gives its tokens.
   LexerState lexer_state() const { return start_; }
+
+  std::unique_ptr<LineExtras> extras;
 
   int index_of(const Box&) const override { return -2; }
   BoxPtr member_at(int) const override { return nullptr; }
@@ -189,8 +206,7 @@ class House : public Group<LineColumn> {
 
   int index_of(const Box& member) const override;
   BoxPtr member_at(int index) const override;
-
-  double house_start_h = 0;
+  void moveBy(double dx, double dy) override;
 
  private:
   friend class CanvasDocument;
@@ -210,7 +226,10 @@ class House : public Group<LineColumn> {
   int lost_boxes_ = 0;  // around it that went when it left the grid
 };
 
-class HouseStrip : public Group<House> {};
+class HouseStrip : public Group<House> {
+ public:
+  double house_start_h = 0;  // of the band for the name lines
+};
 class GridCell : public Group<HouseStrip> {};
 class GridRow : public Group<GridCell> {};
 class CanvasGrid : public Group<GridRow> {};

@@ -1,0 +1,156 @@
+#include <QApplication>
+#include <QPlainTextEdit>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include "bench.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/code_metrics.h"
+#include "python_source.h"
+
+namespace {
+
+constexpr QSize window_size(1200, 800);
+
+struct QuietHost : CanvasHost {
+  QWidget* window() override { return nullptr; }
+  void message_box(const UiText&) override {}
+  void show_message(QWidget*, const UiText&, int) override {}
+  void clear_all_button_widgets() override {}
+};
+
+// Notices when a widget has painted itself.
+class PaintWatch : public QObject {
+ public:
+  explicit PaintWatch(QWidget* widget) { widget->installEventFilter(this); }
+  void wait() {
+    painted_ = false;
+    while (!painted_) QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
+  }
+
+ private:
+  bool eventFilter(QObject*, QEvent* event) override {
+    if (event->type() == QEvent::Paint) painted_ = true;
+    return false;
+  }
+  bool painted_ = false;
+};
+
+template <typename Widget>
+std::unique_ptr<Widget> shown(std::unique_ptr<Widget> widget, QWidget* viewport) {
+  widget->resize(window_size);
+  PaintWatch watch(viewport);
+  widget->show();
+  watch.wait();
+  return widget;
+}
+
+std::unique_ptr<CanvasWidget> open_canvas(const QString& text) {
+  static QuietHost host;
+  auto canvas = std::make_unique<CanvasWidget>(host);
+  canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
+  canvas->canvas_scene()->draw_whole_grid = true;
+  QWidget* viewport = canvas->canvas_view()->viewport();
+  return shown(std::move(canvas), viewport);
+}
+
+std::unique_ptr<QPlainTextEdit> open_text_edit(const QString& text) {
+  auto edit = std::make_unique<QPlainTextEdit>();
+  edit->setFont(code_font());
+  edit->setLineWrapMode(QPlainTextEdit::NoWrap);
+  edit->setPlainText(text);
+  QWidget* viewport = edit->viewport();
+  return shown(std::move(edit), viewport);
+}
+
+const QString& python_text() {
+  static const QString text = python_source(10'000);
+  return text;
+}
+const QString& chinese_text() {
+  static const QString text =
+      QString("    结果 = 读取文件(path, 编码=\"utf-8\")  # 返回值是列表，错误则抛出异常\n")
+          .repeated(10'000);
+  return text;
+}
+
+// Widgets that stay are never deleted: the application is gone before static objects are.
+CanvasView& view_of(const QString& text) {
+  static QHash<QString, CanvasWidget*> canvases;
+  CanvasWidget*& canvas = canvases[text];
+  if (!canvas) canvas = open_canvas(text).release();
+  return *canvas->canvas_view();
+}
+QPlainTextEdit& text_edit_of(const QString& text) {
+  static QHash<QString, QPlainTextEdit*> edits;
+  QPlainTextEdit*& edit = edits[text];
+  if (!edit) edit = open_text_edit(text).release();
+  return *edit;
+}
+
+// Down through the file and up again.
+void scroll_page(const QString& text) {
+  static int direction = 1;
+  CanvasView& view = view_of(text);
+  QScrollBar* bar = view.verticalScrollBar();
+  if (bar->value() + direction * bar->pageStep() > bar->maximum()) direction = -1;
+  if (bar->value() + direction * bar->pageStep() < 0) direction = 1;
+  PaintWatch watch(view.viewport());
+  bar->setValue(bar->value() + direction * bar->pageStep());
+  watch.wait();
+}
+
+// Some steps in and out again, too fast for the view to prepare their letters.
+void zoom_step() {
+  static int steps = 0;
+  CanvasView& view = view_of(python_text());
+  const int delta = (steps++ / 5) % 2 ? -120 : 120;
+  const QPointF middle = view.viewport()->rect().center();
+  QWheelEvent event(middle, view.viewport()->mapToGlobal(middle), {}, {0, delta}, Qt::NoButton,
+                    Qt::ControlModifier, Qt::NoScrollPhase, false);
+  PaintWatch watch(view.viewport());
+  QCoreApplication::sendEvent(view.viewport(), &event);
+  watch.wait();
+}
+
+void repaint_at(double scale) {
+  static CanvasView& view = *open_canvas(python_text()).release()->canvas_view();
+  if (view.transform().m11() != scale) view.setTransform(QTransform::fromScale(scale, scale));
+  view.viewport()->repaint();
+}
+
+const AddBenchmark opening({.name = "canvas/open",
+                            .work = [] { open_canvas(python_text()); },
+                            .reference_name = "QPlainTextEdit",
+                            .reference = [] { open_text_edit(python_text()); },
+                            .at_most = 0.6});
+const AddBenchmark memory({.name = "canvas/memory",
+                           .make = [] { return std::shared_ptr<void>(open_canvas(python_text())); },
+                           .reference_name = "QPlainTextEdit",
+                           .make_reference =
+                               [] { return std::shared_ptr<void>(open_text_edit(python_text())); },
+                           .at_most = 1.5});
+
+AddBenchmark painting(const char* name, const std::function<void()>& work, double at_most = 1.7,
+                      const QString& (*text)() = python_text) {
+  return AddBenchmark({.name = name,
+                       .work = work,
+                       .reference_name = "repaint of QPlainTextEdit",
+                       .reference = [text] { text_edit_of(text()).viewport()->repaint(); },
+                       .at_most = at_most});
+}
+const AddBenchmark scrolling = painting("canvas/scroll a page", [] { scroll_page(python_text()); });
+const AddBenchmark scrolling_far = painting("canvas/scroll, 100,000 lines", [] {
+  static const QString text = python_source(100'000);
+  scroll_page(text);
+});
+const AddBenchmark scrolling_chinese = painting(
+    "canvas/scroll, Chinese", [] { scroll_page(chinese_text()); }, 1.7, chinese_text);
+const AddBenchmark zooming = painting("canvas/zoom step", zoom_step);
+const AddBenchmark small = painting("canvas/repaint, bars", [] { repaint_at(0.3); });
+const AddBenchmark smallest = painting("canvas/repaint, whole file", [] { repaint_at(0.05); });
+const AddBenchmark largest = painting("canvas/repaint, large letters", [] { repaint_at(6); });
+
+}  // namespace

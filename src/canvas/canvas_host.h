@@ -1,0 +1,66 @@
+#pragma once
+
+#include <QPointer>
+#include <QString>
+
+#include "base/ui_text.h"
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasScene;
+class QWidget;
+class SceneView;
+class VoiceEditTarget;
+
+// What the canvases and the main window tell one another without a call.
+struct CanvasHostState {
+  Language language = Language::English;
+  QString pics_path;  // pictures that can stand for their names
+
+  // Display modes
+  bool always_show_function_name_background = true;
+  bool always_show_function_border = false;
+  bool always_show_lineno = false;
+  bool single_code_column = false;
+
+  // Voice input. `voice_stage` is a mode of the spoken commands; in "代码" they edit code.
+  bool vosk_ready = false;
+  QString voice_stage = "代码";
+  QString last_main_stage = "代码";
+  QList<LinePtr> voice_choose_lines_list;  // by label
+  int voice_scope = 2;  // the pointer is over 1 the folders, 2 code, 3 the AI area
+  bool letter_long = false;
+  bool word_allowed = false;
+  int text_edit2_x = 0;
+
+  // Who gets typed keys: 0 the voice input, 1 a line of code, 2 a command line.
+  int text_edit_2_type = 1;
+  VoiceEditTarget* text_edit_2 = nullptr;
+
+  QPointer<SceneView> mouse_move_view;
+  bool all_button_widgets_cleared_flag = true;
+  bool show_supermaven = true;  // the pending suggestion is drawn
+  bool in_moving_house = false;
+
+  struct VisitedLine {
+    std::weak_ptr<CodeLine> line;
+    QString title;
+    int houses_around = 0;
+  };
+  QList<VisitedLine> past_line_list;  // the newest last
+};
+
+// The main window as the canvases see it.
+class CanvasHost {
+ public:
+  virtual ~CanvasHost() = default;
+
+  virtual QWidget* window() = 0;
+  // A box that waits for the user.
+  virtual void message_box(const UiText& text) = 0;
+  // A toast over a widget.
+  virtual void show_message(QWidget* over, const UiText& text, int duration = 2000) = 0;
+  // Puts away the words and buttons that are offered over the canvases.
+  virtual void clear_all_button_widgets() = 0;
+
+  CanvasHostState state;
+};

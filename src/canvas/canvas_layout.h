@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QRectF>
+
+#include "canvas/document/canvas_document.h"
+#include "canvas/layout/box_search.h"
+
+// Writes the places and sizes of all boxes. The document and the sizes of texts decide everything;
+// a layout never moves the view.
+class CanvasLayout {
+ public:
+  explicit CanvasLayout(CanvasDocument& document) : document_(document) {}
+
+  // After loading.
+  void arr_whole_grid_only();
+  // Lays out what an edit has changed, and moves what lies behind it.
+  void follow(const DocumentChange& change);
+  // All boxes, with room around them.
+  QRectF bounds() const;
+
+  // Columns and places chosen by the user. None of this changes the file.
+  void recreate_column_group_from_line(const LinePtr& line);
+  void combine_column_by_pressmouse(const ColumnPtr& column);
+  // As the structure lines say, else before an inner header wherever the column above it is higher
+  // than `height`.
+  void show_as_multiple_column_groups(const HousePtr& house, double height,
+                                      const QStringList& structure_list);
+  void show_as_single_column_group(const HousePtr& house);
+  // Puts its columns back to where the layout would have them.
+  void update_item_lineY(const HousePtr& house);
+  // Moves columns up or down by hand; the layout keeps it.
+  void move_columns(const QList<ColumnPtr>& columns, double dy);
+
+ private:
+  void lay_out_again(const HousePtr& house);
+  void place_boxes();
+  void place(GridRow& row, double x, double y);
+  void place(GridCell& cell, double x, double y);
+  void place(HouseStrip& strip, double x, double y);
+  void place(House& house, double x, double y);
+
+  CanvasDocument& document_;
+};

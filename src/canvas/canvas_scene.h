@@ -1,0 +1,140 @@
+#pragma once
+
+#include <QGraphicsScene>
+
+#include "canvas/canvas_host.h"
+#include "canvas/canvas_layout.h"
+#include "canvas/document/canvas_document.h"
+#include "canvas/layout/box_search.h"
+#include "canvas/line_items.h"
+#include "canvas/scene_columns.h"
+#include "canvas/scene_marks.h"
+#include "canvas/scene_painter.h"
+#include "canvas/scene_pictures.h"
+#include "canvas/scene_state.h"
+
+class CanvasView;
+class CanvasWidget;
+
+// The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
+// parts that do the work and shares its state with whoever works on the canvas.
+class CanvasScene : public QGraphicsScene, public SceneState {
+  Q_OBJECT
+ public:
+  // Shows itself in the view, which owns it.
+  CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas);
+  ~CanvasScene() override;
+
+  const bool folder_canvas_scene;
+  bool ai_canvas_scene = false;  // the AI area is a folder canvas, too
+  bool cfg_scene = false;
+
+  CanvasHost& main_window() const { return host_; }
+  CanvasWidget* canvas_widget() const { return canvas_widget_; }
+  CanvasView* first_canvas_view() const { return first_canvas_view_; }
+
+  CanvasDocument& document() { return document_; }
+  const CanvasDocument& document() const { return document_; }
+  LineItems& line_items() { return line_items_; }
+  CanvasLayout& layout() { return layout_; }
+  SceneMarks& marks() { return marks_; }
+
+  // Loading
+  void create_canvas_scene_content_from_py(const QString& text, bool build = true);
+  void create_empty_canvas_scene_content() { create_canvas_scene_content_from_py({}); }
+  void tihuan_and_arr_whole_grid();
+  void tihuan_lines_items_without_show(const QList<LinePtr>& lines);
+  void arr_whole_grid_only();
+  // Leaves an empty canvas without a file. Hides the toolkit's operation, which only drops items.
+  void clear();
+
+  // Who holds whom
+  LinePtr upitem(const CanvasItem& item) const;
+  QList<CanvasItem*> items_of(const LinePtr& line) { return line_items_.items_of(line); }
+  LinePtr line_at(const QPointF& point) const;
+
+  // Marking, settling, layout
+  void changed_add_item(const BoxPtr& box) { document_.changed_add_item(box); }
+  void changed_layer_lists_check_subitems_and_boundary();
+  void all_items_up_column_arrange_subitems_and_check_boundary() {
+    changed_layer_lists_check_subitems_and_boundary();
+  }
+  void fix_item_lineY_and_column_group_for_house(const HousePtr& house);
+  void update_view_blank_when_move();
+  // After the layout has changed.
+  void show_layout();
+
+  // Columns and places chosen by the user
+  void recreate_column_group_from_line(const LinePtr& line) {
+    columns_.recreate_column_group_from_line(line);
+  }
+  void combine_column_by_pressmouse() { columns_.combine_column_by_pressmouse(); }
+  void show_as_multiple_column_groups_for_poshouse() {
+    columns_.show_as_multiple_column_groups_for_poshouse();
+  }
+  void show_as_single_column_group_for_poshouse() {
+    columns_.show_as_single_column_group_for_poshouse();
+  }
+  void save_columns_structure_for_poshouse_when_single_column() {
+    columns_.save_columns_structure_for_poshouse_when_single_column();
+  }
+  void update_item_lineY_for_poshouse_manual() { columns_.update_item_lineY_for_poshouse_manual(); }
+  void start_fix_y_line_manual1() { columns_.start_fix_y_line_manual(SceneColumns::Column); }
+  void start_fix_y_line_manual2() {
+    columns_.start_fix_y_line_manual(SceneColumns::ColumnAndRight);
+  }
+  void start_fix_y_line_manual3() {
+    columns_.start_fix_y_line_manual(SceneColumns::ColumnsOfStrip);
+  }
+  void yidong_column_to_line(const LinePtr& line) { columns_.yidong_column_to_line(line); }
+
+  // Pictures
+  void create_pixmap_item() { pictures_.create_pixmap_item(); }
+  void recover_insert_pixmap_item(CanvasItemPtr item) {
+    pictures_.recover_insert_pixmap_item(std::move(item));
+  }
+  void All_instead_line_use_pic_item() { pictures_.All_instead_line_use_pic_item(); }
+  static CanvasItemPtr deepcopy_item(const CanvasItem& item) {
+    return ScenePictures::deepcopy_item(item);
+  }
+  bool to_pic(const QString& file) { return pictures_.to_pic(file); }
+
+  // Jumps, tips and errors
+  void add_line_to_past_line_list(const LinePtr& line);
+  void jump_to_past_edit_line(int direction = 1);
+  void show_tips_of_syntax();
+  // Ends what is under way: columns that follow the pointer go back.
+  void cancel_action();
+
+  // Coordinates
+  QPointF scene_pos_to_main_window_pos(const QPointF& point) const;
+  QPoint scene_point_to_screen_point(double x, double y) const;
+  // Where popups open: below the text cursor of the line in edit, and right of it.
+  std::pair<QPoint, QPoint> get_show_both_word_point() const;
+
+ protected:
+  void drawBackground(QPainter* painter, const QRectF& exposed) override;
+  void drawForeground(QPainter* painter, const QRectF& exposed) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
+
+ private:
+  const SceneView& view_in_use() const;
+  bool end_moving_columns(Qt::MouseButton button);
+  void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
+
+  CanvasHost& host_;
+  CanvasWidget* const canvas_widget_;
+  CanvasView* const first_canvas_view_;
+
+  CanvasDocument document_;
+  LineItems line_items_{*this};
+  CanvasLayout layout_{document_};
+  SceneMarks marks_{*this};
+  SceneColumns columns_{*this};
+  ScenePictures pictures_{*this};
+  ScenePainter painter_{*this};
+};

@@ -1,0 +1,190 @@
+#include "canvas/canvas_view.h"
+
+#include <QGraphicsEffect>
+#include <QLabel>
+#include <QPainter>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+
+#include "base/geometry.h"
+#include "canvas/canvas_colors.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/linked_scroll_bar.h"
+
+namespace {
+
+constexpr int tip_label_width = 100;
+
+// The ground of a label that lies over code.
+class InkPlate : public QGraphicsEffect {
+ public:
+  using QGraphicsEffect::QGraphicsEffect;
+  QRectF boundingRectFor(const QRectF& source) const override {
+    return source.adjusted(-6, 0, 6, 0);
+  }
+
+ protected:
+  void draw(QPainter* painter) override {
+    painter->fillRect(boundingRectFor(sourceBoundingRect()), QColor(ink_color));
+    drawSource(painter);
+  }
+};
+
+QRectF rect_of(const CodeLine& line) { return {line.x, line.y, line.w, line.h}; }
+
+}  // namespace
+
+CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
+    : SceneView(parent), canvas_widget_(canvas_widget), tip_label_(new QLabel(viewport())) {
+  setAlignment(Qt::AlignLeft | Qt::AlignTop);
+  setStyleSheet("background-color   : #2b2b2b;");
+  tip_label_->setStyleSheet("background-color: transparent;");
+  tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
+  tip_label_->hide();  // until there is something to count
+  setVerticalScrollBar(new LinkedScrollBar(Qt::Vertical, this));
+  setHorizontalScrollBar(new LinkedScrollBar(Qt::Horizontal, this));
+  setFocus();
+}
+
+std::optional<bool> CanvasView::jump_to_item_line(const LinePtr& line) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene || !line || canvas_widget_->stop_jump) return {};
+  const bool visible = is_item_visible(*line);
+  if (!visible) {
+    const QScopedValueRollback asked(is_asked_to_move_, true);
+    const int down = viewport()->height() - 100;
+    const double width = line->w > viewport()->width() - 200 ? 100 : line->w;
+    ensureVisible(line->x, line->y, width, line->h, 100, down);
+    ensureVisible(line->x, line->y, 10, line->h, 100, down);
+  }
+  scene->items_of(line).first()->output_property();
+  scene->jump_item_visible = visible;
+  scene->add_line_to_past_line_list(line);
+  scene->update();
+  return visible;
+}
+
+std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene || canvas_widget_->stop_jump) return {};
+  jump_to_item(item);
+  const LinePtr line = scene->upitem(item);
+  (line ? *scene->items_of(line).first() : item).output_property();
+  scene->jump_item_visible = false;
+  scene->add_line_to_past_line_list(line);
+  return false;
+}
+
+void CanvasView::jump_to_item(CanvasItem& item) {
+  if (!scene() || canvas_widget_->stop_jump) return;
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  ensureVisible(&item.graphics());
+  scene()->update();
+}
+
+bool CanvasView::is_item_visible(const CodeLine& line) const {
+  return visible_scene_rect().contains(rect_of(line));
+}
+
+bool CanvasView::is_item_visible(const CanvasItem& item) const {
+  return visible_scene_rect().contains(item.Rect());
+}
+
+bool CanvasView::point_is_in_view(double x, double y) const {
+  return visible_scene_rect().contains(x, y);
+}
+
+bool CanvasView::is_view_position_visible(const QPointF& view_pos) const {
+  return viewport()->rect().contains(make_int_point(view_pos.x(), view_pos.y()));
+}
+
+bool CanvasView::point_in_center_aera(const QPoint& point) const {
+  return (point - viewport()->rect().center()).manhattanLength() <= 300;
+}
+
+void CanvasView::update_visible_region() {
+  if (!fix_pos) viewport()->update();
+}
+
+void CanvasView::set_verticalScroll_value(int posh) {
+  if (fix_pos) return;
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  QScrollBar* bar = verticalScrollBar();
+  bar->setValue(posh);
+  if (bar->value() < bar->maximum()) return;
+  CanvasHost& host = canvas_widget_->main_window();
+  host.show_message(host.window(), {"Bottom!", "Bottom!"}, 1500);
+}
+
+void CanvasView::moveViewUp_half(int xiangshang) {
+  moveViewDown_h(-(viewport()->height() / 3) * xiangshang);
+}
+
+void CanvasView::moveViewDown_h(int h) {
+  set_verticalScroll_value(verticalScrollBar()->value() + h);
+}
+
+void CanvasView::moveViewLeft_half(int xiangzuo) {
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  QScrollBar* bar = horizontalScrollBar();
+  bar->setValue(bar->value() - viewport()->width() / 3 * xiangzuo);
+}
+
+void CanvasView::go_back_view_pos_y() {
+  if (!fix_pos) SceneView::go_back_view_pos_y();
+}
+
+void CanvasView::voice_fangda(bool fangda, double beishu) {
+  zoom_step(viewport()->rect().center(), fangda, beishu);
+}
+
+void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale_factor,
+                                       bool fangda) {
+  zoom(cursor_point, fangda ? 1 + scale_factor : 1 / zoom_factor);
+  update_tips_label();
+}
+
+void CanvasView::show_tips_and_err() {
+  const CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  const CanvasHostState& state = scene->main_window().state;
+  const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
+  show_counts(edits_code ? "()tips" : "tips",
+              scene->err_info_lines.size() + scene->no_item_lineY_column_first_lines.size());
+}
+
+void CanvasView::update_tips_label() {
+  if (const CanvasScene* scene = canvas_scene()) show_counts("tips", scene->err_info_lines.size());
+}
+
+void CanvasView::show_counts(const QString& word, qsizetype error_count) {
+  if (canvas_scene()->folder_canvas_scene) return;
+  const qsizetype tip_count = canvas_scene()->tip_info_lines.size();
+  const QString text =
+      error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";
+  tip_label_->setText(text.arg(word).arg(tip_count).arg(error_count));
+  tip_label_->adjustSize();
+  place_tip_label();
+  tip_label_->setVisible(tip_count || error_count);
+}
+
+void CanvasView::place_tip_label() {
+  const int width = std::max(tip_label_width, tip_label_->width() + 6);
+  tip_label_->move(viewport()->width() - width, viewport()->height() - tip_label_->height() - 5);
+}
+
+bool CanvasView::is_in_bottom_right_corner(const QPoint& place) const {
+  return place.x() >= viewport()->width() - tip_label_width &&
+         place.y() >= viewport()->height() - 20;
+}
+
+void CanvasView::resizeEvent(QResizeEvent* event) {
+  SceneView::resizeEvent(event);
+  place_tip_label();
+}
+
+void CanvasView::scrollContentsBy(int dx, int dy) {
+  SceneView::scrollContentsBy(dx, dy);
+  place_tip_label();  // the toolkit moves it with the picture
+}

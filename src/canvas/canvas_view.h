@@ -1,0 +1,74 @@
+#pragma once
+
+#include "canvas/document/canvas_boxes.h"
+#include "canvas/scene_view.h"
+
+class CanvasItem;
+class CanvasWidget;
+class QLabel;
+
+// The view in which a canvas is read and worked on.
+class CanvasView : public SceneView {
+  Q_OBJECT
+ public:
+  CanvasView(QWidget* parent, CanvasWidget* canvas_widget);
+
+  CanvasWidget* canvas_widget() const { return canvas_widget_; }
+  // The view keeps its height while another window shows a block of the same canvas.
+  bool fix_pos = false;
+
+  // Brings a line or an item into sight. True when the line was there already; none while the
+  // canvas refuses jumps.
+  std::optional<bool> jump_to_item_line(const LinePtr& line);
+  std::optional<bool> jump_to_item_line(CanvasItem& item);
+  void jump_to_item(CanvasItem& item);
+  bool is_item_visible(const CodeLine& line) const;
+  bool is_item_visible(const CanvasItem& item) const;
+  bool point_is_in_view(double x, double y) const;
+  bool is_view_position_visible(const QPointF& view_pos) const;
+  // Within 300 pixels of the middle, across and down together.
+  bool point_in_center_aera(const QPoint& point) const;
+  bool point_in_center_aera_flag() const { return point_in_center_aera_flag_; }
+  void update_visible_region();
+
+  void set_verticalScroll_value(int posh);
+  // By a third of the height or width, against the usual direction when the factor is negative.
+  void moveViewUp_half(int xiangshang = 1);
+  void moveViewDown_h(int h);
+  void moveViewLeft_half(int xiangzuo = 1);
+  void go_back_view_pos_y() override;
+
+  // A zoom step about the middle ("enlarge") or about a point of the viewport.
+  void voice_fangda(bool fangda = true, double beishu = zoom_factor);
+  void keep_mouse_pos_fangda(const QPointF& cursor_point, double scale_factor = 0.1,
+                             bool fangda = true);
+
+  // How many lines carry tips and errors, in the lower right corner. The first also says whether
+  // spoken commands edit code.
+  void show_tips_and_err();
+  void update_tips_label();
+  bool is_in_bottom_right_corner(const QPoint& place) const;
+
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+  void keyReleaseEvent(QKeyEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void scroll_by_wheel(QWheelEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
+  void scrollContentsBy(int dx, int dy) override;
+
+ private:
+  void show_counts(const QString& word, qsizetype error_count);
+  void place_tip_label();
+  void note_pointer(CanvasScene& scene, const QPointF& place);
+
+  CanvasWidget* const canvas_widget_;
+  QLabel* tip_label_;
+  int small_turns_ = 0;
+  int jump_count_ = 0;  // how far the wheel was turned at the right edge
+  bool point_in_center_aera_flag_ = false;
+};

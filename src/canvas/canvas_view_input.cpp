@@ -1,0 +1,109 @@
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <cmath>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/voice_edit_target.h"
+
+namespace {
+
+constexpr int least_turn = 50;  // of the wheel, before the view moves
+
+}  // namespace
+
+void CanvasView::keyPressEvent(QKeyEvent* event) {
+  if (const CanvasScene* scene = canvas_scene()) {
+    const CanvasHostState& state = scene->main_window().state;
+    if (state.text_edit_2_type == 0 && state.text_edit_2) {
+      state.text_edit_2->handle_key(event);
+      return;
+    }
+  }
+  SceneView::keyPressEvent(event);
+  if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
+}
+
+void CanvasView::keyReleaseEvent(QKeyEvent* event) {
+  SceneView::keyReleaseEvent(event);
+  // A key that is held down is released and pressed again and again.
+  if (event->key() == Qt::Key_Space && !event->isAutoRepeat()) setDragMode(RubberBandDrag);
+}
+
+void CanvasView::focusOutEvent(QFocusEvent* event) {
+  SceneView::focusOutEvent(event);
+  if (dragMode() == ScrollHandDrag) setDragMode(RubberBandDrag);  // others see the key's release
+}
+
+void CanvasView::mousePressEvent(QMouseEvent* event) {
+  CanvasScene* scene = canvas_scene();
+  if (scene && std::exchange(scene->refuse_mouse_press, false)) return;
+  // The hand takes hold of the canvas also where a line would keep the press for itself.
+  setInteractive(dragMode() != ScrollHandDrag || event->button() != Qt::LeftButton);
+  SceneView::mousePressEvent(event);
+  setInteractive(true);
+  if (scene && event->button() == Qt::LeftButton &&
+      is_in_bottom_right_corner(event->position().toPoint()))
+    scene->show_tips_of_syntax();
+}
+
+void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
+  SceneView::mouseReleaseEvent(event);
+  CanvasScene* scene = canvas_scene();
+  if (scene && event->button() == Qt::MiddleButton) scene->dragging_scene = false;
+}
+
+void CanvasView::mouseMoveEvent(QMouseEvent* event) {
+  CanvasScene* scene = canvas_scene();
+  if (scene) note_pointer(*scene, event->position());
+  SceneView::mouseMoveEvent(event);
+  if (scene && event->buttons() == Qt::MiddleButton) {
+    scene->dragging_scene = true;
+    show_tips_and_err();
+  }
+}
+
+void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
+  const QPoint pos = place.toPoint();
+  scene.move_pos = pos;
+  if (!scene.keypress_pos.isEmpty()) scene.keypress_pos += pos;
+  move_pos_list += pos;
+  if (move_pos_list.size() > 5) move_pos_list.removeFirst();
+  point_in_center_aera_flag_ = point_in_center_aera(pos);
+
+  CanvasHostState& state = scene.main_window().state;
+  state.voice_scope = scene.ai_canvas_scene ? 3 : scene.folder_canvas_scene ? 1 : 2;
+  state.mouse_move_view = this;
+  const int x_in_window = viewport()->mapTo(scene.main_window().window(), pos).x();
+  state.letter_long = x_in_window > state.text_edit2_x - 150;
+  state.word_allowed = place.x() < 700;
+}
+
+void CanvasView::wheelEvent(QWheelEvent* event) {
+  if (const CanvasScene* scene = canvas_scene()) {
+    CanvasHost& host = scene->main_window();
+    if (!host.state.all_button_widgets_cleared_flag) host.clear_all_button_widgets();
+  }
+  SceneView::wheelEvent(event);
+  update_tips_label();
+}
+
+void CanvasView::scroll_by_wheel(QWheelEvent* event) {
+  int turn = event->angleDelta().y();
+  if (std::abs(turn) <= least_turn) {  // a touchpad sends many of them
+    small_turns_ += turn;
+    if (std::abs(small_turns_) <= least_turn) return;
+    turn = small_turns_;
+  }
+  small_turns_ = 0;
+  if (event->position().x() <= viewport()->width() - 100) {
+    const int step = int(3 * std::pow(std::abs(turn), 0.6));
+    verticalScrollBar()->setValue(verticalScrollBar()->value() - (turn > 0 ? step : -step));
+    return;
+  }
+  // Along the right edge the wheel leads through the lines that were edited.
+  jump_count_ += turn;
+  if (std::abs(jump_count_) < 240) return;
+  const int direction = std::exchange(jump_count_, 0) > 0 ? 1 : -1;
+  if (CanvasScene* scene = canvas_scene()) scene->jump_to_past_edit_line(direction);
+}

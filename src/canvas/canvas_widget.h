@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QWidget>
+
+#include "canvas/canvas_host.h"
+
+class CanvasScene;
+class CanvasView;
+
+// The frame of one canvas: its view and what belongs to it.
+class CanvasWidget : public QWidget {
+  Q_OBJECT
+ public:
+  explicit CanvasWidget(CanvasHost& main_window, QWidget* parent = nullptr,
+                        bool folder_canvas_scene = false);
+
+  CanvasHost& main_window() const { return host_; }
+  CanvasView* canvas_view() const { return canvas_view_; }
+  CanvasScene* canvas_scene() const { return canvas_scene_; }
+
+  QString widget_file_path;  // of the Python file that it shows
+  bool stop_jump = false;    // jumps are refused while found text is replaced
+
+ private:
+  CanvasHost& host_;
+  CanvasView* canvas_view_;
+  CanvasScene* canvas_scene_;
+};

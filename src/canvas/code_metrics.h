@@ -1,0 +1,56 @@
+#pragma once
+
+#include <QFont>
+#include <QHash>
+#include <QSize>
+#include <QTextLayout>
+#include <memory>
+
+// The two sizes of text on a canvas.
+enum class CodeFont {
+  Code,
+  Small,  // line numbers and labels
+};
+
+QFont code_font(CodeFont font = CodeFont::Code);
+
+// A text laid out in the way of an item.
+std::unique_ptr<QTextLayout> lay_out(QStringView text, CodeFont font);
+
+// How much room code takes, without an item: the same numbers as those of an item with that text.
+class CodeMetrics {
+ public:
+  static const CodeMetrics& of(CodeFont font = CodeFont::Code);
+
+  // Whether the text is nothing but letters side by side, each as wide as a blank.
+  bool is_plain(QStringView text) const;
+  double advance() const { return plain_.width; }
+  double ascent() const { return ascent_; }
+  double descent() const { return plain_.below; }
+  // Of a line of plain text, with the margins of an item.
+  int line_height() const { return size(u"x").height(); }
+
+  QSize size(QStringView text) const;
+  double width(QStringView text) const { return room(text).width; }
+  // The left edge of a character, from the left edge of the text.
+  double x_of(QStringView text, qsizetype index) const;
+  // The gap between characters that is nearest to `x`.
+  qsizetype index_at(QStringView text, double x) const;
+
+ private:
+  struct Room {
+    double width = 0;
+    double above = 0;  // of the line on which the letters stand
+    double below = 0;
+  };
+
+  explicit CodeMetrics(CodeFont font);
+  Room room(QStringView text) const;
+  Room laid_out_room(QStringView text) const;
+
+  const CodeFont font_;
+  Room plain_;  // of a blank
+  double ascent_ = 0;
+  bool has_plain_letters_ = false;
+  mutable QHash<QChar, Room> letters_;  // that stand alone
+};

@@ -1,0 +1,119 @@
+#pragma once
+
+#include <QGraphicsTextItem>
+#include <QTextCursor>
+
+#include "analysis/code_colors.h"
+#include "canvas/items/canvas_item.h"
+#include "canvas/voice_edit_target.h"
+
+// A line of code that can be edited. Its text is that of its document, and there is no other copy
+// of it. All positions count from the start of the item.
+class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public VoiceEditTarget {
+  Q_OBJECT
+ public:
+  // With `fix_color` the whole text has this colour, without it that of its tokens.
+  explicit CanvasCodeLineItem(const QString& text, const QColor& fix_color = {});
+
+  // Place and size
+  static constexpr int left_and_right_backspace = 4;  // the margins of the document
+  static constexpr int up_backspace = 4;
+  using CanvasItem::graphics;
+  using CanvasItem::moveBy;
+  using CanvasItem::setPos;
+  QGraphicsItem& graphics() override { return *this; }
+  QRectF boundingRect() const override;
+  int w() const override;
+  int h() const override;
+  double visible_left() const override { return x() + left_and_right_backspace; }
+  QPoint Pos() const { return Rect().topLeft(); }
+
+  // Where characters stand. The first two take them for equally wide.
+  int get_char_position(double index) const;
+  int get_index_from_position(double scene_x) const;
+  // From the left edge of the text.
+  double get_character_pos_x_left(int index) const;
+  // In the scene, by default of the cursor.
+  double get_cursor_pos_x(int cursorindex = -1) const;
+
+  // Text
+  QString real_text() const;
+  QString toPlainText(bool show_or_comp = true) const override;
+  QString get_text_between_indexes(int start_index, int end_index) const;
+  // Highlights go with the old text.
+  void setPlainText(const QString& text);
+  // From outside: the scene notes that the line has changed.
+  void set_text(const QString& text);
+  // Up to `end_index`, or to the end when that is -1.
+  void del_words(int first_index, int end_index);
+  void del_words0(int first_index, int end_index) { del_words(first_index, end_index); }
+
+  // Changes before the cursor, which stays behind the same characters. The n-th place of a word is
+  // counted from the cursor; it may be a part of another word.
+  void delete_chars_before_cursor(int n);
+  void delete_cursor_left(int n = 1) { delete_chars_before_cursor(n); }
+  void replace_chars_before_cursor(int n, const QString& new_char);
+  // False when the word does not stand there so often.
+  bool delete_nth_abs_before_cursor(int n, const QString& del_word,
+                                    bool set_cursor_at_start = false);
+  void instead_nth_abs_before_cursor(int n, const QString& del_word, const QString& instead_word);
+  void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
+
+  // Cursor
+  void set_cursor_position(std::optional<int> position, bool end = false) override;
+  void move_cursor_left() override;
+  void move_cursor_right() override;
+  void moveCursorLeftSkippingSpaces();
+  // -1 is the end of the text. Gives back the cursor and its index.
+  std::pair<QTextCursor, int> put_cursor_at_index(int index);
+  // At the end of the whole line, of which this is the last item.
+  bool cursor_at_end() const;
+  std::pair<QString, int> get_line_text_and_cursor_pos() const override;
+  // The text of the whole line and the place of the cursor in it.
+  std::pair<QString, int> get_code_and_cursor_row_and_col(const QTextCursor& cursor) const;
+
+  // Colours
+  const QColor fix_color;
+  // How the lexer enters the line; it decides the colours.
+  void set_lexer_state(LexerState state);
+  // Lengths and colours of the pieces that make up the text.
+  QList<std::pair<int, QColor>> token_colors() const;
+  QString generate_html_text() const;
+  void set_html_text(const QString& text) { setPlainText(text); }  // which has its colours
+  // With letters as wide as those of a common proportional font.
+  void paint_color_text(QPainter& painter, double x_offset = 0, double y_offset = 0) const;
+
+  // Highlights are the grounds of characters. Without a colour they get `highlight_color`.
+  QColor highlight_color;
+  void highlight_itself(const QColor& color = {}) override;
+  void dis_high_light_itself() override;
+  void highlight_characters_after_index(int index, const QColor& color = {});
+  void remove_highlight_after_index(int index);
+  void highlight_characters_before_index(int index, const QColor& color = {});
+  void highlight_between_indices(int index1, int index2, const QColor& color = {});
+  void highlight_next_character();  // and all behind it
+
+  ItemProperties output_property() override;
+  // Has every view of the scene remember where it stands.
+  void record_views_pos();
+  void handle_key(QKeyEvent* event) override { keyPressEvent(event); }
+  void release() override { deleteLater(); }
+
+ protected:
+  void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
+  QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
+
+ private:
+  QTextCursor cursor_over(int start, int end) const;
+  std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
+  void replace(QTextCursor place, const QString& text);
+  void clear_scene_searched_item_lines_at_press();
+
+  QList<CodeSpan> spans() const;
+  void colour_tokens();
+  void drawTextMethod(QPainter& painter) const;
+
+  LexerState lexer_state_;
+};

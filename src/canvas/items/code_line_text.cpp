@@ -1,0 +1,95 @@
+#include <QTextDocument>
+
+#include "base/list_tools.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/items/code_line_item.h"
+
+// The toolkit's toPlainText() makes ordinary blanks of those that do not break.
+QString CanvasCodeLineItem::real_text() const { return document()->toRawText(); }
+
+QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
+  return right_underline && show_or_comp ? real_text() + '_' : real_text();
+}
+
+QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_index) const {
+  return cursor_over(start_index, end_index).selectedText();
+}
+
+// The toolkit's operation of this name would give the new text the ground of the old one.
+void CanvasCodeLineItem::setPlainText(const QString& text) {
+  document()->setPlainText(text);
+  setTextCursor(QTextCursor(document()));
+}
+
+void CanvasCodeLineItem::set_text(const QString& text) {
+  clear_scene_searched_item_lines_at_press();
+  if (CanvasScene* scene = canvas_scene())
+    append_unique_object(this, scene->changed_content_text_items);
+  setPlainText(text);
+}
+
+void CanvasCodeLineItem::del_words(int first_index, int end_index) {
+  replace(cursor_over(first_index, end_index == -1 ? INT_MAX : end_index), {});
+}
+
+void CanvasCodeLineItem::delete_chars_before_cursor(int n) { replace_chars_before_cursor(n, {}); }
+
+void CanvasCodeLineItem::replace_chars_before_cursor(int n, const QString& new_char) {
+  QTextCursor place = textCursor();
+  place.clearSelection();
+  place.movePosition(QTextCursor::Left, QTextCursor::KeepAnchor, n);
+  replace(place, new_char);
+}
+
+bool CanvasCodeLineItem::delete_nth_abs_before_cursor(int n, const QString& del_word,
+                                                      bool set_cursor_at_start) {
+  const std::optional<QTextCursor> place = nth_word_before_cursor(n, del_word);
+  if (!place) return false;
+  const int start = place->selectionStart();
+  replace(*place, {});
+  if (set_cursor_at_start) put_cursor_at_index(start);
+  return true;
+}
+
+void CanvasCodeLineItem::instead_nth_abs_before_cursor(int n, const QString& del_word,
+                                                       const QString& instead_word) {
+  if (const auto place = nth_word_before_cursor(n, del_word)) replace(*place, instead_word);
+}
+
+void CanvasCodeLineItem::insert_text_before_first_non_space_in_line(const QString& text_to_insert) {
+  replace(cursor_over(0, 0), text_to_insert);  // the text has no indentation
+}
+
+// Positions behind the text stand for its end.
+QTextCursor CanvasCodeLineItem::cursor_over(int start, int end) const {
+  const int size = document()->characterCount() - 1;
+  QTextCursor cursor(document());
+  cursor.setPosition(std::clamp(start, 0, size));
+  cursor.setPosition(std::clamp(end, 0, size), QTextCursor::KeepAnchor);
+  return cursor;
+}
+
+std::optional<QTextCursor> CanvasCodeLineItem::nth_word_before_cursor(int n,
+                                                                      const QString& word) const {
+  const QString before = real_text().first(textCursor().position());
+  QList<int> starts;
+  if (!word.isEmpty()) {
+    for (int at = 0; (at = before.indexOf(word, at)) >= 0; at += word.size()) starts += at;
+  }
+  if (n < 1 || n > starts.size()) return {};
+  const int start = starts[starts.size() - n];
+  return cursor_over(start, start + word.size());
+}
+
+// The item's own cursor stays behind the characters before it.
+void CanvasCodeLineItem::replace(QTextCursor place, const QString& text) {
+  clear_scene_searched_item_lines_at_press();
+  place.insertText(text);
+}
+
+void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
+  CanvasScene* scene = canvas_scene();
+  if (!scene || scene->searched_item_lines_at_press.isEmpty()) return;
+  scene->searched_item_lines_info_at_press.clear();
+  scene->searched_item_lines_at_press.clear();
+}

@@ -1,0 +1,68 @@
+#include "canvas/items/picture_item.h"
+
+#include <QFileInfo>
+#include <QPainter>
+
+#include "base/python_text.h"
+#include "base/python_value.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/painting.h"
+
+QString picture_name(const QString& file_path) {
+  const QString name = QFileInfo(file_path).fileName();
+  const qsizetype dot = name.lastIndexOf('.');
+  const bool has_extension = dot >= 0 && name.first(dot).count('.') < dot;
+  return has_extension ? name.first(dot) : name;
+}
+
+PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap& picture)
+    : CanvasItem(Picture),
+      file_path(path),
+      file_name(name.isEmpty() ? picture_name(path) : name),
+      pixmap(picture.isNull() ? QPixmap(path) : picture),
+      size_(pixmap.size()) {
+  setFlags(ItemIsFocusable);
+  effect.move_effect_flag = ItemEffect::Unfold;
+}
+
+QString PictureItem::toPlainText(bool show_or_comp) const {
+  return right_underline && show_or_comp ? file_name + '_' : file_name;
+}
+
+ItemProperties PictureItem::output_property() {
+  const QList<int> address = rectcategory();
+  return store_property(
+      {this,
+       {{"type", QString::number(item_type)},
+        {"x", float_text(x())},
+        {"y", float_text(y())},
+        {"width", QString::number(w())},
+        {"height", QString::number(h())},
+        {"represent", toPlainText()},
+        {"url", file_path},
+        {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}});
+}
+
+void PictureItem::highlight_itself(const QColor& color) {
+  highlighted_ = true;
+  set_color_ = color;
+  update();
+}
+
+void PictureItem::dis_high_light_itself() {
+  highlighted_ = false;
+  update();
+}
+
+void PictureItem::draw_picture(QPainter& painter) const {
+  painter.drawPixmap(QRect(QPoint(), size_), pixmap);
+}
+
+void PictureItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
+  painter->setRenderHint(QPainter::SmoothPixmapTransform);
+  draw_picture(*painter);
+  if (!highlighted_) return;
+  const CanvasScene* scene = canvas_scene();
+  const QColor color = scene && scene->finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;
+  fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : color);
+}

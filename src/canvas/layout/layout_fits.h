@@ -1,0 +1,157 @@
+#pragma once
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+// Fit a box to the members in its list0(), which a fit moves only where its name says so. They work
+// on anything with x, y, w, h, and with xdis and ydis for the room right of and below the members.
+
+// For x, y, w and h: 1 where the fit wrote a new value, 0 where the old one was right.
+using ChangeFlags = std::array<int, 4>;
+constexpr ChangeFlags nothing_to_fit = {-1, -1, -1, -1};
+
+struct Extents {
+  double left = 0;
+  double top = 0;
+  double right = 0;
+  double bottom = 0;
+};
+
+// Of at least one member.
+template <typename Group>
+Extents extents_of(const Group& group) {
+  const auto& first = *group.list0().front();
+  Extents all = {first.x, first.y, first.x + first.w, first.y + first.h};
+  for (const auto& member : group.list0()) {
+    all.left = std::min(all.left, member->x);
+    all.top = std::min(all.top, member->y);
+    all.right = std::max(all.right, member->x + member->w);
+    all.bottom = std::max(all.bottom, member->y + member->h);
+  }
+  return all;
+}
+
+template <typename Group>
+Extents extents_with_gaps(const Group& group) {
+  Extents all = extents_of(group);
+  all.right += group.xdis;
+  all.bottom += group.ydis;
+  return all;
+}
+
+template <typename Group>
+ChangeFlags write_box(Group& group, double x, double y, double w, double h) {
+  const ChangeFlags flags = {group.x != x, group.y != y, group.w != w, group.h != h};
+  group.x = x;
+  group.y = y;
+  group.w = w;
+  group.h = h;
+  return flags;
+}
+
+template <typename Group>
+ChangeFlags fit_house_to_items(Group& group) {
+  if (group.list0().empty()) return nothing_to_fit;
+  const auto [left, top, right, bottom] = extents_with_gaps(group);
+  return write_box(group, left, top, right - left, bottom - top);
+}
+
+template <typename Group>
+ChangeFlags fit_group_left_and_size(Group& group) {
+  if (group.list0().empty()) return nothing_to_fit;
+  const auto [left, top, right, bottom] = extents_with_gaps(group);
+  return write_box(group, left, group.y, right - left, bottom - group.y);
+}
+
+// The height reaches from 0, not from the top of the group, and has the gap twice.
+template <typename Group>
+ChangeFlags fit_group_size(Group& group) {
+  if (group.list0().empty()) return nothing_to_fit;
+  const auto [left, top, right, bottom] = extents_with_gaps(group);
+  return write_box(group, group.x, group.y, right - left, bottom + group.ydis);
+}
+
+template <typename Group>
+void move_tops_to(Group& group, double y) {
+  for (const auto& member : group.list0()) {
+    if (member->y != y) member->moveBy(0, y - member->y);
+  }
+}
+
+// Moves all members up to the highest. The height is that from before; fit again for the new one.
+template <typename Group>
+ChangeFlags align_group_tops(Group& group) {
+  if (group.list0().empty()) return nothing_to_fit;
+  const auto [left, top, right, bottom] = extents_with_gaps(group);
+  const ChangeFlags flags = write_box(group, group.x, top, right - group.x, bottom - top);
+  move_tops_to(group, top);
+  return flags;
+}
+
+// Whole numbers. Only members that have members count for the height, and `poscolumn` gets its
+// extra width.
+template <typename Group>
+ChangeFlags fit_group_box_with_extension(Group& group, const Group* poscolumn = nullptr) {
+  if (group.list0().empty()) return nothing_to_fit;
+  const Extents all = extents_with_gaps(group);
+  double bottom = -INFINITY;
+  for (const auto& member : group.list0()) {
+    if (!member->list0().empty()) bottom = std::max(bottom, member->y + member->h + group.ydis);
+  }
+  if (bottom == -INFINITY) bottom = group.y;
+  const double extension = &group == poscolumn ? group.extend_width : 0;
+  const ChangeFlags flags =
+      write_box(group, all.left, all.top, std::nearbyint(all.right - all.left + 0.05) + extension,
+                std::nearbyint(bottom - all.top));
+  if (flags[0]) group.x = std::nearbyint(all.left);
+  if (flags[1]) group.y = std::nearbyint(all.top);
+  return flags;
+}
+
+// These two leave the place of the group and end it behind its last member. False without one.
+template <typename Group>
+bool fit_column_box(Group& group) {
+  if (group.list0().empty()) return false;
+  group.w = extents_of(group).right - group.x;
+  group.h = group.list0().back()->bottom() + group.ydis - group.y;
+  return true;
+}
+
+template <typename Group>
+bool fit_row_box(Group& group) {
+  if (group.list0().empty()) return false;
+  group.w = group.list0().back()->right() + group.xdis - group.x;
+  group.h = extents_of(group).bottom - group.y;
+  return true;
+}
+
+template <typename Group>
+bool fit_column_box_2(Group& group) {
+  return fit_column_box(group);
+}
+
+template <typename Group>
+bool fit_row_box_2(Group& group) {
+  return fit_row_box(group);
+}
+
+template <typename Group>
+void fit_column_box_guarded(Group& group) {
+  fit_column_box(group);
+}
+
+inline bool extend_to_reach(double& start, double& size, double other_start, double other_size) {
+  const bool starts_behind = start > other_start;
+  if (starts_behind) start = other_start;
+  const bool ends_before = start + size < other_start + other_size;
+  if (ends_before) size = other_start + other_size - start;
+  return starts_behind || ends_before;
+}
+
+// True when `a` had to change. It never shrinks, but where it moves its far edge comes along.
+template <typename A, typename B>
+bool extend_box_to_reach(A& a, const B& b) {
+  const bool is_wider = extend_to_reach(a.x, a.w, b.x, b.w);
+  return extend_to_reach(a.y, a.h, b.y, b.h) || is_wider;
+}

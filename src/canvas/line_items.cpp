@@ -1,0 +1,186 @@
+#include "canvas/line_items.h"
+
+#include "canvas/canvas_colors.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_pictures.h"
+#include "canvas/line_places.h"
+
+namespace {
+
+constexpr int most_items = 200;
+constexpr int items_kept = 100;
+
+CanvasCodeLineItem* make_code_item(const CodeLine& line) {
+  const QString text = line.text_find().toString();
+  if (line.codelineno_with_comment() != 0) {
+    auto* item = new CanvasCodeLineItem(text);
+    if (const LineRecord* record = find_record(line)) {
+      for (const Highlight& highlight : record->highlights)
+        item->highlight_between_indices(highlight.start, highlight.end,
+                                        QColor::fromRgba(highlight.color));
+    }
+    return item;
+  }
+  // The name of the file, which is no code and can't be edited.
+  auto* item = new CanvasCodeLineItem(text, QColor(strong_text_color));
+  item->setTextInteractionFlags(Qt::NoTextInteraction);
+  return item;
+}
+
+}  // namespace
+
+LineRecord& record_of(CodeLine& line) {
+  if (!line.extras) line.extras = std::make_unique<LineRecord>();
+  return static_cast<LineRecord&>(*line.extras);
+}
+
+const LineRecord* find_record(const CodeLine& line) {
+  return static_cast<const LineRecord*>(line.extras.get());
+}
+
+LineItems::LineItems(CanvasScene& scene) : scene_(scene) {
+  trim_timer_.setSingleShot(true);
+  connect(&trim_timer_, &QTimer::timeout, this, &LineItems::trim);
+}
+
+bool LineItems::has_items(const CodeLine& line) {
+  const LineRecord* record = find_record(line);
+  return record && !record->items.empty();
+}
+
+QList<CanvasItem*> LineItems::items_of(const LinePtr& line) {
+  if (!line) return {};
+  if (!has_items(*line)) {
+    std::vector<CanvasItemPtr> items;
+    items.emplace_back(make_code_item(*line));
+    set_items(line, std::move(items));
+  }
+  QList<CanvasItem*> items;
+  for (const CanvasItemPtr& item : find_record(*line)->items) items += item.get();
+  return items;
+}
+
+CanvasCodeLineItem* LineItems::first_code_item(const LinePtr& line) {
+  for (CanvasItem* item : items_of(line)) {
+    if (item->item_type == CanvasItem::Code) return static_cast<CanvasCodeLineItem*>(item);
+  }
+  return nullptr;
+}
+
+void LineItems::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {
+  LineRecord& record = record_of(*line);
+  for (const CanvasItemPtr& old : record.items) {
+    if (QGraphicsScene* scene = old->graphics().scene()) scene->removeItem(&old->graphics());
+  }
+  record.items = std::move(items);
+  for (const CanvasItemPtr& item : record.items) item->line_belongto = line;
+  if (is_on_canvas(line)) add_to_scene(line);
+}
+
+std::optional<QSize> LineItems::size_with_pictures(const CodeLine& line) {
+  const LineRecord* record = find_record(line);
+  if (!record || std::none_of(record->items.begin(), record->items.end(), [](const auto& item) {
+        return item->item_type == CanvasItem::Picture;
+      }))
+    return {};
+  QSize size;
+  for (const CanvasItemPtr& item : record->items)
+    size = {size.width() + item->w(), std::max(size.height(), item->h())};
+  return size;
+}
+
+void LineItems::update_items_for_line_when_change(const LinePtr& line, const QString& text) {
+  if (!has_items(*line)) return;
+  std::vector<CanvasItemPtr>& items = record_of(*line).items;
+  if (size_with_pictures(*line)) {
+    set_items(line, items_for_text(text, std::move(items)));
+  } else if (items[0]->toPlainText() != text) {
+    static_cast<CanvasCodeLineItem&>(*items[0]).setPlainText(text);
+  }
+}
+
+void LineItems::add_to_scene(const LinePtr& line) {
+  for (const CanvasItemPtr& item : record_of(*line).items) {
+    if (item->graphics().scene() != &scene_) scene_.addItem(&item->graphics());
+  }
+  colour(*line);
+  place(*line);
+  scene_.update(row_of(*line));  // what was painted for the line without items
+  made_.removeIf([&line](const auto& made) { return made.expired() || made.lock() == line; });
+  made_ += line;
+  if (made_.size() > most_items) trim_timer_.start(0);
+}
+
+void LineItems::take_off(CodeLine& line) {
+  for (const CanvasItemPtr& item : record_of(line).items) {
+    if (item->graphics().scene() == &scene_) scene_.removeItem(&item->graphics());
+  }
+}
+
+void LineItems::take_off() {
+  for (const std::weak_ptr<CodeLine>& made : std::exchange(made_, {})) {
+    if (const LinePtr line = made.lock()) take_off(*line);
+  }
+}
+
+void LineItems::place(CodeLine& line) {
+  double x = line.x;
+  for (const CanvasItemPtr& item : record_of(line).items) {
+    const double margin = item->visible_left() - item->graphics().x();
+    const double drop = item->item_type == CanvasItem::Picture ? text_drop : 0;
+    item->setPos(x - margin, line.y + drop);
+    x = item->right();
+  }
+}
+
+void LineItems::place() {
+  for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
+    if (const LinePtr line = made.lock(); is_on_canvas(line)) place(*line);
+  }
+}
+
+// Beside pictures each piece of code has colours as if the line began with it.
+void LineItems::colour(CodeLine& line) {
+  for (const CanvasItemPtr& item : record_of(line).items) {
+    if (item->item_type == CanvasItem::Code)
+      static_cast<CanvasCodeLineItem&>(*item).set_lexer_state(line.lexer_state());
+  }
+}
+
+void LineItems::follow(const DocumentChange& change) {
+  for (const LinePtr& line : change.removed) {
+    if (!is_on_canvas(line) && has_items(*line)) take_off(*line);
+  }
+  for (const LinePtr& line : change.added) {
+    if (is_on_canvas(line) && has_items(*line)) add_to_scene(line);
+  }
+  for (const LinePtr& line : change.changed)
+    update_items_for_line_when_change(line, line->text_find().toString());
+  for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
+    if (const LinePtr line = made.lock()) colour(*line);
+  }
+}
+
+// An item whose loss somebody would notice.
+bool LineItems::is_needed(const CodeLine& line) const {
+  if (size_with_pictures(line)) return true;
+  const CanvasItem& item = *find_record(line)->items[0];
+  return &item.graphics() == scene_.focusItem() || item.effect.playing ||
+         item.original_opacity != 1 || &item == scene_.in_edit_text_item ||
+         &item == scene_.activeTextItem;
+}
+
+void LineItems::trim() {
+  qsizetype too_many = made_.size() - items_kept;
+  made_.removeIf([&](const std::weak_ptr<CodeLine>& made) {
+    const LinePtr line = made.lock();
+    if (!line || !has_items(*line)) return true;
+    if (too_many <= 0 || is_needed(*line)) return false;
+    --too_many;
+    take_off(*line);
+    record_of(*line).items.clear();
+    scene_.update(row_of(*line));
+    return true;
+  });
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "canvas/document/document_change.h"
+#include "canvas/items/canvas_item.h"
+
+class CanvasCodeLineItem;
+class CanvasScene;
+
+// Characters of a line that stand on another ground.
+struct Highlight {
+  int start = 0;
+  int end = 0;
+  QRgb color = 0;
+
+  bool operator==(const Highlight&) const = default;
+};
+
+// What few lines have. Everything else about a line is in the document.
+struct LineRecord : LineExtras {
+  std::vector<CanvasItemPtr> items;  // from left to right
+  QList<Highlight> highlights;
+  QStringList tip_info;
+  QStringList err_info;
+};
+// The record of a line, made if it has none, or what it has.
+LineRecord& record_of(CodeLine& line);
+const LineRecord* find_record(const CodeLine& line);
+
+// Lines are painted from the document. An item is made when somebody asks for it, because each
+// costs as much as a hundred painted lines; of those that nobody needs any more only the newest
+// stay.
+class LineItems : public QObject {
+  Q_OBJECT
+ public:
+  explicit LineItems(CanvasScene& scene);
+
+  // At least one.
+  QList<CanvasItem*> items_of(const LinePtr& line);
+  CanvasCodeLineItem* first_code_item(const LinePtr& line);
+  static bool has_items(const CodeLine& line);
+  // Of a line in which pictures stand; the text alone tells the size of all others.
+  static std::optional<QSize> size_with_pictures(const CodeLine& line);
+
+  // The line shows these items from now on, in this order.
+  void set_items(const LinePtr& line, std::vector<CanvasItemPtr> items);
+  // Has the items of a line show `text`. Pictures whose names still stand in it stay.
+  void update_items_for_line_when_change(const LinePtr& line, const QString& text);
+  // Brings the items of changed lines up to date.
+  void follow(const DocumentChange& change);
+  // Puts the items where the layout has put their lines.
+  void place();
+  // Takes all items off the scene; they stay with their lines.
+  void take_off();
+
+ private:
+  void add_to_scene(const LinePtr& line);
+  void take_off(CodeLine& line);
+  static void place(CodeLine& line);
+  static void colour(CodeLine& line);
+  bool is_needed(const CodeLine& line) const;
+  void trim();
+
+  CanvasScene& scene_;
+  QList<std::weak_ptr<CodeLine>> made_;  // the oldest first
+  QTimer trim_timer_;
+};

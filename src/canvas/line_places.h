@@ -1,0 +1,11 @@
+#pragma once
+
+#include "canvas/document/canvas_boxes.h"
+
+// The left edge of a character in the scene, also where pictures stand for parts of the text. An
+// index behind the end, or below 0, means the end.
+double x_in_line(const CodeLine& line, int index);
+
+// Whether a line that was noted some time ago still stands on the canvas. The lines of a function
+// that was taken out keep their column.
+bool is_on_canvas(const LinePtr& line);

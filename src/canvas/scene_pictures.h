@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QHash>
+#include <QImage>
+
+#include "base/ui_text.h"
+#include "canvas/items/line_pictures.h"
+
+class CanvasScene;
+
+// The pictures in the lines of a canvas. The file has their names.
+class ScenePictures {
+ public:
+  explicit ScenePictures(CanvasScene& scene) : scene_(scene) {}
+
+  // Asks for a picture file and puts it into the current line, at the text cursor or at the end.
+  void create_pixmap_item();
+  // False, with a tip for the user, when the file has no picture or its name can't stand in code.
+  bool insert_picture(const QString& file_path, const LinePtr& line, qsizetype index);
+  // Puts a picture back to where it was in its line, with its name if that is gone.
+  void recover_insert_pixmap_item(CanvasItemPtr item);
+  // Shows every word that is the name of a picture in the picture folder as that picture, or, when
+  // all are shown so, as text again. The folder is read in the background.
+  void All_instead_line_use_pic_item();
+
+  // The same content, place and colours, in no line and on no canvas.
+  static CanvasItemPtr deepcopy_item(const CanvasItem& item);
+  // The whole canvas as a picture file, smaller when it would be too large for one.
+  bool to_pic(const QString& file);
+
+ private:
+  struct FolderPicture {
+    QString path;
+    QImage image;
+  };
+  using FolderPictures = QHash<QString, FolderPicture>;
+  static FolderPictures read_folder(const QString& folder, const QString& text);
+
+  void insert(CanvasItemPtr picture, const LinePtr& line, qsizetype index);
+  void show_instead_of_words(const FolderPictures& pictures);
+  void set_items(const LinePtr& line, std::vector<CanvasItemPtr> items);
+  void tell(const UiText& text);
+
+  CanvasScene& scene_;
+};

@@ -1,0 +1,113 @@
+#pragma once
+
+#include <QColor>
+#include <QCompleter>
+#include <QMap>
+#include <QPoint>
+#include <QPointer>
+#include <QSet>
+
+#include "canvas/document/canvas_boxes.h"
+#include "canvas/items/canvas_item.h"
+
+class CanvasCodeLineItem;
+class SceneView;
+
+// What the view, the items, the menus and the voice commands of a canvas share. Lines may have left
+// the canvas since they were noted; items are guarded.
+
+struct SceneFile {
+  QString pyfile_path;
+  std::optional<QString> backup_path;
+  int load_number = 0;  // goes up whenever the content is replaced
+  bool readpy_finished = false;
+  bool tihuan = false;  // the lines can be shown
+  bool jiegou = false;  // the lines are laid out
+  bool draw_whole_grid = false;
+  QStringList structure_list;
+};
+
+struct ScenePlaces {
+  LinePtr posline;  // on which menus, edits and breakpoints act
+  LinePtr posline_store;
+  ColumnPtr poscolumn;
+  HousePtr poshouse;
+  LinePtr activeline;  // under the pointer at the last press, unless it is a name line
+  LinePtr housename_line_atpoint;
+  LinePtr right_click_line;
+  std::optional<QPoint> right_press_position;
+  std::optional<QPoint> last_clicked_position;
+  LinePtr last_edit_line;
+  LinePtr in_editing_line;
+
+  double mousepos_x = 0;
+  double mousepos_y = 0;
+  LinePtr pos_line_when_move;
+  bool mouse_middle_pressed = false;
+  QPoint move_pos;             // the pointer in the viewport
+  QList<QPoint> keypress_pos;  // its trail while a letter is drawn
+  bool dragging_scene = false;
+  bool refuse_mouse_press = false;  // the next press is swallowed
+};
+
+struct SceneEdit {
+  QPointer<CanvasCodeLineItem> activeTextItem;
+  QPointer<CanvasCodeLineItem> in_edit_text_item;
+  // Views other than `canvas_view` hold their position while a line takes the focus.
+  bool stop_scrollContentsBy = false;
+  QPointer<SceneView> canvas_view;  // that had the focus last
+  QPointer<QCompleter> completer;   // its completer
+
+  struct Cursor {
+    LinePtr line;
+    int index = 0;
+  };
+  std::optional<Cursor> now_cursor_info;  // moved by voice
+  std::optional<Cursor> fix_cursor_info;
+  bool show_guding_line = false;  // the fixed cursor is drawn
+
+  QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
+  ItemProperties line_property;                                    // of the item shown last
+  QString super_completion;                                        // pending suggestion
+};
+
+struct SceneSelection {
+  QList<LinePtr> selected_item_lines;
+  bool in_duoxuan = false;  // a press adds a line
+  QList<LinePtr> items_followed;
+  bool in_copy_baseitems_to_line = false;
+  int in_fix_y_line_manual = 0;  // 1 to 3 while columns follow the pointer
+};
+
+struct SceneFindings {
+  struct Match {
+    LinePtr line;
+    int start = 0;  // in the text of the line
+    int end = 0;
+
+    bool operator==(const Match&) const = default;
+  };
+  QList<LinePtr> searched_item_lines;
+  QList<Match> searched_item_lines_info;
+  QList<LinePtr> searched_item_lines_at_press;
+  QList<Match> searched_item_lines_info_at_press;
+  bool draw_searched_lines_flag = false;
+  std::optional<int> current_match;  // of `searched_item_lines_info`
+
+  LinePtr matched_item_need_show;  // found or paused at
+  bool jump_item_visible = false;
+
+  LinePtr compare_info_line;
+  QStringList compare_lines;  // shown beside it
+  QList<LinePtr> replace_aim_lines;
+
+  QList<LinePtr> tip_info_lines;
+  QList<LinePtr> err_info_lines;
+  QList<LinePtr> no_item_lineY_column_first_lines;
+  QList<LinePtr> breakpoint_lines;
+  QList<LinePtr> trace_stop_lines;
+  QSet<LinePtr> executed_lines;
+  bool finding_unuse = false;
+};
+
+struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};

@@ -1,0 +1,116 @@
+#include "canvas/scene_view.h"
+
+#include <QAbstractItemView>
+#include <QMouseEvent>
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QTimer>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/code_painter.h"
+
+SceneView::SceneView(QWidget* parent)
+    : QGraphicsView(parent),
+      completer_(new QCompleter(this)),
+      completion_list_model_(new QStringListModel(completer_)) {
+  completer_->setWidget(this);
+  completer_->setModel(completion_list_model_);
+  completer_->popup()->setWindowFlag(Qt::ToolTip);  // leaves the focus to the line
+  setFrameShape(NoFrame);
+  setRenderHint(QPainter::Antialiasing);
+  viewport()->setMouseTracking(true);  // the toolkit would wait for the first item
+}
+
+CanvasScene* SceneView::canvas_scene() const { return qobject_cast<CanvasScene*>(scene()); }
+
+void SceneView::record_view_pos() {
+  recorded_view_pos_ = {horizontalScrollBar()->value(), verticalScrollBar()->value()};
+}
+
+void SceneView::go_back_view_pos_y() { verticalScrollBar()->setValue(recorded_view_pos_.y()); }
+
+QRectF SceneView::visible_scene_rect() const {
+  return mapToScene(viewport()->rect()).boundingRect();
+}
+
+void SceneView::mousePressEvent(QMouseEvent* event) {
+  QGraphicsView::mousePressEvent(event);
+  if (event->button() != Qt::MiddleButton) return;
+  setDragMode(ScrollHandDrag);
+  last_position_ = event->position().toPoint();
+  event->accept();
+}
+
+void SceneView::mouseReleaseEvent(QMouseEvent* event) {
+  QGraphicsView::mouseReleaseEvent(event);
+  if (event->button() != Qt::MiddleButton) return;
+  setDragMode(RubberBandDrag);
+  event->accept();
+}
+
+void SceneView::mouseMoveEvent(QMouseEvent* event) {
+  if (CanvasScene* scene = canvas_scene()) {
+    const bool was_shown = std::exchange(scene->main_window().state.show_supermaven, false);
+    if (was_shown && !scene->super_completion.isEmpty()) scene->update();
+  }
+  QGraphicsView::mouseMoveEvent(event);
+  const QPoint place = event->position().toPoint();
+  if (event->buttons() == Qt::MiddleButton && last_position_) {
+    const QPoint moved = place - *last_position_;
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() - moved.x());
+    verticalScrollBar()->setValue(verticalScrollBar()->value() - moved.y());
+  }
+  last_position_ = place;
+}
+
+void SceneView::wheelEvent(QWheelEvent* event) {
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  if (!(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::MetaModifier)))
+    scroll_by_wheel(event);
+  else if (!event->angleDelta().isNull() || !event->pixelDelta().isNull())  // else a gesture ends
+    zoom_step(event->position(), turns_towards_zoom_in(*event));
+}
+
+void SceneView::showEvent(QShowEvent* event) {
+  QGraphicsView::showEvent(event);
+  prepare_letters_soon();
+}
+
+void SceneView::focusInEvent(QFocusEvent* event) {
+  QGraphicsView::focusInEvent(event);
+  if (CanvasScene* scene = canvas_scene()) {
+    scene->canvas_view = this;
+    scene->completer = completer_;
+  }
+}
+
+void SceneView::scrollContentsBy(int dx, int dy) {
+  CanvasScene* scene = canvas_scene();
+  if (scene && scene->stop_scrollContentsBy && scene->canvas_view && scene->canvas_view != this &&
+      !is_asked_to_move_) {
+    const QPoint wanted = recorded_view_pos_;
+    horizontalScrollBar()->setValue(wanted.x());
+    verticalScrollBar()->setValue(wanted.y());
+    record_view_pos();
+    if (recorded_view_pos_ == wanted) return;  // else the scene has become too small for it
+  }
+  QGraphicsView::scrollContentsBy(dx, dy);
+  record_view_pos();
+  if (scene) scene->update_view_blank_when_move();
+}
+
+void SceneView::zoom(const QPointF& point, double factor) {
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  zoom_about(*this, point, factor);
+  if (CanvasScene* scene = canvas_scene()) scene->update_view_blank_when_move();
+  prepare_letters_soon();
+}
+
+void SceneView::zoom_step(const QPointF& point, bool zoom_in, double factor) {
+  if (zoom_counter_.step(zoom_in)) zoom(point, zoom_in ? factor : 1 / factor);
+}
+
+// After the painting that is due now.
+void SceneView::prepare_letters_soon() {
+  QTimer::singleShot(15, this, [this] { prepare_letters(transform().m11(), devicePixelRatioF()); });
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include <QCompleter>
+#include <QGraphicsView>
+#include <QStringListModel>
+
+#include "canvas/view_zoom.h"
+
+class CanvasScene;
+
+// What all views of a canvas scene have: they are dragged with the middle button and zoomed with
+// the wheel, hold still while a line of the same scene takes the focus in another view, and bring a
+// completer.
+class SceneView : public QGraphicsView {
+  Q_OBJECT
+ public:
+  explicit SceneView(QWidget* parent);
+
+  CanvasScene* canvas_scene() const;  // none without a scene
+
+  QCompleter* completer() const { return completer_; }
+  // What it offers.
+  QStringListModel* completion_list_model() const { return completion_list_model_; }
+
+  // The pointer's last five places in the viewport.
+  QList<QPoint> move_pos_list;
+
+  void record_view_pos();
+  virtual void go_back_view_pos_y();
+
+  QRectF visible_scene_rect() const;
+
+ protected:
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  // A turn of the wheel that does not zoom.
+  virtual void scroll_by_wheel(QWheelEvent* event) { QGraphicsView::wheelEvent(event); }
+  void showEvent(QShowEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
+  void scrollContentsBy(int dx, int dy) override;
+
+  void zoom(const QPointF& point, double factor);
+  // Does nothing beyond the limits.
+  void zoom_step(const QPointF& point, bool zoom_in, double factor = zoom_factor);
+
+  // True while the view moves because somebody wants it to; then it does not hold still.
+  bool is_asked_to_move_ = false;
+
+ private:
+  void prepare_letters_soon();
+
+  QCompleter* completer_;
+  QStringListModel* completion_list_model_;
+  ZoomCounter zoom_counter_;
+  QPoint recorded_view_pos_;  // of the scroll bars
+  std::optional<QPoint> last_position_;
+};

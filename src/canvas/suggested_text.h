@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QRectF>
+
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasScene;
+class QPainter;
+
+// Text that the canvas shows but the file does not have: what the completion agent would write at
+// the cursor, and the new lines of the difference on show.
+
+void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& exposed);
+// By how much it lengthens the line.
+double suggestion_width(const CanvasScene& scene, const CodeLine& line);
+
+void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed);

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QGraphicsView>
+
+class QWheelEvent;
+
+constexpr double zoom_factor = 1.1;  // of one step
+
+// Scales a view so that the point of the viewport keeps its place over the scene.
+void zoom_about(QGraphicsView& view, const QPointF& point, double factor);
+
+bool turns_towards_zoom_in(const QWheelEvent& event);
+
+// Counts zoom steps and refuses those beyond its limits.
+class ZoomCounter {
+ public:
+  // False when the step is refused.
+  bool step(bool zoom_in);
+
+ private:
+  double current_scale_ = 1;
+};

@@ -1,0 +1,203 @@
+#include "canvas/canvas_scene.h"
+
+#include "base/ordered_json.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/scene_json.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+const QString tides =
+    "import math\n"
+    "\n"
+    "class Harbour:\n"
+    "    datum = 2.15  # metres\n"
+    "\n"
+    "    def level(self, moment):\n"
+    "        return '潮位 🌊' if moment else None\n"
+    "\n"
+    "print(math.pi)\n";
+
+QImage picture_of(CanvasScene& scene) {
+  QImage image(1000, 700, QImage::Format_RGB32);
+  QPainter painter(&image);
+  scene.render(&painter, image.rect(), QRectF(0, 0, 1000, 700));
+  return image;
+}
+
+void press(TestCanvas& canvas, const QPointF& place) {
+  QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {},
+                    canvas.view().mapFromScene(place));
+}
+
+QPointF middle_of(const CodeLine& line) { return {line.x + line.w / 2, line.y + line.h / 2}; }
+
+}  // namespace
+
+class CanvasSceneTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void a_line_looks_the_same_with_and_without_its_item() {
+    TestCanvas canvas(tides);
+    const QImage painted = picture_of(canvas.scene());
+    for (int number = 0; number <= 9; ++number) canvas.scene().items_of(canvas.line(number));
+    for (const HousePtr& house : canvas.scene().document().get_all_flow_house_from_canvas_scene())
+      canvas.scene().items_of(house->name_line());
+    QCOMPARE(canvas.scene().items().size(), 12);
+    const QImage with_items = picture_of(canvas.scene());
+    QVERIFY(painted == with_items);
+  }
+
+  void a_press_gives_the_line_its_item_and_makes_it_current() {
+    TestCanvas canvas(tides);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    const LinePtr line = canvas.line(4);
+    press(canvas, middle_of(*line));
+    QCOMPARE(canvas.scene().posline, line);
+    QCOMPARE(canvas.scene().poshouse, canvas.line(3)->house());
+    QCOMPARE(canvas.scene().activeline, line);
+    QCOMPARE(canvas.scene().focusItem(), &canvas.scene().items_of(line)[0]->graphics());
+    QCOMPARE(canvas.scene().upitem(*canvas.scene().items_of(line)[0]), line);
+
+    const LinePtr name = canvas.line(3)->house()->name_line();
+    press(canvas, middle_of(*name));
+    QCOMPARE(canvas.scene().housename_line_atpoint, name);
+    QVERIFY(!canvas.scene().activeline);
+  }
+
+  void a_press_beside_the_text_means_its_line() {
+    TestCanvas canvas("first = 1\nsecond = 2\n\nlast = 4\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    for (int number = 1; number <= 4; ++number) canvas.scene().items_of(canvas.line(number));
+    for (int number = 1; number <= 4; ++number) {
+      const LinePtr line = canvas.line(number);
+      const int length = int(line->text_find().size());
+      const std::pair<QPointF, int> presses[] = {
+          {{line->x - 30, line->y + 12}, 0},              // on the number
+          {{line->right() + 20, line->y}, length},        // at the upper edge
+          {{line->right() + 20, line->y + 22}, length}};  // at the lower edge
+      for (const auto& [place, index] : presses) {
+        canvas.scene().clearFocus();
+        press(canvas, place);
+        const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
+        QCOMPARE(canvas.scene().focusItem(), item);
+        QCOMPARE(item->textCursor().position(), index);
+      }
+    }
+  }
+
+  void nobody_can_type_what_the_file_would_not_get() {
+    TestCanvas canvas(tides);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    press(canvas, middle_of(*canvas.line(1)));
+    QTest::keyClicks(canvas.view().viewport(), "abc");
+    QTest::keyClick(canvas.view().viewport(), Qt::Key_Backspace);
+    QTest::keyClick(canvas.view().viewport(), Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(canvas.scene().items_of(canvas.line(1))[0]->toPlainText(), "import math");
+  }
+
+  void items_that_nobody_needs_do_not_pile_up() {
+    TestCanvas canvas(QString("x = 1\n").repeated(500));
+    CanvasScene& scene = canvas.scene();
+    scene.items_of(canvas.line(1))[0]->graphics().setFocus();
+    scene.in_edit_text_item = scene.line_items().first_code_item(canvas.line(2));
+    for (int number = 3; number <= 500; ++number) scene.items_of(canvas.line(number));
+    QTRY_COMPARE(scene.items().size(), 100);
+    QVERIFY(LineItems::has_items(*canvas.line(1)) || !scene.focusItem());
+    QVERIFY(LineItems::has_items(*canvas.line(2)));
+    QVERIFY(LineItems::has_items(*canvas.line(500)));
+  }
+
+  void an_edit_reaches_the_items_and_moves_them() {
+    TestCanvas canvas(tides);
+    CanvasScene& scene = canvas.scene();
+    const LinePtr line = canvas.line(9);
+    CanvasItem* item = scene.items_of(line)[0];
+    const double y = item->graphics().y();
+    scene.document().set_text(line, "print('changed')");
+    scene.document().insert_line(0, std::make_shared<CodeLine>("import sys"));
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QCOMPARE(item->toPlainText(), "print('changed')");
+    QVERIFY(item->graphics().y() > y);
+    QCOMPARE(item->graphics().y(), line->y);
+
+    scene.document().take_line(line);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QVERIFY(!item->graphics().scene());
+    QCOMPARE(scene.items_of(line)[0], item);  // it waits with its line
+  }
+
+  void lines_outlive_their_canvas() {
+    LinePtr kept;
+    {
+      TestCanvas canvas(tides);
+      kept = canvas.line(4);
+      canvas.scene().items_of(kept);
+      canvas.scene().create_canvas_scene_content_from_py("other = 1\n");
+      QVERIFY(canvas.scene().items().isEmpty());
+      canvas.scene().items_of(canvas.line(1));
+      kept = canvas.line(1);
+    }
+    QCOMPARE(kept->text_find(), u"other = 1");
+    QVERIFY(LineItems::has_items(*kept));
+  }
+
+  void columns_follow_the_pointer_until_a_press() {
+    TestCanvas canvas("a = 1\nb = 2\nc = 3\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    CanvasScene& scene = canvas.scene();
+    scene.recreate_column_group_from_line(canvas.line(2));
+    const LinePtr line = canvas.line(2);
+    const double top = line->y;
+    QVERIFY(line->x > canvas.line(1)->right());
+    const auto move_by = [&](int dy, Qt::MouseButton button) {
+      scene.poscolumn = std::static_pointer_cast<LineColumn>(line->upitem());
+      scene.start_fix_y_line_manual1();
+      const QPoint start(300, 200);
+      QTest::mouseMove(canvas.view().viewport(), start);
+      QTest::mouseMove(canvas.view().viewport(), start + QPoint(0, dy));
+      QCOMPARE(line->y, top + dy);
+      QTest::mouseClick(canvas.view().viewport(), button, {}, start + QPoint(0, dy));
+    };
+    move_by(30, Qt::RightButton);
+    QCOMPARE(line->y, top);
+    move_by(40, Qt::LeftButton);
+    QCOMPARE(line->y, top + 40);
+    QVERIFY(scene.structure_list.join('\n').contains("shift"));
+
+    scene.poshouse = scene.document().structure_house();
+    scene.show_as_single_column_group_for_poshouse();
+    QCOMPARE(line->x, canvas.line(1)->x);
+  }
+
+  void json_tells_what_stands_where() {
+    TestCanvas canvas("if x:\n    logo\n");
+    const Result<Json> json = parse_json(canvas_scene_to_json(canvas.scene()));
+    QVERIFY(json.has_value());
+    const Json second = (*json)["items"][1];
+    QCOMPARE(second["text"].to_string(), "logo");
+    QCOMPARE(second["indent"].to_integer(), 4);
+    QCOMPARE(second["lineno"].to_integer(), 2);
+    QCOMPARE(second["y"].to_double(), canvas.line(2)->y);
+    QCOMPARE((*json)["canvas_size"][0].to_double(), canvas.scene().width());
+  }
+
+  void points_are_found_on_the_screen() {
+    TestCanvas canvas(tides);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    const QPoint in_view = canvas.view().mapFromScene(QPointF(30, 50));
+    const QPoint in_window = canvas.view().viewport()->mapTo(&canvas.widget, in_view);
+    QCOMPARE(canvas.scene().scene_pos_to_main_window_pos({30, 50}), in_window);
+    QCOMPARE(canvas.scene().scene_point_to_screen_point(30, 50),
+             canvas.widget.mapToGlobal(in_window));
+  }
+};
+
+const AddTest<CanvasSceneTest> add("canvas_scene_test");
+#include "canvas_scene_test.moc"

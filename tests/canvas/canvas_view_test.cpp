@@ -1,0 +1,306 @@
+#include "canvas/canvas_view.h"
+
+#include <QLabel>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include "canvas/items/code_line_item.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+constexpr QPoint up(0, 120);
+constexpr QPoint down(0, -120);
+
+// Enough lines to scroll a long way in both directions.
+QString long_text() {
+  QString text;
+  for (int i = 0; i < 300; ++i) text += QString("value_%1 = %2\n").arg(i).arg(QString(200, '1'));
+  return text;
+}
+
+void turn_wheel(QGraphicsView& view, const QPointF& place, const QPoint& turn,
+                Qt::KeyboardModifiers keys = {}, const QPoint& pixels = {}) {
+  QWheelEvent event(place, view.viewport()->mapToGlobal(place), pixels, turn, {}, keys,
+                    Qt::NoScrollPhase, false);
+  QCoreApplication::sendEvent(view.viewport(), &event);
+}
+
+void move_pointer(QGraphicsView& view, const QPointF& place, Qt::MouseButtons held = {}) {
+  QMouseEvent event(QEvent::MouseMove, place, view.viewport()->mapToGlobal(place), {}, held, {});
+  QCoreApplication::sendEvent(view.viewport(), &event);
+}
+
+void drag(QGraphicsView& view, Qt::MouseButton button, const QPoint& from, const QPoint& to) {
+  QTest::mousePress(view.viewport(), button, {}, from);
+  move_pointer(view, to, button);
+  QTest::mouseRelease(view.viewport(), button, {}, to);
+}
+
+QPoint bars(const QGraphicsView& view) {
+  return {view.horizontalScrollBar()->value(), view.verticalScrollBar()->value()};
+}
+
+// A canvas in its window, away from all edges of the scene.
+struct ShownCanvas : TestCanvas {
+  ShownCanvas() : TestCanvas(long_text()) {
+    widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&widget));
+    view().horizontalScrollBar()->setValue(500);
+    view().verticalScrollBar()->setValue(2000);
+    QCOMPARE(bars(view()), QPoint(500, 2000));
+  }
+};
+
+struct KeyReader : VoiceEditTarget {
+  void set_cursor_position(std::optional<int>, bool) override {}
+  void move_cursor_left() override {}
+  void move_cursor_right() override {}
+  std::pair<QString, int> get_line_text_and_cursor_pos() const override { return {}; }
+  void handle_key(QKeyEvent* event) override { keys += event->text(); }
+
+  QString keys;
+};
+
+}  // namespace
+
+class CanvasViewTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void zooming_keeps_the_point_under_the_pointer() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const QPointF pointer(613, 127);
+    const QPointF point = view.mapToScene(pointer.toPoint());
+    for (int i = 0; i < 12; ++i) turn_wheel(view, pointer, up, Qt::ControlModifier);
+    for (int i = 0; i < 15; ++i) turn_wheel(view, pointer, down, Qt::ShiftModifier);
+    QCOMPARE(view.transform().m11(), std::pow(1.1, -3));
+    QVERIFY((view.mapFromScene(point) - pointer.toPoint()).manhattanLength() <= 3);
+  }
+
+  void wheels_and_touchpads_zoom_both_ways() {
+    struct {
+      QPoint turn, pixels;
+      double scale;
+    } const cases[] = {
+        // A mouse under X11 counts no pixels.
+        {up, {}, 1.1},
+        {down, {}, 1 / 1.1},
+        {{}, {0, 4}, 1.1},
+        {up, {0, -4}, 1 / 1.1},
+        // The end of a gesture
+        {{}, {}, 1},
+    };
+    for (const auto& [turn, pixels, scale] : cases) {
+      TestCanvas canvas;
+      turn_wheel(canvas.view(), {20, 20}, turn, Qt::MetaModifier, pixels);
+      QCOMPARE(canvas.view().transform().m11(), scale);
+    }
+  }
+
+  void zoom_stops_at_its_limits() {
+    TestCanvas canvas;
+    CanvasView& view = canvas.view();
+    for (int i = 0; i < 45; ++i) view.voice_fangda();
+    QCOMPARE(view.transform().m11(), std::pow(1.1, 40));
+    view.voice_fangda(false);
+    QCOMPARE(view.transform().m11(), std::pow(1.1, 39));
+
+    TestCanvas other;
+    for (int i = 0; i < 35; ++i) other.view().voice_fangda(false);
+    QCOMPARE(other.view().transform().m11(), std::pow(1.1, -29));
+  }
+
+  void the_wheel_scrolls() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const int width = view.viewport()->width();
+    struct {
+      int x, turn, moved;
+    } const cases[] = {{9, 120, -53}, {9, -120, 53}, {9, 240, -80},           {9, 51, -31},
+                       {9, 50, 0},    {9, -50, 0},   {width - 100, 120, -53}, {width - 99, 120, 0}};
+    for (const auto& [x, turn, moved] : cases) {
+      const QPoint before = bars(view);
+      turn_wheel(view, {double(x), 30}, {0, turn});
+      QCOMPARE(bars(view) - before, QPoint(0, moved));
+    }
+  }
+
+  void the_middle_button_and_the_space_key_move_the_canvas() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const QPoint on_a_line(300, 300);
+    const LinePtr line = canvas.scene().line_at(view.mapToScene(on_a_line));
+    canvas.scene().line_items().first_code_item(line)->setTextInteractionFlags(
+        Qt::TextEditorInteraction);
+    QTest::keyPress(&view, Qt::Key_Space);
+    drag(view, Qt::LeftButton, on_a_line, on_a_line + QPoint(-30, 70));
+    QTest::keyRelease(&view, Qt::Key_Space);
+    QCOMPARE(bars(view), QPoint(530, 1930));
+    QVERIFY(!canvas.scene().posline);
+
+    drag(view, Qt::MiddleButton, on_a_line, on_a_line + QPoint(30, -70));
+    QCOMPARE(bars(view), QPoint(500, 2000));
+    QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, on_a_line);
+    QCOMPARE(canvas.scene().posline, line);
+  }
+
+  void a_slow_drag_on_a_fine_screen_does_not_slip() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    QTest::mousePress(view.viewport(), Qt::MiddleButton, {}, {300, 300});
+    for (int i = 1; i <= 40; ++i)
+      move_pointer(view, {300 + i * 0.4, 300 - i * 0.4}, Qt::MiddleButton);
+    QCOMPARE(bars(view), QPoint(484, 2016));
+  }
+
+  void a_jump_brings_a_line_into_sight() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    for (const int number : {1, 290, 150}) {
+      const LinePtr line = canvas.line(number);
+      QCOMPARE(view.jump_to_item_line(line), false);
+      QVERIFY(view.point_is_in_view(line->x, line->y) &&
+              view.point_is_in_view(line->x, line->bottom()));
+    }
+    CanvasItem& item = *canvas.scene().items_of(canvas.line(30)).first();
+    QCOMPARE(view.jump_to_item_line(item), false);
+    QVERIFY(view.visible_scene_rect().intersects(item.Rect()));
+    QCOMPARE(canvas.host().state.past_line_list.last().line.lock(), canvas.line(30));
+
+    canvas.widget.stop_jump = true;
+    const QPoint before = bars(view);
+    QCOMPARE(view.jump_to_item_line(canvas.line(290)), std::nullopt);
+    QCOMPARE(bars(view), before);
+  }
+
+  void a_jump_to_a_line_in_sight_moves_nothing() {
+    TestCanvas canvas("a = 1\nb = 2\n");
+    canvas.widget.show();
+    const QPoint before = bars(canvas.view());
+    QCOMPARE(canvas.view().jump_to_item_line(canvas.line(2)), true);
+    QCOMPARE(bars(canvas.view()), before);
+    QVERIFY(canvas.scene().jump_item_visible);
+  }
+
+  void other_views_hold_still_while_a_line_is_in_edit() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    SceneView other(nullptr);
+    other.setScene(&canvas.scene());
+    canvas.scene().canvas_view = &other;
+    canvas.scene().stop_scrollContentsBy = true;
+
+    const QPointF corner = view.mapToScene(0, 0);
+    view.horizontalScrollBar()->setValue(0);
+    view.verticalScrollBar()->setValue(100);
+    QCOMPARE(bars(view), QPoint(500, 2000));
+    QCOMPARE(view.mapToScene(0, 0), corner);
+
+    // Unless they are asked to move.
+    turn_wheel(view, {9, 9}, down);
+    QCOMPARE(bars(view), QPoint(500, 2053));
+    QCOMPARE(view.jump_to_item_line(canvas.line(1)), false);
+    QVERIFY(view.point_is_in_view(canvas.line(1)->x, canvas.line(1)->y));
+    QVERIFY(canvas.scene().stop_scrollContentsBy);
+
+    QFocusEvent focus(QEvent::FocusIn);
+    QCoreApplication::sendEvent(&view, &focus);
+    QCOMPARE(canvas.scene().canvas_view, &view);
+    view.verticalScrollBar()->setValue(100);
+    QCOMPARE(bars(view).y(), 100);
+  }
+
+  void spoken_moves_stop_at_the_end_and_where_the_view_is_fixed() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const QPoint third(view.viewport()->width() / 3, view.viewport()->height() / 3);
+    view.moveViewUp_half();
+    view.moveViewLeft_half(-1);
+    QCOMPARE(bars(view), QPoint(500 + third.x(), 2000 - third.y()));
+    QCOMPARE(canvas.messages, QStringList());
+    view.moveViewDown_h(1'000'000);
+    QCOMPARE(bars(view).y(), view.verticalScrollBar()->maximum());
+    QCOMPARE(canvas.messages, QStringList("Bottom!"));
+
+    view.fix_pos = true;
+    view.moveViewUp_half();
+    QCOMPARE(bars(view).y(), view.verticalScrollBar()->maximum());
+  }
+
+  void keys_go_to_the_voice_input_when_it_asks_for_them() {
+    TestCanvas canvas;
+    KeyReader reader;
+    canvas.host().state.text_edit_2 = &reader;
+    QTest::keyClicks(&canvas.view(), "a");
+    canvas.host().state.text_edit_2_type = 0;
+    QTest::keyClicks(&canvas.view(), "b ");
+    QCOMPARE(reader.keys, "b ");
+  }
+
+  void a_refused_press_is_the_only_one() {
+    ShownCanvas canvas;
+    canvas.scene().refuse_mouse_press = true;
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
+    QVERIFY(!canvas.scene().posline);
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
+    QVERIFY(canvas.scene().posline);
+  }
+
+  void tips_and_errors_are_counted_in_the_corner() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const auto* label = view.viewport()->findChild<QLabel*>();
+    view.show_tips_and_err();
+    QVERIFY(!label->isVisible());
+
+    canvas.scene().tip_info_lines = {canvas.line(1), canvas.line(2)};
+    canvas.scene().err_info_lines = {canvas.line(3)};
+    view.show_tips_and_err();
+    QVERIFY(label->isVisible());
+    QCOMPARE(label->text(), "()tips: 2, <span style='color: red;'>err: 1</span>");
+    canvas.scene().err_info_lines.clear();
+    turn_wheel(view, {9, 9}, down);
+    QCOMPARE(label->text(), "tips: 2, err: 0");
+
+    canvas.widget.resize(700, 500);
+    QCoreApplication::processEvents();
+    view.verticalScrollBar()->setValue(0);
+    QCOMPARE(label->geometry().bottom(), view.viewport()->height() - 6);
+    QVERIFY(view.viewport()->rect().contains(label->geometry()));
+    QVERIFY(view.is_in_bottom_right_corner(label->geometry().center()));
+  }
+
+  void a_view_without_a_scene_takes_all_events() {
+    CanvasWidget* const no_widget = nullptr;
+    CanvasView view(nullptr, no_widget);
+    view.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&view));
+    drag(view, Qt::MiddleButton, {9, 9}, {20, 20});
+    turn_wheel(view, {9, 9}, up);
+    turn_wheel(view, {9, 9}, up, Qt::ControlModifier);
+    QTest::keyClick(&view, Qt::Key_Space);
+    view.show_tips_and_err();
+    QCOMPARE(view.jump_to_item_line(LinePtr()), std::nullopt);
+  }
+
+  void it_notes_where_the_pointer_is() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    const QPoint middle = view.viewport()->rect().center();
+    canvas.scene().keypress_pos = {{1, 1}};
+    for (int i = 0; i < 7; ++i) move_pointer(view, middle + QPoint(200, 97 + i));
+    QCOMPARE(view.move_pos_list.size(), 5);
+    QCOMPARE(view.move_pos_list.first(), middle + QPoint(200, 99));
+    QCOMPARE(canvas.scene().keypress_pos.size(), 8);
+    QVERIFY(!view.point_in_center_aera_flag());
+    move_pointer(view, middle + QPoint(-200, 100));
+    QVERIFY(view.point_in_center_aera_flag());
+    QCOMPARE(canvas.host().state.mouse_move_view, &view);
+  }
+};
+
+const AddTest<CanvasViewTest> add("canvas_view_test");
+#include "canvas_view_test.moc"

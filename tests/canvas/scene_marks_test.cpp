@@ -1,0 +1,173 @@
+#include "canvas/scene_marks.h"
+
+#include "canvas/canvas_colors.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+const QString code =
+    "def total(first, second):\n    both = first\n    both += second\n    return both\n";
+
+// Twice as large, so that thin lines have pixels of their own colour.
+QImage picture_of(CanvasScene& scene, const QRectF& part) {
+  QImage image(part.size().toSize() * 2, QImage::Format_RGB32);
+  QPainter painter(&image);
+  scene.render(&painter, image.rect(), part);
+  return image;
+}
+
+// With the room right of it.
+QImage picture_of(TestCanvas& canvas, int line) {
+  return picture_of(canvas.scene(), row_of(*canvas.line(line)).adjusted(0, 0, 200, 0));
+}
+
+bool has_color(const QImage& image, QRgb color) {
+  for (int y = 0; y < image.height(); ++y) {
+    const auto* pixels = reinterpret_cast<const QRgb*>(image.constScanLine(y));
+    if (std::find(pixels, pixels + image.width(), color) != pixels + image.width()) return true;
+  }
+  return false;
+}
+
+struct Mark {
+  const char* name;
+  QRgb color;
+  std::function<void(CanvasScene& scene, const LinePtr& line)> set;
+};
+const Mark marks[] = {
+    {"current line", accent_color, [](auto& scene, auto& line) { scene.posline = line; }},
+    {"selected line", selected_edge_color,
+     [](auto& scene, auto& line) { scene.selected_item_lines = {line}; }},
+    {"line jumped to", match_color,
+     [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
+    {"breakpoint", breakpoint_color,
+     [](auto& scene, auto& line) { scene.breakpoint_lines = {line}; }},
+    {"trace stop", note_color, [](auto& scene, auto& line) { scene.trace_stop_lines = {line}; }},
+    {"executed line", executed_color,
+     [](auto& scene, auto& line) { scene.executed_lines = {line}; }},
+    {"error", danger_color, [](auto&, auto& line) { record_of(*line).err_info = {"wrong"}; }},
+    {"tip", note_color, [](auto&, auto& line) { record_of(*line).tip_info = {"better"}; }},
+    {"highlighted text", 0xff123456,
+     [](auto&, auto& line) {
+       record_of(*line).highlights = {{0, 4, 0xff123456}};
+     }},
+    {"match", match_color,
+     [](auto& scene, auto& line) {
+       scene.searched_item_lines_info = {{line, 0, 4}};
+       scene.draw_searched_lines_flag = true;
+     }},
+    {"current match", accent_color,
+     [](auto& scene, auto& line) {
+       scene.searched_item_lines_info = {{line, 0, 4}};
+       scene.current_match = 0;
+       scene.draw_searched_lines_flag = true;
+     }},
+    {"same word", same_word_color,
+     [](auto& scene, auto& line) {
+       scene.searched_item_lines_info_at_press = {{line, 0, 4}};
+     }},
+    {"line to be replaced", old_line_color,
+     [](auto& scene, auto& line) {
+       scene.compare_lines = {"delete"};
+       scene.replace_aim_lines = {line};
+     }},
+    {"new line", new_line_color,
+     [](auto& scene, auto& line) {
+       scene.compare_lines = {"insert", "\n", "both = 0"};
+       scene.compare_info_line = line;
+     }},
+    {"suggestion", muted_text_color,
+     [](auto& scene, auto& line) {
+       scene.activeTextItem = scene.line_items().first_code_item(line);
+       scene.super_completion = " + 1";
+     }},
+    {"voice cursor", accent_color,
+     [](auto& scene, auto& line) {
+       scene.now_cursor_info = {line, 2};
+     }},
+    {"fixed cursor", note_color,
+     [](auto& scene, auto& line) {
+       scene.fix_cursor_info = {line, 99};
+       scene.show_guding_line = true;
+     }},
+};
+
+}  // namespace
+
+class SceneMarksTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void each_mark_shows_in_the_row_of_its_line_alone();
+  void a_part_is_painted_like_the_whole();
+  void marks_of_lines_that_have_left_the_canvas_are_not_painted();
+  void spoken_numbers_find_the_lines_in_sight();
+};
+
+void SceneMarksTest::each_mark_shows_in_the_row_of_its_line_alone() {
+  for (const Mark& mark : marks) {
+    TestCanvas canvas(code);
+    QList<QImage> before;
+    for (int i = 1; i <= 4; ++i) before += picture_of(canvas, i);
+    mark.set(canvas.scene(), canvas.line(3));
+    for (int i = 1; i <= 4; ++i) {
+      const QImage now = picture_of(canvas, i);
+      QVERIFY2((now != before[i - 1]) == (i == 3), mark.name);
+      if (i == 3) QVERIFY2(has_color(now, mark.color), mark.name);
+    }
+  }
+}
+
+void SceneMarksTest::a_part_is_painted_like_the_whole() {
+  TestCanvas canvas(code);
+  CanvasScene& scene = canvas.scene();
+  for (const Mark& mark : marks) mark.set(scene, canvas.line(2));
+  scene.selected_item_lines = {canvas.line(4), canvas.line(3)};
+  const QRectF all(0, 0, 600, 300);
+  const QImage whole = picture_of(scene, all);
+  for (int y = 0; y < all.height(); y += 5) {
+    const QRectF strip(0, y, all.width(), 5);
+    QCOMPARE(picture_of(scene, strip), whole.copy(0, 2 * y, whole.width(), 10));
+  }
+}
+
+void SceneMarksTest::marks_of_lines_that_have_left_the_canvas_are_not_painted() {
+  const QRectF all(0, 0, 600, 300);
+  const auto picture_without_function = [&all](bool is_marked) {
+    TestCanvas canvas(code + "total(1, 2)\n");
+    CanvasScene& scene = canvas.scene();
+    if (is_marked) {
+      for (const Mark& mark : marks) mark.set(scene, canvas.line(3));
+    }
+    const LinePtr header = canvas.line(1);  // as an undo step would keep it
+    scene.document().take_line(header);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    return picture_of(scene, all);
+  };
+  QCOMPARE(picture_without_function(true), picture_without_function(false));
+}
+
+void SceneMarksTest::spoken_numbers_find_the_lines_in_sight() {
+  TestCanvas canvas(QString("x = 1\n\n").repeated(60));
+  canvas.widget.resize(600, 3000);
+  canvas.widget.show();
+  canvas.scene().update_view_blank_when_move();
+  const QList<LinePtr>& lines = canvas.host().state.voice_choose_lines_list;
+  // The commands look a number up at this place.
+  const auto place_of = [](int number) {
+    for (const int ten : {60, 50, 40, 30, 20}) {
+      if (number > ten) return number - 10 - ten / 10;
+    }
+    return number - 1;
+  };
+  const std::pair<int, int> lines_with_text[] = {{1, 1},   {9, 9},   {21, 10}, {29, 18},
+                                                 {41, 19}, {49, 27}, {51, 28}, {54, 31},
+                                                 {56, 32}, {59, 35}, {61, 36}, {70, 45}};
+  for (const auto& [number, line] : lines_with_text)
+    QCOMPARE(lines.value(place_of(number)), canvas.line(2 * line - 1));
+  for (const int command : {31, 39, 55, 71}) QCOMPARE(lines.value(place_of(command)), nullptr);
+}
+
+const AddTest<SceneMarksTest> add("scene_marks_test");
+#include "scene_marks_test.moc"

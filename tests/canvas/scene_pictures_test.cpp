@@ -1,0 +1,228 @@
+#include "canvas/scene_pictures.h"
+
+#include <QFileDialog>
+
+#include "base/files.h"
+#include "canvas/items/canvas_animated_image_item.h"
+#include "canvas/items/canvas_pixmap_item.h"
+#include "canvas/items/code_line_item.h"
+#include "test_canvas.h"
+#include "test_items.h"
+#include "test_registry.h"
+
+namespace {
+
+// Pictures stand in brackets: "x = [logo]"
+QString shown(const std::vector<CanvasItemPtr>& items) {
+  QString text;
+  for (const CanvasItemPtr& item : items)
+    text += item->item_type == CanvasItem::Picture ? '[' + item->toPlainText() + ']'
+                                                   : item->toPlainText();
+  return text;
+}
+
+QString shown(const LinePtr& line) {
+  return LineItems::has_items(*line) ? shown(find_record(*line)->items)
+                                     : line->text_find().toString();
+}
+
+std::vector<CanvasItemPtr> items_of(const QString& text) {
+  std::vector<CanvasItemPtr> items;
+  for (const QString& piece : text.split('[')) {
+    const QStringList parts = piece.split(']');
+    if (parts.size() > 1) items.emplace_back(new CanvasPixmapItem("", parts[0], QPixmap(9, 9)));
+    items.emplace_back(new CanvasCodeLineItem(parts.last()));
+  }
+  return items;
+}
+
+}  // namespace
+
+class ScenePicturesTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    folder_.emplace();
+    QPixmap pixmap(40, 50);
+    pixmap.fill(Qt::green);
+    for (const char* name : {"logo.png", "猫.PNG", "my logo.png", "class.png", "2d.png"})
+      QVERIFY(pixmap.save(folder_->filePath(name), "PNG"));
+    QVERIFY(write_file(folder_->filePath("wave.gif"), moving_gif()));
+    QVERIFY(write_file(folder_->filePath("broken.png"), "no picture"));
+  }
+
+  void pictures_follow_their_names_data() {
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("after");
+    const std::array<QString, 3> rows[] = {
+        {"a = [logo]", "long_name = logo + 1", "long_name = [logo] + 1"},
+        {"[logo].x", "print(logo)", "print([logo])"},
+        {"logo = [logo]", "logo2 = logo", "logo2 = [logo]"},
+        {"[logo] = logo", "x = logo", "x = logo"},
+        {"[logo] + [cat]", "cat", "[cat]"},
+        {"[logo] + [logo]", "logo", "[logo]"},
+        {"[cat] + [logo]", "logo + cat", "logo + [cat]"},
+        {"[猫].x", "a = 猫.x", "a = [猫].x"},
+        {"[logo]", "my_logo", "my_logo"},
+        {"[logo]", "logo2", "logo2"},
+        {"[logo]", "é_logo logo", "é_logo [logo]"},
+        {"x[logo]", "xlogo", "x[logo]"},  // typed beside it, and a blank may follow
+        {"[logo]", "", ""},
+    };
+    for (const auto& [before, text, after] : rows)
+      QTest::addRow("%s -> %s", qPrintable(before), qPrintable(text)) << before << text << after;
+  }
+
+  void pictures_follow_their_names() {
+    QFETCH(QString, before);
+    QFETCH(QString, text);
+    const std::vector<CanvasItemPtr> items = items_for_text(text, items_of(before));
+    QTEST(shown(items), "after");
+    // One can type before, between and behind pictures.
+    for (size_t i = 0; i < items.size(); ++i)
+      QCOMPARE(items[i]->item_type, i % 2 ? CanvasItem::Picture : CanvasItem::Code);
+  }
+
+  void a_picture_goes_where_the_cursor_is_data() {
+    QTest::addColumn<QString>("file");
+    QTest::addColumn<int>("index");
+    QTest::addColumn<QString>("line");
+    QTest::addColumn<QString>("message");
+    QTest::newRow("end") << "logo.png" << 7 << "x = a+1 [logo]"
+                         << "";
+    QTest::newRow("between") << "猫.PNG" << 6 << "x = a+[猫] 1"
+                             << "";
+    QTest::newRow("in a word") << "wave.gif" << 0 << "[wave] x = a+1"
+                               << "";
+    QTest::newRow("no name") << "my logo.png" << 7 << "x = a+1"
+                             << "my logo.png can't stand";
+    QTest::newRow("keyword") << "class.png" << 7 << "x = a+1"
+                             << "class.png can't stand";
+    QTest::newRow("digit") << "2d.png" << 7 << "x = a+1"
+                           << "2d.png can't stand";
+    QTest::newRow("broken") << "broken.png" << 7 << "x = a+1"
+                            << "broken.png has no picture";
+  }
+
+  void a_picture_goes_where_the_cursor_is() {
+    QFETCH(QString, file);
+    QFETCH(int, index);
+    QFETCH(QString, line);
+    QFETCH(QString, message);
+    TestCanvas canvas("x = a+1\ny = 2\n");
+    ScenePictures pictures(canvas.scene());
+    QCOMPARE(pictures.insert_picture(folder_->filePath(file), canvas.line(1), index),
+             message.isEmpty());
+    QCOMPARE(shown(canvas.line(1)), line);
+    QCOMPARE(canvas.scene().document().text(), QString(line).remove('[').remove(']') + "\ny = 2\n");
+    QCOMPARE(canvas.messages.value(0).first(message.size()), message);
+  }
+
+  void a_second_picture_leaves_the_first_alone() {
+    TestCanvas canvas("logo\n");
+    ScenePictures pictures(canvas.scene());
+    const LinePtr line = canvas.line(1);
+    const QString logo = folder_->filePath("logo.png");
+    QVERIFY(pictures.insert_picture(logo, line, 0));  // its name is there already
+    QCOMPARE(shown(line), "[logo]");
+    QVERIFY(pictures.insert_picture(folder_->filePath("wave.gif"), line, 0));
+    QVERIFY(pictures.insert_picture(logo, line, 99));
+    QCOMPARE(shown(line), "[wave] [logo] [logo]");
+    canvas.scene().document().set_text(line, "f(logo, wave)");
+    canvas.scene().changed_layer_lists_check_subitems_and_boundary();
+    QCOMPARE(shown(line), "f(logo, [wave])");
+  }
+
+  void a_taken_picture_comes_back_to_its_place() {
+    TestCanvas canvas("x = \n");
+    ScenePictures pictures(canvas.scene());
+    const LinePtr line = canvas.line(1);
+    QVERIFY(pictures.insert_picture(folder_->filePath("logo.png"), line, 4));
+    for (const char* text : {"x = logo + 1", "x =  + 1", "x"}) {
+      std::vector<CanvasItemPtr> items = std::exchange(record_of(*line).items, {});
+      CanvasItemPtr picture = std::move(take_pictures(items).begin()->second);
+      canvas.scene().removeItem(&picture->graphics());
+      canvas.scene().document().set_text(line, text);
+      pictures.recover_insert_pixmap_item(std::move(picture));
+      QCOMPARE(shown(line), text == QString("x") ? "x [logo]" : "x = [logo] + 1");
+    }
+  }
+
+  void the_folder_shows_all_its_pictures_and_all_texts_again() {
+    const QString text =
+        "def wave(logo):\n    return logo.my_logo, broken, 猫  # logo\nlogos = 1\n";
+    TestCanvas canvas(text);
+    ScenePictures pictures(canvas.scene());
+    canvas.host().state.pics_path = folder_->path();
+    const auto lines = [&canvas] {
+      return QStringList{shown(canvas.line(1)), shown(canvas.line(1)->house()->name_line()),
+                         shown(canvas.line(2)), shown(canvas.line(3))};
+    };
+    const QStringList texts{"def wave(logo):", "def wave(logo):",
+                            "return logo.my_logo, broken, 猫  # logo", "logos = 1"};
+    const QStringList with_pictures{"def [wave]([logo]):", "def [wave]([logo]):",
+                                    "return [logo].my_logo, broken, [猫]  # [logo]", "logos = 1"};
+    for (const QStringList& expected : {with_pictures, texts, with_pictures}) {
+      pictures.All_instead_line_use_pic_item();
+      QTRY_COMPARE(lines(), expected);
+    }
+    canvas.scene().document().set_text(canvas.line(3), "logo");
+    canvas.scene().changed_layer_lists_check_subitems_and_boundary();
+    pictures.All_instead_line_use_pic_item();  // not all are shown
+    QTRY_COMPARE(lines().last(), "[logo]");
+    QCOMPARE(lines().first(), with_pictures.first());
+    QCOMPARE(canvas.scene().document().text(), QString(text).replace("logos = 1", "logo"));
+  }
+
+  void the_user_chooses_the_file() {
+    TestCanvas canvas("x = 1\n");
+    ScenePictures pictures(canvas.scene());
+    pictures.create_pixmap_item();
+    QCOMPARE(canvas.messages.size(), 1);  // no line was clicked
+    canvas.scene().posline = canvas.line(1);
+    pictures.create_pixmap_item();
+    auto* dialog = canvas.widget.findChild<QFileDialog*>();
+    QVERIFY(dialog);
+    emit dialog->fileSelected(folder_->filePath("logo.png"));
+    QCOMPARE(shown(canvas.line(1)), "x = 1 [logo]");
+  }
+
+  void a_copy_shows_the_same() {
+    TestCanvas canvas("x = \n");
+    ScenePictures pictures(canvas.scene());
+    QVERIFY(pictures.insert_picture(folder_->filePath("wave.gif"), canvas.line(1), 4));
+    for (CanvasItem* item : canvas.scene().items_of(canvas.line(1))) {
+      item->original_opacity = 0.5;
+      item->effect.current_height = 5;
+      const CanvasItemPtr copy = ScenePictures::deepcopy_item(*item);
+      QCOMPARE(copy->item_type, item->item_type);
+      QCOMPARE(copy->toPlainText(), item->toPlainText());
+      QCOMPARE(copy->graphics().pos(), item->graphics().pos());
+      QCOMPARE(copy->graphics().opacity(), 0.5);
+      QCOMPARE(copy->effect.current_height, 0);
+      QVERIFY(!copy->canvas_scene() && copy->line_belongto.expired());
+    }
+  }
+
+  void a_canvas_becomes_a_picture_file() {
+    TestCanvas canvas(QString("x = 1\n").repeated(3000));
+    ScenePictures pictures(canvas.scene());
+    const QString file = folder_->filePath("canvas.png");
+    QVERIFY(pictures.to_pic(file));
+    const QImage image(file);
+    const QSizeF size = canvas.scene().sceneRect().size();
+    QVERIFY(image.height() > 20000 && image.height() <= 32767);
+    QVERIFY(qAbs(image.width() / size.width() - image.height() / size.height()) < 0.01);
+    QVERIFY(image.pixelColor(image.width() / 4, image.height() - 400) !=
+            image.pixelColor(image.width() - 1, image.height() - 400));  // drawn to the end
+    QVERIFY(!pictures.to_pic(folder_->filePath("missing/canvas.png")));
+    QVERIFY(!pictures.to_pic(folder_->filePath("canvas.txt")));
+  }
+
+ private:
+  std::optional<QTemporaryDir> folder_;
+};
+
+const AddTest<ScenePicturesTest> add("scene_pictures_test");
+#include "scene_pictures_test.moc"

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+
+// A canvas with a Python text, as the program shows it, but without a main window.
+class TestCanvas : private CanvasHost {
+ public:
+  explicit TestCanvas(const QString& text = {}) : widget(*this) {
+    scene().create_canvas_scene_content_from_py(text);
+    scene().draw_whole_grid = true;
+    widget.resize(800, 600);
+  }
+
+  CanvasScene& scene() { return *widget.canvas_scene(); }
+  CanvasView& view() { return *widget.canvas_view(); }
+  CanvasHost& host() { return *this; }
+  // Line `number` of the file; 0 is the canvas's name line.
+  LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
+
+  QStringList messages;  // that the user would have seen, in English
+
+  CanvasWidget widget;
+
+ private:
+  QWidget* window() override { return &widget; }
+  void message_box(const UiText& text) override { messages += text.english; }
+  void show_message(QWidget*, const UiText& text, int) override { messages += text.english; }
+  void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
+};
