@@ -104,7 +104,7 @@ void LineItems::add_to_scene(const LinePtr& line) {
   for (const CanvasItemPtr& item : record_of(*line).items) {
     if (item->graphics().scene() != &scene_) scene_.addItem(&item->graphics());
   }
-  colour(*line);
+  set_token_colors(*line);
   place(*line);
   scene_.update(row_of(*line));  // what was painted for the line without items
   made_.removeIf([&line](const auto& made) { return made.expired() || made.lock() == line; });
@@ -127,7 +127,7 @@ void LineItems::take_off() {
 void LineItems::place(CodeLine& line) {
   double x = line.x;
   for (const CanvasItemPtr& item : record_of(line).items) {
-    const double margin = item->visible_left() - item->graphics().x();
+    const double margin = item->x_with_offset() - item->graphics().x();
     const double drop = item->item_type == CanvasItem::Picture ? text_drop : 0;
     item->setPos(x - margin, line.y + drop);
     x = item->right();
@@ -141,7 +141,7 @@ void LineItems::place() {
 }
 
 // Beside pictures each piece of code has colours as if the line began with it.
-void LineItems::colour(CodeLine& line) {
+void LineItems::set_token_colors(CodeLine& line) {
   for (const CanvasItemPtr& item : record_of(line).items) {
     if (item->item_type == CanvasItem::Code)
       static_cast<CanvasCodeLineItem&>(*item).set_lexer_state(line.lexer_state());
@@ -158,7 +158,7 @@ void LineItems::follow(const DocumentChange& change) {
   for (const LinePtr& line : change.changed)
     update_items_for_line_when_change(line, line->text_find().toString());
   for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
-    if (const LinePtr line = made.lock()) colour(*line);
+    if (const LinePtr line = made.lock()) set_token_colors(*line);
   }
 }
 

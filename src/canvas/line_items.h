@@ -56,7 +56,7 @@ class LineItems : public QObject {
   void add_to_scene(const LinePtr& line);
   void take_off(CodeLine& line);
   static void place(CodeLine& line);
-  static void colour(CodeLine& line);
+  static void set_token_colors(CodeLine& line);
   bool is_needed(const CodeLine& line) const;
   void trim();
 

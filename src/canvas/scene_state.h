@@ -1,8 +1,6 @@
 #pragma once
 
-#include <QColor>
 #include <QCompleter>
-#include <QMap>
 #include <QPoint>
 #include <QPointer>
 #include <QSet>

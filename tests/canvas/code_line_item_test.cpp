@@ -11,12 +11,12 @@ class CodeLineItemTest : public QObject {
   void finds_the_character_at_a_place() {
     Item item("for x in 12:");
     item.setPos(100.5, 20);
-    QCOMPARE(item.visible_left(), 104.5);
+    QCOMPARE(item.x_with_offset(), 104.5);
     for (int i = 0; i <= 12; ++i) {
       QCOMPARE(item.get_index_from_position(item.get_char_position(i)), i);
       QVERIFY(std::abs(item.get_cursor_pos_x(i) - item.get_char_position(i)) < 2);
     }
-    QCOMPARE(item.get_index_from_position(item.visible_left() - item.w()), -12);
+    QCOMPARE(item.get_index_from_position(item.x_with_offset() - item.w()), -12);
     QCOMPARE(item.get_character_pos_x_left(-3), 0);
     QCOMPARE(item.get_character_pos_x_left(99), item.w());
   }

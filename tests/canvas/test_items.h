@@ -13,7 +13,7 @@ class BoxItem : public QGraphicsRectItem, public CanvasItem {
   QGraphicsItem& graphics() override { return *this; }
   int w() const override { return int(rect().width()); }
   int h() const override { return int(rect().height()); }
-  double visible_left() const override { return x() + (item_type == Code ? 4 : 0); }
+  double x_with_offset() const override { return x() + (item_type == Code ? 4 : 0); }
   QString toPlainText(bool = true) const override { return {}; }
   ItemProperties output_property() override { return {}; }
   void highlight_itself(const QColor& = {}) override {}

@@ -23,14 +23,14 @@ CanvasScene* CanvasItem::canvas_scene() const {
   return qobject_cast<CanvasScene*>(graphics().scene());
 }
 
-QRect CanvasItem::Rect() const { return make_int_rect(visible_left(), graphics().y(), w(), h()); }
+QRect CanvasItem::Rect() const { return make_int_rect(x_with_offset(), graphics().y(), w(), h()); }
 
 bool CanvasItem::contains_point(const QPointF& point) const {
   return Rect().contains(make_int_point(point.x(), point.y()));
 }
 
 bool CanvasItem::intersects(const QRectF& rect) const {
-  return rect.intersects(QRectF(visible_left(), graphics().y(), w(), h()));
+  return rect.intersects(QRectF(x_with_offset(), graphics().y(), w(), h()));
 }
 
 void CanvasItem::setPos(const QPointF& place) {

@@ -47,8 +47,8 @@ class CanvasItem {
   virtual int w() const = 0;
   virtual int h() const = 0;
   // Where it seems to begin: code keeps a margin.
-  virtual double visible_left() const { return graphics().x(); }
-  int right() const { return int(visible_left() + w()); }
+  virtual double x_with_offset() const { return graphics().x(); }
+  int right() const { return int(x_with_offset() + w()); }
   int bottom() const { return int(graphics().y() + h()); }
   QRect Rect() const;
   bool contains_point(const QPointF& point) const;

@@ -9,23 +9,23 @@
 
 int CanvasCodeLineItem::get_char_position(double index) const {
   const int size = real_text().size();
-  return int(visible_left() + (size ? index / size * w() : 0));
+  return int(x_with_offset() + (size ? index / size * w() : 0));
 }
 
 int CanvasCodeLineItem::get_index_from_position(double scene_x) const {
   const int width = w();
-  return width ? int(std::nearbyint((scene_x - visible_left()) / width * real_text().size())) : 0;
+  return width ? int(std::nearbyint((scene_x - x_with_offset()) / width * real_text().size())) : 0;
 }
 
 double CanvasCodeLineItem::get_character_pos_x_left(int index) const {
   if (index >= toPlainText().size()) return w();
   index = std::max(index, 0);
   const QTextLine line = document()->firstBlock().layout()->lineForTextPosition(index);
-  return line.isValid() ? line.cursorToX(index) : get_char_position(index) - visible_left();
+  return line.isValid() ? line.cursorToX(index) : get_char_position(index) - x_with_offset();
 }
 
 double CanvasCodeLineItem::get_cursor_pos_x(int cursorindex) const {
-  return visible_left() +
+  return x_with_offset() +
          get_character_pos_x_left(cursorindex == -1 ? textCursor().position() : cursorindex);
 }
 

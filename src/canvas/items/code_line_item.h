@@ -25,7 +25,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   QRectF boundingRect() const override;
   int w() const override;
   int h() const override;
-  double visible_left() const override { return x() + left_and_right_backspace; }
+  double x_with_offset() const override { return x() + left_and_right_backspace; }
   QPoint Pos() const { return Rect().topLeft(); }
 
   // Where characters stand. The first two take them for equally wide.

@@ -27,7 +27,7 @@ void draw_item_marker(QPainter& painter, const QRectF& line, const QColor& color
 
 void draw_item_outline(const CanvasItem& item, QPainter& painter) {
   const int drop = item.item_type == CanvasItem::Code ? 4 : 3;
-  draw_frame(painter, {item.visible_left(), item.graphics().y() + drop, double(item.w()),
+  draw_frame(painter, {item.x_with_offset(), item.graphics().y() + drop, double(item.w()),
                        double(item.h() - drop)});
 }
 

@@ -23,7 +23,7 @@ std::array<int, 4> reflow_line_items(const LinePtr& itemitself) {
   double left = line.x;
   double top = INFINITY;
   for (const CanvasItemPtr& item : items) {
-    item->moveBy(left - item->visible_left(), 0);
+    item->moveBy(left - item->x_with_offset(), 0);
     left = item->right() + line.xdis;
     top = std::min(top, std::nearbyint(item->graphics().y()));
   }

@@ -19,8 +19,8 @@ struct Extents {
 };
 
 // Of at least one member.
-template <typename Group>
-Extents extents_of(const Group& group) {
+template <typename LayoutGroup>
+Extents extents_of(const LayoutGroup& group) {
   const auto& first = *group.list0().front();
   Extents all = {first.x, first.y, first.x + first.w, first.y + first.h};
   for (const auto& member : group.list0()) {
@@ -32,16 +32,16 @@ Extents extents_of(const Group& group) {
   return all;
 }
 
-template <typename Group>
-Extents extents_with_gaps(const Group& group) {
+template <typename LayoutGroup>
+Extents extents_with_gaps(const LayoutGroup& group) {
   Extents all = extents_of(group);
   all.right += group.xdis;
   all.bottom += group.ydis;
   return all;
 }
 
-template <typename Group>
-ChangeFlags write_box(Group& group, double x, double y, double w, double h) {
+template <typename LayoutGroup>
+ChangeFlags write_box(LayoutGroup& group, double x, double y, double w, double h) {
   const ChangeFlags flags = {group.x != x, group.y != y, group.w != w, group.h != h};
   group.x = x;
   group.y = y;
@@ -50,38 +50,38 @@ ChangeFlags write_box(Group& group, double x, double y, double w, double h) {
   return flags;
 }
 
-template <typename Group>
-ChangeFlags fit_house_to_items(Group& group) {
+template <typename LayoutGroup>
+ChangeFlags fit_house_to_items(LayoutGroup& group) {
   if (group.list0().empty()) return nothing_to_fit;
   const auto [left, top, right, bottom] = extents_with_gaps(group);
   return write_box(group, left, top, right - left, bottom - top);
 }
 
-template <typename Group>
-ChangeFlags fit_group_left_and_size(Group& group) {
+template <typename LayoutGroup>
+ChangeFlags fit_group_left_and_size(LayoutGroup& group) {
   if (group.list0().empty()) return nothing_to_fit;
   const auto [left, top, right, bottom] = extents_with_gaps(group);
   return write_box(group, left, group.y, right - left, bottom - group.y);
 }
 
 // The height reaches from 0, not from the top of the group, and has the gap twice.
-template <typename Group>
-ChangeFlags fit_group_size(Group& group) {
+template <typename LayoutGroup>
+ChangeFlags fit_group_size(LayoutGroup& group) {
   if (group.list0().empty()) return nothing_to_fit;
   const auto [left, top, right, bottom] = extents_with_gaps(group);
   return write_box(group, group.x, group.y, right - left, bottom + group.ydis);
 }
 
-template <typename Group>
-void move_tops_to(Group& group, double y) {
+template <typename LayoutGroup>
+void move_tops_to(LayoutGroup& group, double y) {
   for (const auto& member : group.list0()) {
     if (member->y != y) member->moveBy(0, y - member->y);
   }
 }
 
 // Moves all members up to the highest. The height is that from before; fit again for the new one.
-template <typename Group>
-ChangeFlags align_group_tops(Group& group) {
+template <typename LayoutGroup>
+ChangeFlags align_group_tops(LayoutGroup& group) {
   if (group.list0().empty()) return nothing_to_fit;
   const auto [left, top, right, bottom] = extents_with_gaps(group);
   const ChangeFlags flags = write_box(group, group.x, top, right - group.x, bottom - top);
@@ -91,8 +91,9 @@ ChangeFlags align_group_tops(Group& group) {
 
 // Whole numbers. Only members that have members count for the height, and `poscolumn` gets its
 // extra width.
-template <typename Group>
-ChangeFlags fit_group_box_with_extension(Group& group, const Group* poscolumn = nullptr) {
+template <typename LayoutGroup>
+ChangeFlags fit_group_box_with_extension(LayoutGroup& group,
+                                         const LayoutGroup* poscolumn = nullptr) {
   if (group.list0().empty()) return nothing_to_fit;
   const Extents all = extents_with_gaps(group);
   double bottom = -INFINITY;
@@ -110,34 +111,34 @@ ChangeFlags fit_group_box_with_extension(Group& group, const Group* poscolumn = 
 }
 
 // These two leave the place of the group and end it behind its last member. False without one.
-template <typename Group>
-bool fit_column_box(Group& group) {
+template <typename LayoutGroup>
+bool fit_column_box(LayoutGroup& group) {
   if (group.list0().empty()) return false;
   group.w = extents_of(group).right - group.x;
   group.h = group.list0().back()->bottom() + group.ydis - group.y;
   return true;
 }
 
-template <typename Group>
-bool fit_row_box(Group& group) {
+template <typename LayoutGroup>
+bool fit_row_box(LayoutGroup& group) {
   if (group.list0().empty()) return false;
   group.w = group.list0().back()->right() + group.xdis - group.x;
   group.h = extents_of(group).bottom - group.y;
   return true;
 }
 
-template <typename Group>
-bool fit_column_box_2(Group& group) {
+template <typename LayoutGroup>
+bool fit_column_box_2(LayoutGroup& group) {
   return fit_column_box(group);
 }
 
-template <typename Group>
-bool fit_row_box_2(Group& group) {
+template <typename LayoutGroup>
+bool fit_row_box_2(LayoutGroup& group) {
   return fit_row_box(group);
 }
 
-template <typename Group>
-void fit_column_box_guarded(Group& group) {
+template <typename LayoutGroup>
+void fit_column_box_guarded(LayoutGroup& group) {
   fit_column_box(group);
 }
 

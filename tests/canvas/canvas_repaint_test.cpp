@@ -1,0 +1,114 @@
+#include <QRandomGenerator>
+#include <QScreen>
+#include <QScrollBar>
+
+#include "base/files.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+// A user who clicks, scrolls, zooms and edits without a plan.
+class RandomUser {
+ public:
+  RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
+
+  QString act() {
+    switch (random_.bounded(6)) {
+      case 0: {
+        const QPoint place(random_.bounded(view().width()), random_.bounded(view().height()));
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, place);
+        return "click";
+      }
+      case 1:
+        move(*view().verticalScrollBar());
+        return "scroll";
+      case 2:
+        move(*view().horizontalScrollBar());
+        return "scroll sideways";
+      case 3:
+        view().keep_mouse_pos_fangda(QPointF(200, 300), 0.1, random_.bounded(2));
+        return "zoom";
+      case 4:
+        edit();
+        return "edit";
+      default:
+        QTest::keyClick(view().viewport(), random_.bounded(2) ? Qt::Key_Right : Qt::Key_End);
+        return "key";
+    }
+  }
+
+ private:
+  CanvasView& view() { return canvas_.view(); }
+
+  void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
+
+  void edit() {
+    CanvasDocument& document = canvas_.scene().document();
+    const QList<CodeLine*> seen =
+        lines_in(*document.canvas_whole_grid(), view().visible_scene_rect());
+    if (seen.isEmpty()) return;
+    const LinePtr line =
+        canvas_.line(seen[random_.bounded(int(seen.size()))]->codelineno_with_comment());
+    if (!line) return;
+    if (random_.bounded(2))
+      document.set_text(line, line->text_find().toString() + " '''");
+    else
+      document.insert_line(line->codelineno_with_comment(),
+                           std::make_shared<CodeLine>("    def 新(self): pass"));
+    canvas_.scene().changed_layer_lists_check_subitems_and_boundary();
+  }
+
+  TestCanvas& canvas_;
+  QRandomGenerator random_;
+};
+
+// How many pixels differ visibly.
+int difference(const QImage& a, const QImage& b) {
+  if (a == b) return 0;
+  int count = 0;
+  for (int y = 0; y < a.height(); ++y) {
+    for (int x = 0; x < a.width(); ++x) {
+      const QColor left = a.pixelColor(x, y);
+      const QColor right = b.pixelColor(x, y);
+      count += std::abs(left.green() - right.green()) > 60;
+    }
+  }
+  return count;
+}
+
+}  // namespace
+
+class CanvasRepaintTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void what_was_painted_bit_by_bit_equals_a_whole_picture_data() {
+    QTest::addColumn<quint32>("seed");
+    for (quint32 seed = 1; seed <= 6; ++seed) QTest::addRow("%u", seed) << seed;
+  }
+
+  void what_was_painted_bit_by_bit_equals_a_whole_picture() {
+    QFETCH(quint32, seed);
+    const Result<QString> text = read_text("/usr/lib/python3.11/dataclasses.py");
+    QVERIFY(text.has_value());
+    TestCanvas canvas(*text);
+    canvas.host().state.always_show_lineno = true;
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    RandomUser user(canvas, seed);
+    QStringList done;
+    for (int step = 0; step < 60; ++step) {
+      done += user.act();
+      QCoreApplication::processEvents();
+      const QImage seen = canvas.widget.screen()->grabWindow(canvas.widget.winId()).toImage();
+      const QImage whole = canvas.widget.grab().toImage();
+      QCOMPARE(seen.size(), whole.size());
+      // After scrolling sideways a column of letters may stand a quarter of a pixel beside its
+      // place.
+      QVERIFY2(difference(seen, whole) < 20, qPrintable(done.join(", ")));
+    }
+  }
+};
+
+const AddTest<CanvasRepaintTest> add("canvas_repaint_test");
+#include "canvas_repaint_test.moc"
