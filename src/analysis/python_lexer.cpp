@@ -95,10 +95,19 @@ class CodeWalker {
                   "(?:%1\\.?(?:%1)?|\\.%1)(?:[eE][-+]?%1)?[jJ]?")
               .arg(digits));
     }();
-    position_ = number
-                    .match(code_, position_, QRegularExpression::NormalMatch,
-                           QRegularExpression::AnchorAtOffsetMatchOption)
-                    .capturedEnd();
+    position_ += number
+                     .match(possible_number(), 0, QRegularExpression::NormalMatch,
+                            QRegularExpression::AnchorAtOffsetMatchOption)
+                     .capturedLength();
+  }
+
+  // A match first looks through its whole text for half characters, and fails when there are any.
+  QStringView possible_number() const {
+    qsizetype end = position_;
+    while (continues_name(at(end)) || at(end) == '.' ||
+           ((at(end) == '+' || at(end) == '-') && (at(end - 1) | 0x20) == 'e'))
+      ++end;
+    return code_.sliced(position_, end - position_);
   }
 
   TokenKind skip_operator() {

@@ -128,6 +128,7 @@ class PythonLexerTest : public QObject {
     row("unfinished numbers", "0x 1e 1_ .5_",
         "number:0-1 name:1-2 number:3-4 name:4-5 number:6-7 name:7-8 number:9-11 name:11-12");
     row("very long number", QString(1'000'000, '7'), "number:0-1000000");
+    row("half an emoji", QString("1.5e+3") + QChar(0xd83d), "number:0-6 unknown:6-7");
     row("comment after a backslash", "\\\n# a \\", "comment:0-5");
   }
 
