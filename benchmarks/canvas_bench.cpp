@@ -115,8 +115,11 @@ void zoom_step() {
   watch.wait();
 }
 
-void repaint_at(double scale) {
+CanvasView& zoomed_view() {
   static CanvasView& view = *open_canvas(python_text()).release()->canvas_view();
+  return view;
+}
+void repaint_at(double scale, CanvasView& view = zoomed_view()) {
   if (view.transform().m11() != scale) view.setTransform(QTransform::fromScale(scale, scale));
   view.viewport()->repaint();
 }
@@ -148,8 +151,17 @@ const AddBenchmark scrolling_far = painting("canvas/scroll, 100,000 lines", [] {
 });
 const AddBenchmark scrolling_chinese = painting(
     "canvas/scroll, Chinese", [] { scroll_page(chinese_text()); }, 1.7, chinese_text);
+const AddBenchmark long_line = painting("canvas/repaint, long line", [] {
+  static const QString text = QString("v1=f(1,'s');").repeated(10'000);
+  repaint_at(1, view_of(text));
+});
 const AddBenchmark zooming = painting("canvas/zoom step", zoom_step);
 const AddBenchmark small = painting("canvas/repaint, bars", [] { repaint_at(0.3); });
+const AddBenchmark small_emoji = painting("canvas/repaint, bars for emoji", [] {
+  static const QString text =
+      QString("x = '😀 नमस्ते'  # 👨‍👩‍👧\n").repeated(1000);
+  repaint_at(0.2, view_of(text));
+});
 const AddBenchmark smallest = painting("canvas/repaint, whole file", [] { repaint_at(0.05); });
 const AddBenchmark largest = painting("canvas/repaint, large letters", [] { repaint_at(6); });
 

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
+#include <QScrollBar>
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -12,13 +13,15 @@
 
 namespace {
 
-// Items are only as wide as their text and begin below the upper edge of their line.
-void aim_at_text(QGraphicsSceneMouseEvent& event, const QList<CanvasItem*>& items) {
-  const QRectF first = items.first()->graphics().sceneBoundingRect();
-  const double right = items.last()->graphics().sceneBoundingRect().right();
+// Items are only as wide as their text, and lower than a line with a picture. Below its text an
+// item would put the cursor at the end.
+void aim_at_item(QGraphicsSceneMouseEvent& event, const QList<CanvasItem*>& items) {
+  const double x = event.scenePos().x();
+  const auto begins_before = [x](const CanvasItem* item) { return item->x_with_offset() <= x; };
+  const auto under_pointer = std::find_if(items.rbegin(), items.rend() - 1, begins_before);
+  const QRectF room = (*under_pointer)->graphics().sceneBoundingRect();
   event.setScenePos(
-      {std::clamp(event.scenePos().x(), first.left(), std::max(first.left(), right - 1)),
-       std::clamp(event.scenePos().y(), first.top() + 1, first.bottom() - 1)});
+      {std::clamp(x, room.left(), std::max(room.left(), room.right() - 1)), room.center().y()});
   event.setWidget(nullptr);  // or the toolkit looks for items at the place on the screen
 }
 
@@ -133,7 +136,8 @@ void CanvasScene::show_tips_of_syntax() {}
 void CanvasScene::cancel_action() { columns_.put_back(); }
 
 const SceneView& CanvasScene::view_in_use() const {
-  return canvas_view ? *canvas_view : *first_canvas_view_;
+  const bool shows_this = canvas_view && canvas_view->scene() == this;  // it may have moved on
+  return shows_this ? *canvas_view : *first_canvas_view_;
 }
 
 QPointF CanvasScene::scene_pos_to_main_window_pos(const QPointF& point) const {
@@ -177,13 +181,36 @@ void CanvasScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   const LinePtr line = line_at(event->scenePos());
   note_press(line, *event);
   if (event->button() == Qt::MiddleButton) return;  // drags the view; a line would take the focus
-  if (line && event->button() == Qt::LeftButton) aim_at_text(*event, items_of(line));
-  QGraphicsScene::mousePressEvent(event);
+  if (line) aim_at_item(*event, items_of(line));
+  without_scrolling([&] { QGraphicsScene::mousePressEvent(event); });
   if (!line) return;
   posline = line;
   poshouse = get_house_of_item(*line);
   poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
   update();
+}
+
+void CanvasScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
+  if (event->button() != Qt::LeftButton) return;
+  if (const LinePtr line = line_at(event->scenePos())) aim_at_item(*event, items_of(line));
+  without_scrolling([&] { QGraphicsScene::mouseDoubleClickEvent(event); });
+  // The whole line is selected. With the next move the toolkit would select a word of it.
+  if (QGraphicsItem* item = mouseGrabberItem()) item->ungrabMouse();
+}
+
+// When all of a long line gets selected, the toolkit wants to show its end. And a view that scrolls
+// repeats the last move of the pointer, which can make it scroll again, without an end.
+template <typename Handler>
+void CanvasScene::without_scrolling(Handler handle_event) {
+  if (std::exchange(handles_pointer_, true)) return;
+  QList<std::pair<QScrollBar*, int>> places;
+  for (const QGraphicsView* view : views()) {
+    for (QScrollBar* bar : {view->horizontalScrollBar(), view->verticalScrollBar()})
+      places.emplaceBack(bar, bar->value());
+  }
+  handle_event();
+  for (const auto& [bar, place] : places) bar->setValue(place);
+  handles_pointer_ = false;
 }
 
 bool CanvasScene::end_moving_columns(Qt::MouseButton button) {
@@ -208,7 +235,7 @@ void CanvasScene::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
   mousepos_y = event->scenePos().y();
   pos_line_when_move = line_at(event->scenePos());
   columns_.move_to_pointer(mousepos_y);
-  QGraphicsScene::mouseMoveEvent(event);
+  without_scrolling([&] { QGraphicsScene::mouseMoveEvent(event); });
 }
 
 void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {

@@ -118,6 +118,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void keyPressEvent(QKeyEvent* event) override;
   void inputMethodEvent(QInputMethodEvent* event) override;
   void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
 
@@ -125,6 +126,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   const SceneView& view_in_use() const;
   bool end_moving_columns(Qt::MouseButton button);
   void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
+  template <typename Handler>
+  void without_scrolling(Handler handle_event);
 
   CanvasHost& host_;
   CanvasWidget* const canvas_widget_;
@@ -137,4 +140,5 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneColumns columns_{*this};
   ScenePictures pictures_{*this};
   ScenePainter painter_{*this};
+  bool handles_pointer_ = false;
 };

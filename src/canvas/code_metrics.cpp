@@ -16,7 +16,10 @@ constexpr double height_margin = 4;
 constexpr double unlimited_width = std::numeric_limits<int>::max() / 256;
 
 bool is_printable_ascii(QStringView text) {
-  return std::ranges::all_of(text, [](QChar letter) { return letter >= u' ' && letter <= u'~'; });
+  // Without an early end the compiler tests many letters at once.
+  bool is_other = false;
+  for (const QChar letter : text) is_other |= letter < u' ' || letter > u'~';
+  return !is_other;
 }
 
 // Whether its room doesn't depend on its neighbours, as that of joined letters, signs above letters
@@ -90,6 +93,16 @@ bool CodeMetrics::is_plain(QStringView text) const {
   return has_plain_letters_ && is_printable_ascii(text);
 }
 
+qsizetype CodeMetrics::next_cut(QStringView text, qsizetype index) {
+  // Signs between Arabic words run to the left with them.
+  const auto can_cut = [text](qsizetype place) {
+    return text[place - 1].direction() == QChar::DirL && stands_alone(text[place - 1]) &&
+           stands_alone(text[place]);
+  };
+  while (index < text.size() && !can_cut(index)) ++index;
+  return std::min(index, text.size());
+}
+
 QSize CodeMetrics::size(QStringView text) const {
   const Room taken = room(text);
   return {text.isEmpty() ? 0 : int(std::nearbyint(taken.width + width_margin)),
@@ -126,6 +139,8 @@ CodeMetrics::Room CodeMetrics::room(QStringView text) const {
 }
 
 CodeMetrics::Room CodeMetrics::laid_out_room(QStringView text) const {
+  const QString key = text.toString();
+  if (const Room* found = texts_.object(key)) return *found;
   const std::unique_ptr<QTextLayout> layout = lay_out(text, font_);
   const QTextLine first = layout->lineAt(0);
   Room result{0, first.leading() + first.ascent(), first.descent()};
@@ -134,5 +149,6 @@ CodeMetrics::Room CodeMetrics::laid_out_room(QStringView text) const {
     result.width = std::max(result.width, line.naturalTextWidth());
     if (index > 0) result.below += line.height();
   }
+  texts_.insert(key, new Room(result), text.size());
   return result;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QCache>
 #include <QFont>
 #include <QHash>
 #include <QSize>
@@ -24,6 +25,8 @@ class CodeMetrics {
 
   // Whether the text is nothing but letters side by side, each as wide as a blank.
   bool is_plain(QStringView text) const;
+  // The first place from `index` on where a text can be cut without a change to its letters.
+  static qsizetype next_cut(QStringView text, qsizetype index);
   double advance() const { return plain_.width; }
   double ascent() const { return ascent_; }
   double descent() const { return plain_.below; }
@@ -49,7 +52,8 @@ class CodeMetrics {
   Room laid_out_room(QStringView text) const;
 
   const CodeFont font_;
-  Room plain_;  // of a blank
+  mutable QCache<QString, Room> texts_{100'000};  // that needed a layout
+  Room plain_;                                    // of a blank
   double ascent_ = 0;
   bool has_plain_letters_ = false;
   mutable QHash<QChar, Room> letters_;  // that stand alone

@@ -1,5 +1,6 @@
 #include "canvas/code_painter.h"
 
+#include <QCache>
 #include <algorithm>
 
 #include "canvas/letter_pictures.h"
@@ -12,6 +13,7 @@ constexpr double least_small_size = 9;  // in device pixels
 constexpr double bar_opacity = 0.62;
 constexpr double bar_height = 9;   // that of most letters
 constexpr double text_margin = 4;  // above the text of an item
+constexpr int long_line = 1000;    // generated code can have a million characters in one
 
 // The letters from ' ' to '~'.
 struct PlainLetters {
@@ -65,6 +67,32 @@ ColorSpans color_spans(QStringView text, LexerState start) {
   return spans;
 }
 
+// Of a long line, for the next repaints. The text is not kept, since it would be slow to copy and
+// to compare.
+const ColorSpans& kept_spans(QStringView text, LexerState start) {
+  constexpr qsizetype kept_bytes = 64'000'000;
+  static QCache<size_t, ColorSpans> kept(kept_bytes);
+  const size_t key =
+      qHashMulti(0, text, start.brackets, start.quote, start.triple, start.backslash);
+  if (const ColorSpans* found = kept.object(key)) return *found;
+  auto* spans = new ColorSpans(color_spans(text, start));
+  kept.insert(key, spans, std::min<qsizetype>(spans->size() * sizeof(ColorSpan), kept_bytes));
+  return *spans;
+}
+
+// The first that reaches behind a character.
+const ColorSpan* span_behind(const ColorSpans& spans, int column) {
+  return std::ranges::upper_bound(spans, column, {}, &ColorSpan::end);
+}
+
+ColorSpans part_of(const ColorSpans& spans, int start, int end) {
+  ColorSpans part;
+  for (auto span = span_behind(spans, start); span != spans.end() && span->start < end; ++span)
+    part.append(
+        {span->color, std::max(span->start, start) - start, std::min(span->end, end) - start});
+  return part;
+}
+
 // The toolkit makes a letter when it is drawn first, and keeps it.
 void make_letters(double device_scale) {
   if (device_scale < least_scale_for_letters) return;
@@ -97,7 +125,10 @@ CodePainter::CodePainter(QPainter& painter, const QRectF& exposed)
 bool CodePainter::shows_bars() const { return scale_ < least_scale_for_letters; }
 
 void CodePainter::add_code(QPointF place, QStringView text, LexerState start) {
-  add(place, text, color_spans(text, start), CodeFont::Code);
+  if (text.size() < long_line)
+    add(place, text, color_spans(text, start), CodeFont::Code);
+  else
+    add(place, text, kept_spans(text, start), CodeFont::Code);
 }
 
 void CodePainter::add_text(QPointF place, QStringView text, QRgb color, CodeFont font) {
@@ -112,11 +143,24 @@ QRectF CodePainter::text_rect(QPointF place, QStringView text, CodeFont font) co
 }
 
 void CodePainter::add(QPointF place, QStringView text, const ColorSpans& spans, CodeFont font) {
-  if (!shows_bars())
-    CodeMetrics::of(font).is_plain(text) ? add_plain(place, text, spans, font)
-                                         : add_shaped(place, text, spans, font);
-  else if (font == CodeFont::Code)
-    add_bars(place, text, spans);
+  if (shows_bars()) {
+    if (font == CodeFont::Code) add_bars(place, text, spans);
+  } else if (CodeMetrics::of(font).is_plain(text)) {
+    add_plain(place, text, spans, font);
+  } else if (text.size() < long_line) {
+    add_shaped(place, text, spans, font);
+  } else {
+    add_shaped_parts(place, text, spans, font);
+  }
+}
+
+CodePainter::Columns CodePainter::columns_in_reach(QPointF place, QStringView text,
+                                                   CodeFont font) const {
+  const double width = CodeMetrics::of(font).advance() * growth_at(scale_, font);
+  const auto column = [&](double x) {
+    return int(std::clamp((x - place.x()) / width, 0.0, double(text.size())));
+  };
+  return {column(reach_.left()), column(reach_.right() + width)};
 }
 
 void CodePainter::add_plain(QPointF place, QStringView text, const ColorSpans& spans,
@@ -125,17 +169,12 @@ void CodePainter::add_plain(QPointF place, QStringView text, const ColorSpans& s
   const QPointF start = ground_of(place) / growth;
   const PlainLetters& plain = PlainLetters::of(font);
   const double advance = CodeMetrics::of(font).advance();
-  const auto column = [&](double x) {
-    return int(std::clamp((x / growth - start.x()) / advance, 0.0, double(text.size())));
-  };
-  const int first = column(reach_.left());
-  const int last = column(reach_.right() + advance * growth);
-  for (const ColorSpan& span : spans) {
-    const int end = std::min(span.end, last);
-    int index = std::max(span.start, first);
-    if (index >= end) continue;
-    Letters& letters = letters_of(plain.font, span.color, growth);
-    for (; index < end; ++index) {
+  const Columns seen = columns_in_reach(place, text, font);
+  for (auto span = span_behind(spans, seen.first); span != spans.end(); ++span) {
+    if (span->start >= seen.end) break;
+    Letters& letters = letters_of(plain.font, span->color, growth);
+    const int end = std::min(span->end, seen.end);
+    for (int index = std::max(span->start, seen.first); index < end; ++index) {
       if (text[index] == u' ') continue;
       letters.glyphs += plain.glyph(text[index]);
       letters.places += QPointF(start.x() + index * advance, start.y());
@@ -154,17 +193,36 @@ void CodePainter::add_shaped(QPointF place, QStringView text, const ColorSpans& 
   }
 }
 
+// Those in sight, because a long line takes long to shape.
+void CodePainter::add_shaped_parts(QPointF place, QStringView text, const ColorSpans& spans,
+                                   CodeFont font) {
+  constexpr int part_size = 200;
+  for (qsizetype start = 0, end; start < text.size() && place.x() < reach_.right(); start = end) {
+    end = CodeMetrics::next_cut(text, start + part_size);
+    const QStringView part = text.sliced(start, end - start);
+    const double width = CodeMetrics::of(font).width(part) * growth_at(scale_, font);
+    if (place.x() + width > reach_.left())
+      add_shaped(place, part, part_of(spans, int(start), int(end)), font);
+    place.rx() += width;
+  }
+}
+
 void CodePainter::add_bars(QPointF place, QStringView text, const ColorSpans& spans) {
   const CodeMetrics& metrics = CodeMetrics::of();
   if (scale_ < least_scale_for_words) {
     if (!text.isEmpty()) add_bar(place, metrics.width(text), spans.first().color);
     return;
   }
-  for (const ColorSpan& span : spans) {
-    const QStringView part = text.sliced(span.start, span.end - span.start);
+  auto span = spans.begin();
+  if (metrics.is_plain(text)) {
+    span = span_behind(spans, columns_in_reach(place, text, CodeFont::Code).first);
+    if (span != spans.end()) place.rx() += span->start * metrics.advance();
+  }
+  for (; span != spans.end() && place.x() <= reach_.right(); ++span) {
+    const QStringView part = text.sliced(span->start, span->end - span->start);
     const QStringView word = part.trimmed();
     const double blanks = (word.begin() - part.begin()) * metrics.advance();
-    if (!word.isEmpty()) add_bar(place + QPointF(blanks, 0), metrics.width(word), span.color);
+    if (!word.isEmpty()) add_bar(place + QPointF(blanks, 0), metrics.width(word), span->color);
     place.rx() += metrics.width(part);
   }
 }

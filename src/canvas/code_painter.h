@@ -43,9 +43,17 @@ class CodePainter {
     QList<QRect> rects = {};  // in device pixels
   };
 
+  // The characters of a plain text that may be in sight.
+  struct Columns {
+    int first;
+    int end;
+  };
+
   void add(QPointF place, QStringView text, const ColorSpans& spans, CodeFont font);
+  Columns columns_in_reach(QPointF place, QStringView text, CodeFont font) const;
   void add_plain(QPointF place, QStringView text, const ColorSpans& spans, CodeFont font);
   void add_shaped(QPointF place, QStringView text, const ColorSpans& spans, CodeFont font);
+  void add_shaped_parts(QPointF place, QStringView text, const ColorSpans& spans, CodeFont font);
   void add_bars(QPointF place, QStringView text, const ColorSpans& spans);
   void add_bar(QPointF place, double width, QRgb color);
   Letters& letters_of(const QRawFont& font, QRgb color, double growth);

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr double toolkit_limit = 64;
-constexpr int kept_bytes = 32'000'000;
+constexpr int kept_bytes = 64'000'000;
 
 struct LetterPicture {
   QImage image;
@@ -13,13 +13,16 @@ struct LetterPicture {
 };
 
 LetterPicture make_picture(const QRawFont& font, quint32 glyph, QRgb color) {
-  const QImage shape = font.alphaMapForGlyph(glyph, QRawFont::PixelAntialiasing);
+  QImage image = font.alphaMapForGlyph(glyph, QRawFont::PixelAntialiasing);
   const QPoint corner = font.boundingRect(glyph).topLeft().toPoint();
-  if (shape.isNull() || shape.depth() == 32)
-    return {shape, corner};  // an emoji has its own colours
-  QImage image(shape.size(), QImage::Format_ARGB32_Premultiplied);
-  image.fill(color);
-  image.setAlphaChannel(shape);
+  if (image.isNull() || image.depth() == 32)
+    return {image, corner};  // an emoji has its own colours
+  QList<QRgb> shades;
+  for (int alpha = 0; alpha < 256; ++alpha)
+    shades += qRgba(qRed(color), qGreen(color), qBlue(color), alpha);
+  image.reinterpretAsFormat(QImage::Format_Indexed8);
+  image.setColorTable(shades);
+  image.convertTo(QImage::Format_ARGB32_Premultiplied);
   return {image, corner};
 }
 

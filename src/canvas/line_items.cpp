@@ -25,6 +25,7 @@ CanvasCodeLineItem* make_code_item(const CodeLine& line) {
   // The name of the file, which is no code and can't be edited.
   auto* item = new CanvasCodeLineItem(text, QColor(strong_text_color));
   item->setTextInteractionFlags(Qt::NoTextInteraction);
+  item->setFlag(QGraphicsItem::ItemIsFocusable, false);
   return item;
 }
 
@@ -70,12 +71,9 @@ CanvasCodeLineItem* LineItems::first_code_item(const LinePtr& line) {
 
 void LineItems::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {
   LineRecord& record = record_of(*line);
-  for (const CanvasItemPtr& old : record.items) {
-    if (QGraphicsScene* scene = old->graphics().scene()) scene->removeItem(&old->graphics());
-  }
   record.items = std::move(items);
   for (const CanvasItemPtr& item : record.items) item->line_belongto = line;
-  if (is_on_canvas(line)) add_to_scene(line);
+  show(line);
 }
 
 std::optional<QSize> LineItems::size_with_pictures(const CodeLine& line) {
@@ -95,18 +93,15 @@ void LineItems::update_items_for_line_when_change(const LinePtr& line, const QSt
   std::vector<CanvasItemPtr>& items = record_of(*line).items;
   if (size_with_pictures(*line)) {
     set_items(line, items_for_text(text, std::move(items)));
-  } else if (items[0]->toPlainText() != text) {
+  } else if (items[0]->toPlainText(false) != text) {
     static_cast<CanvasCodeLineItem&>(*items[0]).setPlainText(text);
   }
 }
 
-void LineItems::add_to_scene(const LinePtr& line) {
-  for (const CanvasItemPtr& item : record_of(*line).items) {
-    if (item->graphics().scene() != &scene_) scene_.addItem(&item->graphics());
-  }
+void LineItems::show(const LinePtr& line) {
   set_token_colors(*line);
-  place(*line);
-  scene_.update(row_of(*line));  // what was painted for the line without items
+  place(line);
+  repaint(line);
   made_.removeIf([&line](const auto& made) { return made.expired() || made.lock() == line; });
   made_ += line;
   if (made_.size() > most_items) trim_timer_.start(0);
@@ -119,25 +114,38 @@ void LineItems::take_off(CodeLine& line) {
 }
 
 void LineItems::take_off() {
-  for (const std::weak_ptr<CodeLine>& made : std::exchange(made_, {})) {
+  for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
     if (const LinePtr line = made.lock()) take_off(*line);
   }
 }
 
-void LineItems::place(CodeLine& line) {
-  double x = line.x;
-  for (const CanvasItemPtr& item : record_of(line).items) {
+void LineItems::place(const LinePtr& line) {
+  if (!is_on_canvas(line)) return take_off(*line);
+  double x = line->x;
+  for (const CanvasItemPtr& item : record_of(*line).items) {
+    if (item->graphics().scene() != &scene_) scene_.addItem(&item->graphics());
     const double margin = item->x_with_offset() - item->graphics().x();
     const double drop = item->item_type == CanvasItem::Picture ? text_drop : 0;
-    item->setPos(x - margin, line.y + drop);
-    x = item->right();
+    const QPointF corner(x - margin, line->y + drop);
+    if (item->effect.movestart) {  // it is on its way there
+      item->effect.targetx = corner.x();
+      item->effect.targety = corner.y();
+    } else {
+      item->setPos(corner);
+    }
+    x = int(x + item->w());
   }
 }
 
 void LineItems::place() {
   for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
-    if (const LinePtr line = made.lock(); is_on_canvas(line)) place(*line);
+    if (const LinePtr line = made.lock()) place(line);
   }
+}
+
+// What the painter draws, or has drawn, while the line has no items.
+void LineItems::repaint(const LinePtr& line) {
+  if (is_on_canvas(line)) scene_.update(row_of(*line));
 }
 
 // Beside pictures each piece of code has colours as if the line began with it.
@@ -149,14 +157,13 @@ void LineItems::set_token_colors(CodeLine& line) {
 }
 
 void LineItems::follow(const DocumentChange& change) {
-  for (const LinePtr& line : change.removed) {
-    if (!is_on_canvas(line) && has_items(*line)) take_off(*line);
-  }
-  for (const LinePtr& line : change.added) {
-    if (is_on_canvas(line) && has_items(*line)) add_to_scene(line);
-  }
-  for (const LinePtr& line : change.changed)
+  QList<LinePtr> lines = change.added + change.changed;
+  for (const HousePtr& house : change.opened) lines += house->name_line();
+  lines.removeIf([](const LinePtr& line) { return !has_items(*line); });
+  for (const LinePtr& line : std::as_const(lines)) {
     update_items_for_line_when_change(line, line->text_find().toString());
+    show(line);
+  }
   for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
     if (const LinePtr line = made.lock()) set_token_colors(*line);
   }
@@ -165,9 +172,9 @@ void LineItems::follow(const DocumentChange& change) {
 // An item whose loss somebody would notice.
 bool LineItems::is_needed(const CodeLine& line) const {
   if (size_with_pictures(line)) return true;
-  const CanvasItem& item = *find_record(line)->items[0];
-  return &item.graphics() == scene_.focusItem() || item.effect.playing ||
-         item.original_opacity != 1 || &item == scene_.in_edit_text_item ||
+  const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
+  return &item == scene_.focusItem() || item.effect.playing || item.original_opacity != 1 ||
+         item.fix_color.isValid() || &item == scene_.in_edit_text_item ||
          &item == scene_.activeTextItem;
 }
 
@@ -178,9 +185,8 @@ void LineItems::trim() {
     if (!line || !has_items(*line)) return true;
     if (too_many <= 0 || is_needed(*line)) return false;
     --too_many;
-    take_off(*line);
     record_of(*line).items.clear();
-    scene_.update(row_of(*line));
+    repaint(line);
     return true;
   });
 }

@@ -47,15 +47,17 @@ class LineItems : public QObject {
   void update_items_for_line_when_change(const LinePtr& line, const QString& text);
   // Brings the items of changed lines up to date.
   void follow(const DocumentChange& change);
-  // Puts the items where the layout has put their lines.
+  // Puts the items where the layout has put their lines. Those of lines that have left the canvas
+  // wait with them.
   void place();
   // Takes all items off the scene; they stay with their lines.
   void take_off();
 
  private:
-  void add_to_scene(const LinePtr& line);
+  void show(const LinePtr& line);
+  void place(const LinePtr& line);
   void take_off(CodeLine& line);
-  static void place(CodeLine& line);
+  void repaint(const LinePtr& line);
   static void set_token_colors(CodeLine& line);
   bool is_needed(const CodeLine& line) const;
   void trim();

@@ -88,6 +88,8 @@ void SceneColumns::move(double dy) {
 
 // With one column for everything, only the user says which other columns are remembered.
 void SceneColumns::show_change() {
+  if (const LinePtr& line = scene_.posline)  // its column may be another one now
+    scene_.poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
   scene_.show_layout();
   if (!scene_.main_window().state.single_code_column) renew_structure_list();
 }

@@ -12,6 +12,7 @@
 #include "canvas/items/canvas_animated_image_item.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/line_places.h"
 
 namespace {
 
@@ -68,7 +69,7 @@ bool ScenePictures::insert_picture(const QString& file_path, const LinePtr& line
              .arg(QFileInfo(file_path).fileName()));
     return false;
   }
-  if (!line->upitem()) return false;  // taken out while the user chose the file
+  if (!is_on_canvas(line)) return false;  // taken out while the user chose the file
   insert(std::move(picture), line, index);
   return true;
 }
@@ -76,7 +77,7 @@ bool ScenePictures::insert_picture(const QString& file_path, const LinePtr& line
 void ScenePictures::recover_insert_pixmap_item(CanvasItemPtr item) {
   const LinePtr line = item->line_belongto.lock();
   const int index = static_cast<PictureItem&>(*item).posindex;
-  if (line && line->upitem()) insert(std::move(item), line, index);
+  if (is_on_canvas(line)) insert(std::move(item), line, index);
 }
 
 void ScenePictures::insert(CanvasItemPtr picture, const LinePtr& line, qsizetype index) {

@@ -146,7 +146,7 @@ void CanvasLayoutTest::finds_every_line_of_a_long_file() {
   const CanvasGrid& grid = *document.canvas_whole_grid();
   for (const LinePtr& line : document.get_all_item_lines_from_canvas_scene(true)) {
     QCOMPARE(line->y, std::floor(line->y));
-    QCOMPARE(line_at(grid, {line->x + 1, line->y}), line);
+    QCOMPARE(line_at(grid, {line->x + 1, line->y + text_drop}), line);
     QVERIFY(layout.bounds().contains(row_of(*line)));
   }
   for (const HousePtr& house : document.get_all_flow_house_from_canvas_scene())

@@ -1,5 +1,7 @@
 #include "canvas/canvas_scene.h"
 
+#include <QScrollBar>
+
 #include "base/ordered_json.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/scene_json.h"
@@ -71,21 +73,52 @@ class CanvasSceneTest : public QObject {
     TestCanvas canvas("first = 1\nsecond = 2\n\nlast = 4\n");
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
-    for (int number = 1; number <= 4; ++number) canvas.scene().items_of(canvas.line(number));
-    for (int number = 1; number <= 4; ++number) {
-      const LinePtr line = canvas.line(number);
-      const int length = int(line->text_find().size());
-      const std::pair<QPointF, int> presses[] = {
-          {{line->x - 30, line->y + 12}, 0},              // on the number
-          {{line->right() + 20, line->y}, length},        // at the upper edge
-          {{line->right() + 20, line->y + 22}, length}};  // at the lower edge
-      for (const auto& [place, index] : presses) {
-        canvas.scene().clearFocus();
-        press(canvas, place);
-        const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
-        QCOMPARE(canvas.scene().focusItem(), item);
-        QCOMPARE(item->textCursor().position(), index);
+    for (const double zoom : {0.7, 1.0, 2.1}) {
+      canvas.view().setTransform(QTransform::fromScale(zoom, zoom));
+      for (int number = 1; number <= 4; ++number) {
+        const LinePtr line = canvas.line(number);
+        const QRectF row = row_of(*line).adjusted(0, 1, 0, -1);
+        const int length = int(line->text_find().size());
+        const std::pair<QPointF, int> presses[] = {
+            {{row.left() + 20, row.center().y()}, 0},  // on the number
+            {{line->x + 20, row.top()}, std::min(length, 2)},
+            {{line->x + 20, row.bottom()}, std::min(length, 2)},
+            {{line->right() + 20, row.top()}, length},
+            {{line->right() + 20, row.bottom()}, length}};
+        for (const auto& [place, index] : presses) {
+          canvas.scene().clearFocus();
+          press(canvas, place);
+          const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
+          QCOMPARE(canvas.scene().focusItem(), item);
+          QCOMPARE(item->textCursor().position(), index);
+        }
       }
+    }
+    press(canvas, middle_of(*canvas.line(0)));
+    QVERIFY(!canvas.scene().focusItem());
+  }
+
+  void a_double_click_selects_the_line_and_moves_nothing() {
+    TestCanvas canvas("x = '" + QString("long ").repeated(200) + "'\ny = 2\n");
+    canvas.widget.show();
+    canvas.widget.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    QWidget* viewport = canvas.view().viewport();
+    const LinePtr line = canvas.line(1);
+    for (const double x : {line->x + 90, row_of(*line).left() + 20}) {
+      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->y + 12));
+      QTest::mouseClick(viewport, Qt::LeftButton, {}, place);
+      QTest::mouseDClick(viewport, Qt::LeftButton, {}, place);
+      const QPointF beside = place + QPointF(1, 0);
+      QMouseEvent move(QEvent::MouseMove, beside, viewport->mapToGlobal(beside), Qt::NoButton,
+                       Qt::LeftButton, {});
+      QCoreApplication::sendEvent(viewport, &move);
+      QTest::mouseRelease(viewport, Qt::LeftButton, {}, place);
+      const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
+      QCOMPARE(item->textCursor().selectedText(), line->text_find());
+      QCOMPARE(canvas.view().horizontalScrollBar()->value(), 0);
+      press(canvas, middle_of(*canvas.line(2)));
+      QVERIFY(!item->textCursor().hasSelection());
     }
   }
 
@@ -129,6 +162,36 @@ class CanvasSceneTest : public QObject {
     scene.changed_layer_lists_check_subitems_and_boundary();
     QVERIFY(!item->graphics().scene());
     QCOMPARE(scene.items_of(line)[0], item);  // it waits with its line
+
+    scene.document().set_text(line, "print('again')");
+    scene.document().insert_line(0, line);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QCOMPARE(item->graphics().scene(), &scene);
+    QCOMPARE(item->toPlainText(), "print('again')");
+  }
+
+  void a_function_takes_the_items_of_its_name_along() {
+    TestCanvas canvas("def tide():\n    pass\n");
+    CanvasScene& scene = canvas.scene();
+    const LinePtr header = canvas.line(1);
+    const LinePtr name = header->house()->name_line();
+    const LinePtr body = canvas.line(2);
+    scene.document().take_line(body);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    const LinePtr placeholder = header->house()->list0()[0]->list0()[0];
+    for (const LinePtr& line : {name, placeholder}) scene.items_of(line);
+    scene.document().insert_line(1, body);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QCOMPARE(scene.items().size(), 1);
+
+    scene.document().take_line(header);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QVERIFY(scene.items().isEmpty());
+    scene.document().set_text(header, "def wave():");
+    scene.document().insert_line(0, header);
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    QCOMPARE(scene.items().size(), 1);
+    QCOMPARE(scene.items_of(name)[0]->toPlainText(), "def wave():");
   }
 
   void lines_outlive_their_canvas() {
@@ -173,6 +236,30 @@ class CanvasSceneTest : public QObject {
     scene.poshouse = scene.document().structure_house();
     scene.show_as_single_column_group_for_poshouse();
     QCOMPARE(line->x, canvas.line(1)->x);
+  }
+
+  void columns_are_joined_one_after_another() {
+    TestCanvas canvas("a = 1\nb = 2\nc = 3\n");
+    CanvasScene& scene = canvas.scene();
+    for (const int number : {2, 3}) scene.recreate_column_group_from_line(canvas.line(number));
+    scene.posline = canvas.line(3);
+    scene.poscolumn = std::static_pointer_cast<LineColumn>(scene.posline->upitem());
+    for (const int count : {3, 2, 1}) {
+      QCOMPARE(scene.document().structure_house()->list0().size(), count);
+      scene.combine_column_by_pressmouse();
+    }
+  }
+
+  void an_item_that_flies_in_lands_on_its_line() {
+    TestCanvas canvas("a = 1\n");
+    const LinePtr line = canvas.line(1);
+    CanvasItem& item = *canvas.scene().items_of(line)[0];
+    item.effect.move_effect_flag = ItemEffect::MoveIn;
+    move_effect(item);
+    canvas.scene().document().insert_line(0, std::make_shared<CodeLine>("b = 2"));
+    canvas.scene().changed_layer_lists_check_subitems_and_boundary();
+    QTRY_VERIFY(!item.effect.timer.isActive());
+    QCOMPARE(item.graphics().y(), line->y);
   }
 
   void json_tells_what_stands_where() {

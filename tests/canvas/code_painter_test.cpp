@@ -10,6 +10,7 @@ class CodePainterTest : public QObject {
  private slots:
   void paints_what_an_item_paints_data();
   void paints_what_an_item_paints();
+  void the_middle_of_a_long_line_looks_like_that_of_an_item();
   void large_letters_look_like_those_of_an_item();
   void painting_parts_gives_the_whole();
   void small_text_stays_readable_and_in_its_place();
@@ -40,7 +41,7 @@ void paint_item(QPainter& painter, const QString& text) {
 }
 
 void paint_code(QPainter& painter, const QString& text) {
-  CodePainter code(painter, QRectF(0, 0, 5000, 500));
+  CodePainter code(painter, painter.worldTransform().inverted().mapRect(QRectF(0, 0, 1000, 200)));
   code.add_code(place, text, {});
   code.draw();
 }
@@ -66,6 +67,22 @@ void CodePainterTest::paints_what_an_item_paints() {
       const QImage found =
           painted(scale, pixel_ratio, [&](QPainter& painter) { paint_code(painter, text); });
       QVERIFY2(found == wanted, qPrintable(QString::number(scale)));
+    }
+  }
+}
+
+void CodePainterTest::the_middle_of_a_long_line_looks_like_that_of_an_item() {
+  for (const char* part :
+       {"if x1 in f('a b'): 12; ", "名字 = f('中文é😀', None); ", "س = 'مرحبا'; "}) {
+    const QString text = QString(part).repeated(200);
+    for (const double scale : {0.5, 1.0, 1.3}) {
+      const auto middle_by = [&](void (*paint)(QPainter&, const QString&)) {
+        return painted(scale, 1, [&](QPainter& painter) {
+          painter.translate(-15'000, 0);
+          paint(painter, text);
+        });
+      };
+      QVERIFY2(middle_by(paint_code) == middle_by(paint_item), part);
     }
   }
 }

@@ -134,6 +134,21 @@ class ScenePicturesTest : public QObject {
     QCOMPARE(shown(line), "f(logo, [wave])");
   }
 
+  void one_can_click_before_and_behind_a_picture() {
+    TestCanvas canvas("logo\n");
+    const LinePtr line = canvas.line(1);
+    QVERIFY(ScenePictures(canvas.scene()).insert_picture(folder_->filePath("logo.png"), line, 0));
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    const std::pair<double, int> presses[] = {
+        {line->x - 20, 0}, {line->x + 20, 1}, {line->x + 60, 2}};
+    for (const auto& [x, item] : presses) {
+      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->y + 45));
+      QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, place);
+      QCOMPARE(canvas.scene().focusItem(), &canvas.scene().items_of(line)[item]->graphics());
+    }
+  }
+
   void a_taken_picture_comes_back_to_its_place() {
     TestCanvas canvas("x = \n");
     ScenePictures pictures(canvas.scene());

@@ -97,11 +97,12 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // Has every view of the scene remember where it stands.
   void record_views_pos();
   void handle_key(QKeyEvent* event) override { keyPressEvent(event); }
-  void release() override { deleteLater(); }
+  void release() override;
 
  protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
   QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
+  void focusOutEvent(QFocusEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 

@@ -70,6 +70,7 @@ void step_move_to_target(CanvasItem& item) {
   if (down) effect.fromy += effect.x_move_step;
   item.setPos(effect.fromx, effect.fromy);
   if (across || down) return go_on(item, 10);
+  item.setPos(effect.targetx, effect.targety);  // the line may have moved in the meantime
   effect.movestart = false;
   end(effect);
 }

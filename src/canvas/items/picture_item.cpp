@@ -22,6 +22,7 @@ PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap
       pixmap(picture.isNull() ? QPixmap(path) : picture),
       size_(pixmap.size()) {
   setFlags(ItemIsFocusable);
+  setZValue(-1);  // the text cursor before it can be reached
   effect.move_effect_flag = ItemEffect::Unfold;
 }
 

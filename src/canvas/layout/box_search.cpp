@@ -96,17 +96,16 @@ QList<CodeLine*> lines_in(const CanvasGrid& grid, const QRectF& rect) {
   return lines;
 }
 
-// Goes by the boxes, as the items in the lines do.
 LinePtr line_at(const CanvasGrid& grid, const QPointF& point) {
-  const QList<House*> houses = houses_in(grid, {point + QPointF(0, text_drop), QSizeF(0, 0)});
+  const QList<House*> houses = houses_in(grid, {point, QSizeF(0, 0)});
   if (houses.isEmpty()) return nullptr;
   const House& house = *houses.first();
-  if (point.y() < house.y) return house.name_line();
+  if (point.y() < house.y + text_drop) return house.name_line();
   const auto ends_before = [&point](const ColumnPtr& column) {
     return column->right() + behind_text <= point.x();
   };
   const QList<ColumnPtr>& columns = house.list0();
   const ColumnPtr& column = *std::partition_point(columns.begin(), columns.end() - 1, ends_before);
-  const auto lines = members_between(column->list0(), &Box::y, &Box::h, point.y(), point.y());
+  const auto lines = at_height_of({point, QSizeF(0, 0)}, column->list0());
   return lines.empty() ? nullptr : lines.front();
 }

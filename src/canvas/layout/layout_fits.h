@@ -12,17 +12,15 @@ using ChangeFlags = std::array<int, 4>;
 constexpr ChangeFlags nothing_to_fit = {-1, -1, -1, -1};
 
 struct Extents {
-  double left = 0;
-  double top = 0;
-  double right = 0;
-  double bottom = 0;
+  double left = INFINITY;
+  double top = INFINITY;
+  double right = -INFINITY;
+  double bottom = -INFINITY;
 };
 
-// Of at least one member.
 template <typename LayoutGroup>
 Extents extents_of(const LayoutGroup& group) {
-  const auto& first = *group.list0().front();
-  Extents all = {first.x, first.y, first.x + first.w, first.y + first.h};
+  Extents all;
   for (const auto& member : group.list0()) {
     all.left = std::min(all.left, member->x);
     all.top = std::min(all.top, member->y);

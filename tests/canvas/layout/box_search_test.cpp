@@ -84,7 +84,7 @@ class BoxSearchTest : public QObject {
 void BoxSearchTest::finds_the_line_at_a_point() {
   const SomeHouses houses;
   const struct {
-    QPointF point;
+    QPointF point;     // by the boxes, which stand higher than what is seen
     const char* text;  // none on the desk and below the lines
   } cases[] = {
       {{50, 21}, "import a"},
@@ -111,10 +111,10 @@ void BoxSearchTest::finds_the_line_at_a_point() {
       {{60, 9999}, nullptr},
   };
   for (const auto& [point, text] : cases) {
-    const LinePtr line = line_at(houses.grid(), point);
+    const LinePtr line = line_at(houses.grid(), point + QPointF(0, text_drop));
     QCOMPARE(line ? line->text_find().toString() : QString(), QString(text));
   }
-  const LinePtr name = line_at(houses.grid(), {5, 1019});
+  const LinePtr name = line_at(houses.grid(), {5, 1019 + text_drop});
   QCOMPARE(name, houses.line("class C:")->house()->name_line());
 }
 
