@@ -11,6 +11,7 @@ class MainWindow : public QMainWindow {
   // `up_res_path` is the resource folder; `input_directory_path`, when not empty, the folder that
   // the user wants to work in.
   explicit MainWindow(const QString& up_res_path, const QString& input_directory_path = {});
+  ~MainWindow() override { delete takeCentralWidget(); }  // a canvas needs what it talks to
 
  private:
   // Shows the first Python file of a folder, if there is one.
