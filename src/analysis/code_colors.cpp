@@ -4,6 +4,8 @@
 #include <array>
 #include <string_view>
 
+#include "base/source_text.h"
+
 namespace {
 
 using Word = std::u16string_view;
@@ -20,11 +22,6 @@ constexpr std::array<Word, count> sorted_words(Word text) {
   return words;
 }
 constexpr size_t count_words(Word text) { return std::ranges::count(text, u' ') + 1; }
-
-constexpr Word keyword_text =
-    u"and as assert async await break class continue def del elif else except finally for from "
-    u"global if import in is lambda nonlocal not or pass raise return try while with yield";
-constexpr auto keywords = sorted_words<count_words(keyword_text)>(keyword_text);
 
 // Functions, names that Python itself sets, and exceptions. Not "license" and the like, which are
 // there for the interactive mode only.
@@ -55,7 +52,7 @@ constexpr auto builtins = sorted_words<count_words(builtin_text)>(builtin_text);
 
 CodeKind kind_of_word(Word word) {
   if (word == u"None" || word == u"True" || word == u"False") return CodeKind::Number;
-  if (std::ranges::binary_search(keywords, word)) return CodeKind::Keyword;
+  if (is_python_keyword(word)) return CodeKind::Keyword;
   return std::ranges::binary_search(builtins, word) ? CodeKind::Builtin : CodeKind::Plain;
 }
 

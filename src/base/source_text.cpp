@@ -18,13 +18,15 @@ Error not_a_number(const QString& text) {
 
 }  // namespace
 
-bool is_python_keyword(const QString& word) {
-  static const QSet<QString> keywords = {
-      "False", "None",     "True",  "and",    "as",   "assert", "async",  "await",    "break",
-      "class", "continue", "def",   "del",    "elif", "else",   "except", "for",      "finally",
-      "from",  "global",   "if",    "import", "in",   "is",     "lambda", "nonlocal", "not",
-      "or",    "pass",     "raise", "return", "try",  "while",  "with",   "yield"};
-  return keywords.contains(word);
+bool is_python_keyword(QStringView word) {
+  static constexpr QStringView keywords[] = {
+      // sorted
+      u"False",  u"None",   u"True",    u"and",      u"as",       u"assert", u"async",
+      u"await",  u"break",  u"class",   u"continue", u"def",      u"del",    u"elif",
+      u"else",   u"except", u"finally", u"for",      u"from",     u"global", u"if",
+      u"import", u"in",     u"is",      u"lambda",   u"nonlocal", u"not",    u"or",
+      u"pass",   u"raise",  u"return",  u"try",      u"while",    u"with",   u"yield"};
+  return std::binary_search(std::begin(keywords), std::end(keywords), word);
 }
 
 bool is_python_identifier(const QString& text) {

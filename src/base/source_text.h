@@ -10,7 +10,7 @@
 // a bracket or a word in a string or comment counts like any other, unless said otherwise.
 
 // The reserved words only; "match", "case" and "type" are names as well.
-bool is_python_keyword(const QString& word);
+bool is_python_keyword(QStringView word);
 // A name of ASCII characters that is no keyword. One line feed may follow it.
 bool is_python_identifier(const QString& text);
 // "if", "elif", "else", "while" or "for", each with its blank or colon.

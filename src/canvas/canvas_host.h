@@ -9,7 +9,6 @@
 class CanvasScene;
 class QWidget;
 class SceneView;
-class VoiceEditTarget;
 
 // What the canvases and the main window tell one another without a call.
 struct CanvasHostState {
@@ -34,7 +33,7 @@ struct CanvasHostState {
 
   // Who gets typed keys: 0 the voice input, 1 a line of code, 2 a command line.
   int text_edit_2_type = 1;
-  VoiceEditTarget* text_edit_2 = nullptr;
+  QPointer<QObject> text_edit_2;  // a VoiceEditTarget, which can go at any time
 
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;

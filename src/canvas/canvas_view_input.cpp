@@ -15,10 +15,8 @@ constexpr int least_turn = 50;  // of the wheel, before the view moves
 void CanvasView::keyPressEvent(QKeyEvent* event) {
   if (const CanvasScene* scene = canvas_scene()) {
     const CanvasHostState& state = scene->main_window().state;
-    if (state.text_edit_2_type == 0 && state.text_edit_2) {
-      state.text_edit_2->handle_key(event);
-      return;
-    }
+    auto* target = dynamic_cast<VoiceEditTarget*>(state.text_edit_2.data());
+    if (state.text_edit_2_type == 0 && target) return target->handle_key(event);
   }
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
@@ -45,6 +43,11 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   if (scene && event->button() == Qt::LeftButton &&
       is_in_bottom_right_corner(event->position().toPoint()))
     scene->show_tips_of_syntax();
+}
+
+// Whoever grabs the canvas twice in a row does not mean the line under the pointer.
+void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
+  dragMode() == ScrollHandDrag ? mousePressEvent(event) : SceneView::mouseDoubleClickEvent(event);
 }
 
 void CanvasView::mouseReleaseEvent(QMouseEvent* event) {

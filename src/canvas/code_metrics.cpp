@@ -114,11 +114,6 @@ double CodeMetrics::x_of(QStringView text, qsizetype index) const {
   return lay_out(text, font_)->lineAt(0).cursorToX(int(index));
 }
 
-qsizetype CodeMetrics::index_at(QStringView text, double x) const {
-  if (is_plain(text)) return std::clamp<qsizetype>(std::lround(x / advance()), 0, text.size());
-  return lay_out(text, font_)->lineAt(0).xToCursor(x);
-}
-
 CodeMetrics::Room CodeMetrics::room(QStringView text) const {
   Room result = plain_;
   result.width = text.size() * advance();

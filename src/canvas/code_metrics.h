@@ -37,8 +37,6 @@ class CodeMetrics {
   double width(QStringView text) const { return room(text).width; }
   // The left edge of a character, from the left edge of the text.
   double x_of(QStringView text, qsizetype index) const;
-  // The gap between characters that is nearest to `x`.
-  qsizetype index_at(QStringView text, double x) const;
 
  private:
   struct Room {

@@ -15,16 +15,10 @@ const HouseColors& colors_of(const House& house) {
   return house.name_line()->text_find().startsWith(u"class") ? class_colors : function_colors;
 }
 
-QRectF band_of(const House& house) {
-  QRectF band = sheet_of(house);
-  band.setHeight(house.name_line()->h);
-  return band;
-}
-
 void draw_sheet(QPainter& painter, const House& house, const CanvasHostState& modes) {
   const QRectF sheet = sheet_of(house);
   const HouseColors& colors = colors_of(house);
-  QRectF band = band_of(house);
+  QRectF band = row_of(*house.name_line());
   painter.setPen(modes.always_show_function_border ? QPen(QColor(edge_color)) : Qt::NoPen);
   painter.setBrush(QColor(sheet_color));
   painter.drawRoundedRect(sheet, corner, corner);
@@ -39,6 +33,20 @@ void draw_header_ground(QPainter& painter, const CodeLine& line, const House& ho
   const QRectF ground(line.x - margin, line.y + text_drop, line.w + 2 * margin, line.h);
   painter.fillRect(ground, QColor(colors_of(house).band));
   painter.fillRect(QRectF(ground.topLeft(), QSizeF(2, line.h)), QColor(colors_of(house).edge));
+}
+
+// Items draw their text themselves as long as it can be read.
+void add_line(CodePainter& code, const CodeLine& line) {
+  const bool is_name = line.kind() == CodeLine::Kind::Name;
+  if (code.shows_bars() ? is_name : LineItems::has_items(line)) return;
+  if (line.codelineno_with_comment() == 0)
+    return code.add_text({line.x, line.y}, line.text_find(), strong_text_color);
+  if (!LineItems::size_with_pictures(line))
+    return code.add_code({line.x, line.y}, line.text_find(), line.lexer_state());
+  for (const CanvasItemPtr& item : find_record(line)->items) {
+    if (item->item_type == CanvasItem::Code)
+      code.add_code({item->x_with_offset(), line.y}, item->toPlainText(), line.lexer_state());
+  }
 }
 
 // On a plate of its own, at a size that can be read at every scale.
@@ -74,14 +82,7 @@ void ScenePainter::draw(QPainter& painter, const QRectF& exposed) {
     if (house) draw_header_ground(painter, *line, *house);
   }
   scene_.marks().draw_under(painter, code, lines);
-  for (const CodeLine* line : lines) {
-    if (LineItems::has_items(*line)) continue;
-    if (line->kind() == CodeLine::Kind::Name && code.shows_bars()) continue;
-    if (line->codelineno_with_comment() == 0)
-      code.add_text({line->x, line->y}, line->text_find(), strong_text_color);
-    else
-      code.add_code({line->x, line->y}, line->text_find(), line->lexer_state());
-  }
+  for (const CodeLine* line : lines) add_line(code, *line);
   code.draw();
   if (code.shows_bars()) draw_small_names(painter, exposed);
 }

@@ -6,6 +6,7 @@
 
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/py_file_store.h"
 
@@ -67,5 +68,6 @@ void MainWindow::open_first_file(const QString& folder) {
     scene.create_canvas_scene_content_from_py(*file->text);
     scene.draw_whole_grid = true;
     setCentralWidget(canvas);
+    canvas->canvas_view()->setFocus();
   });
 }

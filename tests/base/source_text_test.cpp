@@ -8,7 +8,8 @@ namespace {
 using Names = QSet<QString>;
 
 // Texts for which a check says yes, and others for which it says no.
-void compare(bool (*check)(const QString&), const QStringList& yes, const QStringList& no) {
+void compare(const std::function<bool(const QString&)>& check, const QStringList& yes,
+             const QStringList& no) {
   for (const QString& text : yes) QVERIFY2(check(text), qPrintable(text));
   for (const QString& text : no) QVERIFY2(!check(text), qPrintable(text));
 }

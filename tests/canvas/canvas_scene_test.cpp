@@ -21,10 +21,10 @@ const QString tides =
     "\n"
     "print(math.pi)\n";
 
-QImage picture_of(CanvasScene& scene) {
+QImage picture_of(CanvasScene& scene, double scale) {
   QImage image(1000, 700, QImage::Format_RGB32);
   QPainter painter(&image);
-  scene.render(&painter, image.rect(), QRectF(0, 0, 1000, 700));
+  scene.render(&painter, image.rect(), QRectF(0, 0, 1000 / scale, 700 / scale));
   return image;
 }
 
@@ -40,15 +40,20 @@ QPointF middle_of(const CodeLine& line) { return {line.x + line.w / 2, line.y + 
 class CanvasSceneTest : public QObject {
   Q_OBJECT
  private slots:
+  void a_line_looks_the_same_with_and_without_its_item_data() {
+    QTest::addColumn<double>("scale");
+    for (const double scale : {1.3, 1.0, 0.5, 0.3, 0.1}) QTest::addRow("%g", scale) << scale;
+  }
+
   void a_line_looks_the_same_with_and_without_its_item() {
+    QFETCH(double, scale);
     TestCanvas canvas(tides);
-    const QImage painted = picture_of(canvas.scene());
+    const QImage painted = picture_of(canvas.scene(), scale);
     for (int number = 0; number <= 9; ++number) canvas.scene().items_of(canvas.line(number));
     for (const HousePtr& house : canvas.scene().document().get_all_flow_house_from_canvas_scene())
       canvas.scene().items_of(house->name_line());
     QCOMPARE(canvas.scene().items().size(), 12);
-    const QImage with_items = picture_of(canvas.scene());
-    QVERIFY(painted == with_items);
+    QVERIFY(painted == picture_of(canvas.scene(), scale));
   }
 
   void a_press_gives_the_line_its_item_and_makes_it_current() {

@@ -54,7 +54,7 @@ struct ShownCanvas : TestCanvas {
   }
 };
 
-struct KeyReader : VoiceEditTarget {
+struct KeyReader : QObject, VoiceEditTarget {
   void set_cursor_position(std::optional<int>, bool) override {}
   void move_cursor_left() override {}
   void move_cursor_right() override {}
@@ -137,9 +137,12 @@ class CanvasViewTest : public QObject {
         Qt::TextEditorInteraction);
     QTest::keyPress(&view, Qt::Key_Space);
     drag(view, Qt::LeftButton, on_a_line, on_a_line + QPoint(-30, 70));
+    QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, on_a_line);  // two quick grabs
+    QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, on_a_line);
     QTest::keyRelease(&view, Qt::Key_Space);
     QCOMPARE(bars(view), QPoint(530, 1930));
     QVERIFY(!canvas.scene().posline);
+    QVERIFY(!canvas.scene().focusItem());
 
     drag(view, Qt::MiddleButton, on_a_line, on_a_line + QPoint(30, -70));
     QCOMPARE(bars(view), QPoint(500, 2000));
@@ -232,12 +235,14 @@ class CanvasViewTest : public QObject {
 
   void keys_go_to_the_voice_input_when_it_asks_for_them() {
     TestCanvas canvas;
-    KeyReader reader;
-    canvas.host().state.text_edit_2 = &reader;
+    auto reader = std::make_unique<KeyReader>();
+    canvas.host().state.text_edit_2 = reader.get();
     QTest::keyClicks(&canvas.view(), "a");
     canvas.host().state.text_edit_2_type = 0;
     QTest::keyClicks(&canvas.view(), "b ");
-    QCOMPARE(reader.keys, "b ");
+    QCOMPARE(reader->keys, "b ");
+    reader.reset();
+    QTest::keyClicks(&canvas.view(), "c");
   }
 
   void a_refused_press_is_the_only_one() {

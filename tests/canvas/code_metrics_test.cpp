@@ -10,7 +10,7 @@ class CodeMetricsTest : public QObject {
  private slots:
   void a_text_takes_the_room_of_its_item_data();
   void a_text_takes_the_room_of_its_item();
-  void finds_characters_by_their_place();
+  void characters_stand_where_their_item_has_them();
 };
 
 namespace {
@@ -60,16 +60,12 @@ void CodeMetricsTest::a_text_takes_the_room_of_its_item() {
       QVERIFY2(CodeMetrics::of(font).size(text) == size_of_item(text, font), qPrintable(text));
 }
 
-void CodeMetricsTest::finds_characters_by_their_place() {
-  const CodeMetrics& metrics = CodeMetrics::of();
+void CodeMetricsTest::characters_stand_where_their_item_has_them() {
   for (const QString& text : {QString("x = 12"), QString("x = 数据"), QString("a\tb")}) {
-    QCOMPARE(metrics.x_of(text, 0), 0);
-    QCOMPARE(metrics.x_of(text, text.size()), metrics.width(text));
-    for (int index = 0; index <= text.size(); ++index) {
-      const double x = metrics.x_of(text, index);
-      QCOMPARE(metrics.index_at(text, x + 2), index);
-      QCOMPARE(metrics.index_at(text, x - 2), index);
-    }
+    const CanvasCodeLineItem item(text);
+    for (int index = 0; index < text.size(); ++index)
+      QCOMPARE(CodeMetrics::of().x_of(text, index), item.get_character_pos_x_left(index));
+    QCOMPARE(CodeMetrics::of().x_of(text, text.size()), CodeMetrics::of().width(text));
   }
 }
 

@@ -15,8 +15,10 @@ class MainWindowTest : public QObject {
     QVERIFY(write_file(folder.filePath("a.txt"), "no code"));
     QVERIFY(write_file(folder.filePath("b.py"), "first = 1\r\n"));
     QVERIFY(write_file(folder.filePath("c.py"), "second = 2\n"));
-    const MainWindow window(folder.path(), folder.path());
+    MainWindow window(folder.path(), folder.path());
+    window.show();
     QTRY_VERIFY(qobject_cast<CanvasWidget*>(window.centralWidget()));
+    QVERIFY(window.centralWidget()->isAncestorOf(window.focusWidget()));  // keys work at once
     const CanvasScene& scene = *static_cast<CanvasWidget*>(window.centralWidget())->canvas_scene();
     QCOMPARE(scene.document().text(), "first = 1\r\n");
     QCOMPARE(scene.pyfile_path, folder.filePath("b.py"));

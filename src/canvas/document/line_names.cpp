@@ -200,7 +200,7 @@ class NameReader {
       const bool is_attribute = i > 0 && pattern[i - 1].text == u".";
       const bool is_other =
           i + 1 < pattern.size() && is_one_of(pattern[i + 1].text, u".", u"(", u"=");
-      if (!is_attribute && !is_other && name != u"_" && !is_python_keyword(name.toString()))
+      if (!is_attribute && !is_other && name != u"_" && !is_python_keyword(name))
         add_variable(pattern[i]);
     }
   }

@@ -6,6 +6,7 @@
 
 #include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/code_painter.h"
 #include "canvas/items/code_line_item.h"
 
 namespace {
@@ -134,6 +135,8 @@ void CanvasCodeLineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem
   const CanvasScene* scene = canvas_scene();
   if (effect.paint_method && !(scene && scene->folder_canvas_scene))
     return drawTextMethod(*painter);
+  if (scene && CodePainter(*painter, {}).shows_bars())
+    return;  // drawn by the scene, like all others
   QStyleOptionGraphicsItem text_option(*option);
   text_option.state &= ~QStyle::State_HasFocus;                 // draws a frame
   text_option.exposedRect = QGraphicsTextItem::boundingRect();  // letters reach out of ours
