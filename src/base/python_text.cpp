@@ -99,6 +99,12 @@ bool is_digits(QStringView text) {
 
 bool is_letter_or_number(char32_t character) { return QChar::isLetterOrNumber(character); }
 
+bool is_printable(char32_t character) {
+  const QChar::Category category = QChar::category(character);
+  return character == ' ' || category < QChar::Separator_Space ||
+         category > QChar::Other_NotAssigned;
+}
+
 std::optional<qint64> read_integer(QStringView text) {
   const QString trimmed = strip(text);
   QString ascii;

@@ -28,6 +28,8 @@ QStringList split_words(QStringView text);
 bool is_digits(QStringView text);
 // A letter, or any character with a numeric value.
 bool is_letter_or_number(char32_t character);
+// All but control characters and the like, and of white space only the ordinary blank.
+bool is_printable(char32_t character);
 // Decimal digits of any script with an optional sign; white space around them is ignored.
 std::optional<qint64> read_integer(QStringView text);
 

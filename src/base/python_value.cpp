@@ -37,12 +37,6 @@ QString complex_text(std::complex<double> value) {
   return '(' + part(value.real()) + sign + imaginary + ')';
 }
 
-bool is_printable(char32_t character) {
-  const QChar::Category category = QChar::category(character);
-  return character == ' ' || category < QChar::Separator_Space ||
-         category > QChar::Other_NotAssigned;
-}
-
 QString escaped(char32_t character) {
   switch (character) {
     case '\t':

@@ -2,9 +2,11 @@
 
 #include <QPointer>
 #include <QString>
+#include <functional>
 
 #include "base/ui_text.h"
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/word_helpers.h"
 
 class CanvasScene;
 class QWidget;
@@ -35,6 +37,16 @@ struct CanvasHostState {
   int text_edit_2_type = 1;
   QPointer<QObject> text_edit_2;  // a VoiceEditTarget, which can go at any time
 
+  // Words offered to whoever types
+  bool refuse_show_completions_once = false;
+  bool in_buquan_edit = false;            // a completion is being put in
+  QStringList voice_similar_words;        // that sound like the last one heard
+  QStringList new_add_words_to_complete;  // from lines edited lately
+  QStringList all_words_to_complete;
+  int buquan_len_remove = 0;
+  bool use_small_keyboard = false;  // 7 is the Backspace key
+
+  bool waif_for_save_done = false;  // a text is on its way to the disk
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn
@@ -58,8 +70,15 @@ class CanvasHost {
   virtual void message_box(const UiText& text) = 0;
   // A toast over a widget.
   virtual void show_message(QWidget* over, const UiText& text, int duration = 2000) = 0;
+  // Returns at once; `answer` hears whether the user said yes.
+  virtual void ask(const UiText& question, const UiText& yes, const UiText& no,
+                   const std::function<void(bool)>& answer) = 0;
   // Puts away the words and buttons that are offered over the canvases.
   virtual void clear_all_button_widgets() = 0;
+  virtual WordHelpers& word_helpers() {
+    static WordHelpers none;
+    return none;
+  }
 
   CanvasHostState state;
 };

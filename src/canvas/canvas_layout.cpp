@@ -134,6 +134,23 @@ void CanvasLayout::follow(const DocumentChange& change) {
   if (is_other_size || has_other_boxes) place_boxes();
 }
 
+bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
+  const CodeMetrics& metrics = CodeMetrics::of();
+  const auto fits = [&metrics](const LinePtr& line) {
+    const double old_height = line->h;
+    measure(*line, metrics);
+    return line->h == old_height && line->right() <= line->upitem()->right();
+  };
+  if (std::all_of(changed.begin(), changed.end(), fits)) return false;
+  constexpr int room_for_letters = 24;
+  DocumentChange change;
+  change.changed = changed;
+  follow(change);
+  for (const LinePtr& line : changed) line->upitem()->w += room_for_letters * metrics.advance();
+  place_boxes();
+  return true;
+}
+
 QRectF CanvasLayout::bounds() const {
   const CanvasGrid& grid = *document_.canvas_whole_grid();
   return {0, 0, grid.right() + room_around_grid, grid.bottom() + room_around_grid};

@@ -15,6 +15,9 @@ class CanvasLayout {
   void arr_whole_grid_only();
   // Lays out what an edit has changed, and moves what lies behind it.
   void follow(const DocumentChange& change);
+  // After a key press in a line. True when boxes had to grow or move; then there is room for more
+  // letters, until the line is laid out again.
+  bool follow_typing(const QList<LinePtr>& changed);
   // All boxes, with room around them.
   QRectF bounds() const;
 

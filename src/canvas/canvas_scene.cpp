@@ -3,29 +3,12 @@
 #include <QFileInfo>
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
-#include <QScrollBar>
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/items/code_line_item.h"
-
-namespace {
-
-// Items are only as wide as their text, and lower than a line with a picture. Below its text an
-// item would put the cursor at the end.
-void aim_at_item(QGraphicsSceneMouseEvent& event, const QList<CanvasItem*>& items) {
-  const double x = event.scenePos().x();
-  const auto begins_before = [x](const CanvasItem* item) { return item->x_with_offset() <= x; };
-  const auto under_pointer = std::find_if(items.rbegin(), items.rend() - 1, begins_before);
-  const QRectF room = (*under_pointer)->graphics().sceneBoundingRect();
-  event.setScenePos(
-      {std::clamp(x, room.left(), std::max(room.left(), room.right() - 1)), room.center().y()});
-  event.setWidget(nullptr);  // or the toolkit looks for items at the place on the screen
-}
-
-}  // namespace
 
 CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
     : QGraphicsScene(view),
@@ -55,9 +38,11 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   now_cursor_info = fix_cursor_info = {};
   activeTextItem = in_edit_text_item = nullptr;
   line_property = {};
+  highlighted_text_.clear();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
+  undo_.begin_with(text);
   readpy_finished = true;
   tihuan = jiegou = false;
   if (build) tihuan_and_arr_whole_grid();
@@ -104,12 +89,23 @@ LinePtr CanvasScene::line_at(const QPointF& point) const {
   return ::line_at(*document_.canvas_whole_grid(), point);
 }
 
-void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
-  const DocumentChange change = document_.settle();
+void CanvasScene::changed_layer_lists_check_subitems_and_boundary() { follow(document_.settle()); }
+
+void CanvasScene::follow(const DocumentChange& change) {
   if (change.is_empty() && !change.recoloured.is_set()) return;
   line_items_.follow(change);
   layout_.follow(change);
   show_layout();
+}
+
+void CanvasScene::follow_typing() {
+  const DocumentChange change = document_.settle(CanvasDocument::Houses::Keep);
+  const bool only_texts = change.added.isEmpty() && change.removed.isEmpty() &&
+                          change.columns.isEmpty() && change.moved.isEmpty();
+  const bool only_own_colors = change.recoloured.end - change.recoloured.first <= 1;
+  if (!only_texts || !only_own_colors) return follow(change);
+  line_items_.follow_typing(change.changed);
+  if (layout_.follow_typing(change.changed)) show_layout();
 }
 
 void CanvasScene::fix_item_lineY_and_column_group_for_house(const HousePtr& house) {
@@ -133,7 +129,10 @@ void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
 
 void CanvasScene::jump_to_past_edit_line(int) {}
 void CanvasScene::show_tips_of_syntax() {}
-void CanvasScene::cancel_action() { columns_.put_back(); }
+void CanvasScene::cancel_action() {
+  columns_.put_back();
+  placer_.cancel_action();
+}
 
 const SceneView& CanvasScene::view_in_use() const {
   const bool shows_this = canvas_view && canvas_view->scene() == this;  // it may have moved on
@@ -165,80 +164,31 @@ void CanvasScene::drawForeground(QPainter* painter, const QRectF& exposed) {
   if (draw_whole_grid) marks_.draw_over(*painter, exposed);
 }
 
-// The file does not follow yet what is typed, so lines take no text.
-void CanvasScene::keyPressEvent(QKeyEvent* event) {
-  const bool moves = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
-  if (moves || event->matches(QKeySequence::Copy) || event->matches(QKeySequence::SelectAll))
-    QGraphicsScene::keyPressEvent(event);
-  else
-    event->ignore();
+bool CanvasScene::event(QEvent* event) {
+  return edit_.event(event) || QGraphicsScene::event(event);
 }
 
-void CanvasScene::inputMethodEvent(QInputMethodEvent* event) { event->ignore(); }
+void CanvasScene::keyPressEvent(QKeyEvent* event) {
+  edit_.keyPressEvent(event, [=, this] { QGraphicsScene::keyPressEvent(event); });
+}
+
+void CanvasScene::keyReleaseEvent(QKeyEvent* event) {
+  edit_.keyReleaseEvent(event);
+  QGraphicsScene::keyReleaseEvent(event);
+}
 
 void CanvasScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
-  if (end_moving_columns(event->button())) return;
-  const LinePtr line = line_at(event->scenePos());
-  note_press(line, *event);
-  if (event->button() == Qt::MiddleButton) return;  // drags the view; a line would take the focus
-  if (line) aim_at_item(*event, items_of(line));
-  without_scrolling([&] { QGraphicsScene::mousePressEvent(event); });
-  if (!line) return;
-  posline = line;
-  poshouse = get_house_of_item(*line);
-  poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
-  update();
+  pointer_.press(event, [=, this] { QGraphicsScene::mousePressEvent(event); });
 }
 
 void CanvasScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
-  if (event->button() != Qt::LeftButton) return;
-  if (const LinePtr line = line_at(event->scenePos())) aim_at_item(*event, items_of(line));
-  without_scrolling([&] { QGraphicsScene::mouseDoubleClickEvent(event); });
-  // The whole line is selected. With the next move the toolkit would select a word of it.
-  if (QGraphicsItem* item = mouseGrabberItem()) item->ungrabMouse();
-}
-
-// When all of a long line gets selected, the toolkit wants to show its end. And a view that scrolls
-// repeats the last move of the pointer, which can make it scroll again, without an end.
-template <typename Handler>
-void CanvasScene::without_scrolling(Handler handle_event) {
-  if (std::exchange(handles_pointer_, true)) return;
-  QList<std::pair<QScrollBar*, int>> places;
-  for (const QGraphicsView* view : views()) {
-    for (QScrollBar* bar : {view->horizontalScrollBar(), view->verticalScrollBar()})
-      places.emplaceBack(bar, bar->value());
-  }
-  handle_event();
-  for (const auto& [bar, place] : places) bar->setValue(place);
-  handles_pointer_ = false;
-}
-
-bool CanvasScene::end_moving_columns(Qt::MouseButton button) {
-  if (!columns_.is_moving() || button == Qt::MiddleButton) return false;
-  button == Qt::LeftButton ? columns_.keep() : columns_.put_back();
-  return true;
-}
-
-void CanvasScene::note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event) {
-  const bool is_name = line && line->kind() == CodeLine::Kind::Name;
-  activeline = is_name ? nullptr : line;
-  housename_line_atpoint = is_name ? line : nullptr;
-  last_clicked_position = event.scenePos().toPoint();
-  mouse_middle_pressed = event.button() == Qt::MiddleButton;
-  if (event.button() != Qt::RightButton) return;
-  right_click_line = line;
-  right_press_position = last_clicked_position;
+  pointer_.double_click(event, [=, this] { QGraphicsScene::mouseDoubleClickEvent(event); });
 }
 
 void CanvasScene::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
-  mousepos_x = event->scenePos().x();
-  mousepos_y = event->scenePos().y();
-  pos_line_when_move = line_at(event->scenePos());
-  columns_.move_to_pointer(mousepos_y);
-  without_scrolling([&] { QGraphicsScene::mouseMoveEvent(event); });
+  pointer_.move(event, [=, this] { QGraphicsScene::mouseMoveEvent(event); });
 }
 
 void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
-  mouse_middle_pressed = false;
-  QGraphicsScene::mouseReleaseEvent(event);
+  pointer_.release(event, [=, this] { QGraphicsScene::mouseReleaseEvent(event); });
 }

@@ -5,13 +5,20 @@
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_layout.h"
 #include "canvas/document/canvas_document.h"
+#include "canvas/edit_state.h"
+#include "canvas/highlighted_text.h"
 #include "canvas/layout/box_search.h"
 #include "canvas/line_items.h"
+#include "canvas/line_placer.h"
 #include "canvas/scene_columns.h"
 #include "canvas/scene_marks.h"
 #include "canvas/scene_painter.h"
 #include "canvas/scene_pictures.h"
+#include "canvas/scene_pointer.h"
+#include "canvas/scene_saving.h"
+#include "canvas/scene_search.h"
 #include "canvas/scene_state.h"
+#include "canvas/scene_undo.h"
 
 class CanvasView;
 class CanvasWidget;
@@ -38,6 +45,12 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LineItems& line_items() { return line_items_; }
   CanvasLayout& layout() { return layout_; }
   SceneMarks& marks() { return marks_; }
+  SceneColumns& columns() { return columns_; }
+  EditState& edit() { return edit_; }
+  SceneUndo& undo() { return undo_; }
+  LinePlacer& placer() { return placer_; }
+  HighlightedText& highlighted_text() { return highlighted_text_; }
+  SceneSaving& saving() { return saving_; }
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -60,6 +73,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
     changed_layer_lists_check_subitems_and_boundary();
   }
   void fix_item_lineY_and_column_group_for_house(const HousePtr& house);
+  // After a key press in a line: houses and whatever need not move wait until the line is left.
+  void follow_typing();
   void update_view_blank_when_move();
   // After the layout has changed.
   void show_layout();
@@ -99,12 +114,67 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   }
   bool to_pic(const QString& file) { return pictures_.to_pic(file); }
 
+  // Editing
+  void focus_out_text_item(CanvasCodeLineItem* item) { edit_.focus_out_text_item(item); }
+  void set_now_cursor_info(CanvasItem* item, int index) { edit_.set_now_cursor_info(item, index); }
+  std::optional<SceneEdit::Cursor> get_cursor_info_of_moving(int n) const {
+    return edit_.get_cursor_info_of_moving(n);
+  }
+  void make_sure_posline() { edit_.make_sure_posline(); }
+  void out_guding() { edit_.out_guding(); }
+  int calculate_directions() const { return edit_.calculate_directions(); }
+  void clear_super_completion() { edit_.clear_super_completion(); }
+  void push_undo_command(const UndoState& old_state, const UndoState& new_state) {
+    undo_.push_undo_command(old_state, new_state);
+  }
+  bool inhighlight() const { return !highlighted_text_.is_empty(); }
+  void dis_high_light() { highlighted_text_.clear(); }
+  void show_same_text_at_cursor() { search_.show_same_text_at_cursor(); }
+
+  // Lines that are cut, copied, pasted, dragged or deleted
+  void paste_stored_item_lines(bool into_edit = true, bool show = true) {
+    placer_.paste_stored_item_lines(into_edit, show);
+  }
+  void voice_paste() { paste_stored_item_lines(); }
+  void control_click_single_func() { paste_stored_item_lines(); }
+  void copy_stored_item_lines_add_voice() { placer_.copy_stored_item_lines_add_voice(); }
+  LinePlacer::Placement get_insert_position(const QPointF& point, const LinePtr& line) const {
+    return placer_.get_insert_position(point, line);
+  }
+  void fangzhi_items_followed(const LinePlacer::Placement& placement) {
+    placer_.fangzhi_items_followed(placement);
+  }
+  void insert_flow_houses3_into_canvas_scene(const LinePlacer::Placement& placement) {
+    placer_.insert_flow_houses3_into_canvas_scene(placement);
+  }
+  void voice_move_house() { placer_.voice_move_house(); }
+  void delete_act() { placer_.delete_act(); }
+  void cut_itemss() { placer_.cut_itemss(); }
+  QString copy_words_flag_fun() { return placer_.copy_words_flag_fun(); }
+  QString voice_copy() { return copy_words_flag_fun(); }
+  void copy_content_of_house() { placer_.copy_content_of_house(); }
+  QString copy_with_content_of_house() { return placer_.copy_with_content_of_house(); }
+  void add_text_to_clipboard(const QString& text) { placer_.add_text_to_clipboard(text); }
+  void copy_shiqu(const QString& word, const QString& picked, const LinePtr& line) {
+    placer_.copy_shiqu(word, picked, line);
+  }
+  void mouseMove_drag_handle() { placer_.mouseMove_drag_handle(); }
+  void voice_indent() { placer_.voice_indent(); }
+  void voice_dedent() { placer_.voice_dedent(); }
+  // Ends what is under way: what follows the pointer goes back.
+  void cancel_action();
+
+  // The file
+  bool canvas_scene_to_py_complete(bool wait = true) {
+    return saving_.canvas_scene_to_py_complete(wait);
+  }
+  void canvas_scene_to_another_py() { saving_.canvas_scene_to_another_py(); }
+  bool save_python_file_for_canvas_scene() { return saving_.save_python_file_for_canvas_scene(); }
+
   // Jumps, tips and errors
   void add_line_to_past_line_list(const LinePtr& line);
   void jump_to_past_edit_line(int direction = 1);
   void show_tips_of_syntax();
-  // Ends what is under way: columns that follow the pointer go back.
-  void cancel_action();
 
   // Coordinates
   QPointF scene_pos_to_main_window_pos(const QPointF& point) const;
@@ -112,11 +182,14 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   // Where popups open: below the text cursor of the line in edit, and right of it.
   std::pair<QPoint, QPoint> get_show_both_word_point() const;
 
+  // Also called by items, for keys that concern more than their own text.
+  void keyPressEvent(QKeyEvent* event) override;
+
  protected:
+  bool event(QEvent* event) override;
   void drawBackground(QPainter* painter, const QRectF& exposed) override;
   void drawForeground(QPainter* painter, const QRectF& exposed) override;
-  void keyPressEvent(QKeyEvent* event) override;
-  void inputMethodEvent(QInputMethodEvent* event) override;
+  void keyReleaseEvent(QKeyEvent* event) override;
   void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
@@ -124,10 +197,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
  private:
   const SceneView& view_in_use() const;
-  bool end_moving_columns(Qt::MouseButton button);
-  void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
-  template <typename Handler>
-  void without_scrolling(Handler handle_event);
+  void follow(const DocumentChange& change);
 
   CanvasHost& host_;
   CanvasWidget* const canvas_widget_;
@@ -140,5 +210,11 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneColumns columns_{*this};
   ScenePictures pictures_{*this};
   ScenePainter painter_{*this};
-  bool handles_pointer_ = false;
+  SceneSaving saving_{*this};
+  SceneUndo undo_{*this};
+  EditState edit_{*this};
+  HighlightedText highlighted_text_{*this};
+  SceneSearch search_{*this};
+  LinePlacer placer_{*this};
+  ScenePointer pointer_{*this};
 };

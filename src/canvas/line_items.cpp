@@ -69,6 +69,22 @@ CanvasCodeLineItem* LineItems::first_code_item(const LinePtr& line) {
   return nullptr;
 }
 
+std::pair<CanvasCodeLineItem*, int> LineItems::code_item_at(const LinePtr& line, int index) {
+  std::pair<CanvasCodeLineItem*, int> place;
+  int start = 0;
+  for (CanvasItem* item : items_of(line)) {
+    const int end = start + int(item->toPlainText(false).size());
+    if (item->item_type == CanvasItem::Code) {
+      if (place.first && index >= 0 && index < start) break;  // it was in a picture
+      const int wanted = index < 0 ? end : std::clamp(index, start, end);
+      place = {static_cast<CanvasCodeLineItem*>(item), wanted - start};
+      if (index >= 0 && index <= end) break;
+    }
+    start = end;
+  }
+  return place;
+}
+
 void LineItems::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {
   LineRecord& record = record_of(*line);
   record.items = std::move(items);
@@ -166,6 +182,18 @@ void LineItems::follow(const DocumentChange& change) {
   }
   for (const std::weak_ptr<CodeLine>& made : std::as_const(made_)) {
     if (const LinePtr line = made.lock()) set_token_colors(*line);
+  }
+}
+
+void LineItems::follow_typing(const QList<LinePtr>& changed) {
+  for (const LinePtr& line : changed) {
+    if (has_items(*line)) {
+      update_items_for_line_when_change(line, line->text_find().toString());
+      set_token_colors(*line);
+      place(line);
+    } else {
+      repaint(line);
+    }
   }
 }
 

@@ -37,6 +37,8 @@ class LineItems : public QObject {
   // At least one.
   QList<CanvasItem*> items_of(const LinePtr& line);
   CanvasCodeLineItem* first_code_item(const LinePtr& line);
+  // The code in which a place of the line's text is, and the index there; -1 is the end.
+  std::pair<CanvasCodeLineItem*, int> code_item_at(const LinePtr& line, int index);
   static bool has_items(const CodeLine& line);
   // Of a line in which pictures stand; the text alone tells the size of all others.
   static std::optional<QSize> size_with_pictures(const CodeLine& line);
@@ -47,6 +49,8 @@ class LineItems : public QObject {
   void update_items_for_line_when_change(const LinePtr& line, const QString& text);
   // Brings the items of changed lines up to date.
   void follow(const DocumentChange& change);
+  // The same while somebody types in one of them, which shows its text already.
+  void follow_typing(const QList<LinePtr>& changed);
   // Puts the items where the layout has put their lines. Those of lines that have left the canvas
   // wait with them.
   void place();

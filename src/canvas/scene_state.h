@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QCompleter>
+#include <QHash>
 #include <QPoint>
 #include <QPointer>
 #include <QSet>
@@ -16,8 +17,8 @@ class SceneView;
 
 struct SceneFile {
   QString pyfile_path;
-  std::optional<QString> backup_path;
-  int load_number = 0;  // goes up whenever the content is replaced
+  std::optional<QString> backup_path;  // safety copy of the file
+  int load_number = 0;                 // goes up whenever the content is replaced
   bool readpy_finished = false;
   bool tihuan = false;  // the lines can be shown
   bool jiegou = false;  // the lines are laid out
@@ -49,8 +50,26 @@ struct ScenePlaces {
 };
 
 struct SceneEdit {
-  QPointer<CanvasCodeLineItem> activeTextItem;
-  QPointer<CanvasCodeLineItem> in_edit_text_item;
+  QPointer<CanvasCodeLineItem> activeTextItem;     // has the keyboard focus
+  QPointer<CanvasCodeLineItem> in_edit_text_item;  // takes what is typed
+  QPointer<CanvasCodeLineItem> punc_target_item;   // of spoken punctuation
+  bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
+
+  // What an item asks of the scene with its keyPressEvent().
+  bool enter_from_key = false;
+  QPointer<CanvasCodeLineItem> enter_from_item;
+  int enter_at_index = 0;
+  bool remove_left_item = false;  // what stands left of the item, or the border of the line
+  QPointer<CanvasCodeLineItem> now_edit_item;
+  enum Direction { Nowhere, Left, Right, Up, Down };
+  Direction to_edit_left_or_right_up_down = Nowhere;
+
+  int show_completions_flag = 1;  // 0: no words are offered, 2: also without a current line
+  QString middle_add_punc;        // while not empty, insertions offer no words
+  bool old_completer = false;     // the toolkit's popup opens as well
+  bool add_space = false;         // the blank before the cursor is to be taken back
+  QHash<QString, int> complete_counter_zuheci;  // names of several words, from lines edited here
+  bool inundo = false;                          // nothing is recorded
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   QPointer<SceneView> canvas_view;  // that had the focus last
@@ -71,7 +90,13 @@ struct SceneEdit {
 
 struct SceneSelection {
   QList<LinePtr> selected_item_lines;
-  bool in_duoxuan = false;  // a press adds a line
+  bool ctrl_pressed = false;
+  bool moving_state = false;         // the left button drags
+  bool rect_select_state = false;    // it draws a box around lines
+  QList<LinePtr> inserted_lines;     // by the last paste
+  QList<LinePtr> copy_edited_lines;  // with the one in edit that it went into
+  QString add_completion_content;    // not empty while a suggestion is pasted
+  bool in_duoxuan = false;           // a press adds a line
   QList<LinePtr> items_followed;
   bool in_copy_baseitems_to_line = false;
   int in_fix_y_line_manual = 0;  // 1 to 3 while columns follow the pointer
@@ -90,7 +115,8 @@ struct SceneFindings {
   QList<LinePtr> searched_item_lines_at_press;
   QList<Match> searched_item_lines_info_at_press;
   bool draw_searched_lines_flag = false;
-  std::optional<int> current_match;  // of `searched_item_lines_info`
+  bool after_search_no_change = false;  // the matches are still right
+  std::optional<int> current_match;     // of `searched_item_lines_info`
 
   LinePtr matched_item_need_show;  // found or paused at
   bool jump_item_visible = false;

@@ -10,6 +10,8 @@ class CanvasMessages : public CanvasHost {
   QWidget* window() override { return window_; }
   void message_box(const UiText& text) override;
   void show_message(QWidget* over, const UiText& text, int duration) override;
+  void ask(const UiText& question, const UiText& yes, const UiText& no,
+           const std::function<void(bool)>& answer) override;
   void clear_all_button_widgets() override {}
 
  private:

@@ -20,6 +20,7 @@ class TestCanvas : private CanvasHost {
   LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
 
   QStringList messages;  // that the user would have seen, in English
+  std::function<void(bool)> answer;  // to the last question among them
 
   CanvasWidget widget;
 
@@ -27,5 +28,10 @@ class TestCanvas : private CanvasHost {
   QWidget* window() override { return &widget; }
   void message_box(const UiText& text) override { messages += text.english; }
   void show_message(QWidget*, const UiText& text, int) override { messages += text.english; }
+  void ask(const UiText& question, const UiText&, const UiText&,
+           const std::function<void(bool)>& wanted) override {
+    messages += question.english;
+    answer = wanted;
+  }
   void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
 };

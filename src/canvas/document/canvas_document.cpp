@@ -59,6 +59,7 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   tidy_houses();
   tidy(structure_house_);
   change_ = {};
+  edits_ = {};
 }
 
 QString CanvasDocument::text() const {
@@ -148,8 +149,10 @@ void CanvasDocument::set_white_space(const LinePtr& line, const QString& white_s
 }
 
 void CanvasDocument::change_source(const LinePtr& line, const QString& source, int text_start) {
+  const bool is_name = line->kind_ == CodeLine::Kind::Name;
+  if (!is_name) edits_.note_old_source(line);
   line->set_source(source, text_start);
-  if (line->kind_ == CodeLine::Kind::Name) {
+  if (is_name) {
     changed_name_lines_ += line;
   } else {
     mark_changed(line);
@@ -218,6 +221,7 @@ void CanvasDocument::take_line(const LinePtr& line, HouseLines house_lines) {
   const int end = house ? index_of(*last_line_of(*house)) + 1 : at + 1;
   for (int i = at; i < end; ++i) {
     const LinePtr& gone = lines_[i];
+    edits_.note_taken(gone, gone->number_);
     if (gone->mark_ == CodeLine::Mark::Added) {
       change_.added.removeOne(gone);
     } else {
@@ -263,6 +267,7 @@ void CanvasDocument::begin_column(const LinePtr& line) {
   const auto new_column = std::make_shared<LineColumn>();
   house->insert(house->index_of(*column) + 1, new_column);
   move_lines(column, first, new_column);
+  edits_.note_columns(*this);
 }
 
 void CanvasDocument::join_column(const ColumnPtr& column) {
@@ -271,6 +276,7 @@ void CanvasDocument::join_column(const ColumnPtr& column) {
   if (index == 0) return;
   move_lines(column, 0, house->list0()[index - 1]);
   house->remove(index);
+  edits_.note_columns(*this);
 }
 
 // The lines from `first` on, to the end of another column.
@@ -349,6 +355,7 @@ void CanvasDocument::splice(int at, int removed, const QList<LinePtr>& added) {
     added[i]->mark_ = CodeLine::Mark::Added;
   }
   change_.added += added;
+  edits_.note_added(added);
   to_tokenize_.splice(at, removed, count);
   to_sort_.splice(at, removed, count);
   first_misnumbered_ = std::min(first_misnumbered_, at);
@@ -370,6 +377,7 @@ void CanvasDocument::copy_headers_from_name_lines() {
   for (const LinePtr& name_line : std::exchange(changed_name_lines_, {})) {
     const LinePtr header = name_line->line_mapping();
     if (!header || header->source_ == name_line->source_) continue;
+    edits_.note_old_source(header);
     header->set_source(name_line->source_, name_line->text_start_);
     mark_changed(header);
   }

@@ -2,6 +2,7 @@
 
 #include "canvas/document/document_change.h"
 #include "canvas/document/house_grid.h"
+#include "canvas/document/line_edit.h"
 #include "canvas/document/token_follower.h"
 
 // A Python file as lines in houses. After every settle() the houses are those that the text gives,
@@ -68,6 +69,12 @@ class CanvasDocument {
   enum class Houses { Sort, Keep };
   DocumentChange settle(Houses houses = Houses::Sort);
 
+  // What has happened to the lines since the last call, for undo. The document must be settled, and
+  // not in between.
+  LineEdit take_edit() { return edits_.take(*this); }
+  // The whole line as it was then.
+  QString recorded_source(const LinePtr& line) const { return edits_.recorded_source(line); }
+
  private:
   int index_of(const CodeLine& line) const;
   int place_in_file(const ColumnPtr& column, int index) const;
@@ -93,6 +100,7 @@ class CanvasDocument {
   HousePtr structure_house_;
   std::optional<HouseGrid> grid_;
   TokenFollower tokens_;
+  EditTracker edits_;
 
   bool has_byte_order_mark_ = false;
   bool ends_with_line_end_ = true;

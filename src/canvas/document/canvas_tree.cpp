@@ -81,6 +81,24 @@ int get_end_lineno_of_house(const House& house) {
   return last ? last->codelineno_with_comment() : 0;
 }
 
+LinePtr neighbour_on_canvas(const CodeLine& line, int direction) {
+  const Box* box = &line;
+  BoxPtr up = box->upitem();
+  BoxPtr next;
+  while (up && !next) {
+    next = up->member_at(up->index_of(*box) + direction);
+    box = up.get();
+    up = box->upitem();
+  }
+  // Down to its first or last line.
+  while (next && !std::dynamic_pointer_cast<CodeLine>(next)) {
+    int index = std::dynamic_pointer_cast<House>(next) ? -1 : 0;
+    while (direction < 0 && next->member_at(index + 1)) ++index;
+    next = next->member_at(index);
+  }
+  return std::static_pointer_cast<CodeLine>(next);
+}
+
 std::shared_ptr<GridRow> get_row_of_house(const House& house) {
   BoxPtr box = house.upitem();
   while (box && !std::dynamic_pointer_cast<GridRow>(box)) box = box->upitem();

@@ -24,6 +24,10 @@ QList<LinePtr> lines_in_file_order(const House& house);
 LinePtr last_line_of(const House& house);
 int get_end_lineno_of_house(const House& house);
 
+// The next line on the canvas, or with -1 the one before: through the columns of a house, then on
+// to the next house, which begins with its name line.
+LinePtr neighbour_on_canvas(const CodeLine& line, int direction);
+
 std::shared_ptr<GridRow> get_row_of_house(const House& house);
 std::shared_ptr<GridRow> get_next_row_of_row(const GridRow& row);
 

@@ -78,3 +78,10 @@ std::pair<QString, int> CanvasCodeLineItem::get_code_and_cursor_row_and_col(
   const auto [text, start] = get_pos_of_self();
   return {text, start + cursor.positionInBlock()};
 }
+
+QPoint CanvasCodeLineItem::get_textCursor_position_xy() {
+  constexpr QPoint beside(85, 0);
+  const QPoint place = canvas_scene()->scene_point_to_screen_point(get_cursor_pos_x(), bottom());
+  textCursor_position_xy_ = place + beside;
+  return place;
+}

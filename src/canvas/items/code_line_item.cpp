@@ -85,16 +85,6 @@ void CanvasCodeLineItem::release() {
   deleteLater();
 }
 
-// Only one line shows selected text, but menus and other windows leave it alone.
-void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
-  QGraphicsTextItem::focusOutEvent(event);
-  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
-    return;
-  QTextCursor cursor = textCursor();
-  cursor.clearSelection();
-  setTextCursor(cursor);
-}
-
 void CanvasCodeLineItem::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
   if (!(flags() & ItemIsFocusable)) return event->ignore();
   QGraphicsTextItem::mouseDoubleClickEvent(event);  // selects a word

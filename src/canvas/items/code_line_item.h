@@ -7,6 +7,9 @@
 #include "canvas/items/canvas_item.h"
 #include "canvas/voice_edit_target.h"
 
+// A line of the file stays one line, whatever is put into it.
+QString with_line_ends_as_blanks(QString text);
+
 // A line of code that can be edited. Its text is that of its document, and there is no other copy
 // of it. All positions count from the start of the item.
 class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public VoiceEditTarget {
@@ -46,6 +49,8 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void set_text(const QString& text);
   // Up to `end_index`, or to the end when that is -1.
   void del_words(int first_index, int end_index);
+  // The cursor stays where it is in the rest of the text.
+  void replace_characters(int start, int length, const QString& text);
   void del_words0(int first_index, int end_index) { del_words(first_index, end_index); }
 
   // Changes before the cursor, which stays behind the same characters. The n-th place of a word is
@@ -93,6 +98,33 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void highlight_between_indices(int index1, int index2, const QColor& color = {});
   void highlight_next_character();  // and all behind it
 
+  // Puts text in at the cursor and gives back the place behind it. On the AI area `mode` says where
+  // and how: 0 with a blank on each side, 1 at the end of the line, 2 as it is.
+  int insert_text(const QString& text, bool show_completions = true, int from_kaldi = 0);
+  // After every change of the text by the user: the document and the canvas follow.
+  void when_text_changed();
+
+  // Makes this the line in edit, with the cursor at an index (-1 is the end) or as it is given.
+  void enter_in_edit(const QTextCursor& cursor, int index = -1, const QString& insert_key = {});
+  // Drops the selection, and the line takes no more typing.
+  QTextCursor clear_cursor();
+  void focusout_moni();  // as if it had lost the focus
+  void sim_mousepressevent();
+  // Asks the completion agent what could follow the cursor.
+  void send_message_to_super_from_item();
+
+  // Words that could finish what is typed. `empty` is 1 for none, 2 for the statements that a line
+  // can begin with; a list of its own goes before both.
+  void show_completions(int empty = 0, const QStringList& certen_list = {}, bool has_type = false,
+                        bool clear_mini = true);
+  QStringList get_autocomplete_suggestions_textitem(const QString& pyline, int colno);
+  void insertCompletion(const QString& completion);
+  // The first `n` characters, by default those before the cursor.
+  QString getTextBeforeCursor(int n = -1) const;
+  // On the screen, below the cursor. `get_cursor_position` is right of where this was last.
+  QPoint get_textCursor_position_xy();
+  std::optional<QPoint> get_cursor_position() const { return textCursor_position_xy_; }
+
   ItemProperties output_property() override;
   // Has every view of the scene remember where it stands.
   void record_views_pos();
@@ -102,7 +134,13 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
  protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
   QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
+  void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 
@@ -111,10 +149,16 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
   void replace(QTextCursor place, const QString& text);
   void clear_scene_searched_item_lines_at_press();
+  void clear_selection();
+  void handle_typed_key(QKeyEvent* event);
+  bool leads_out_of_item(const QKeyEvent& event);
+  void edit_by_key(QKeyEvent* event);
 
   QList<CodeSpan> spans() const;
   void colour_tokens();
   void drawTextMethod(QPainter& painter) const;
 
   LexerState lexer_state_;
+  int len_remove_ = 0;  // characters before the cursor that a picked word replaces
+  std::optional<QPoint> textCursor_position_xy_;
 };

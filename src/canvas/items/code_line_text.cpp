@@ -4,6 +4,11 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
 
+QString with_line_ends_as_blanks(QString text) {
+  static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
+  return text.replace(line_end, " ");
+}
+
 // The toolkit's toPlainText() makes ordinary blanks of those that do not break.
 QString CanvasCodeLineItem::real_text() const { return document()->toRawText(); }
 
@@ -30,6 +35,10 @@ void CanvasCodeLineItem::set_text(const QString& text) {
 
 void CanvasCodeLineItem::del_words(int first_index, int end_index) {
   replace(cursor_over(first_index, end_index == -1 ? INT_MAX : end_index), {});
+}
+
+void CanvasCodeLineItem::replace_characters(int start, int length, const QString& text) {
+  replace(cursor_over(start, start + length), text);
 }
 
 void CanvasCodeLineItem::delete_chars_before_cursor(int n) { replace_chars_before_cursor(n, {}); }
@@ -92,4 +101,35 @@ void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
   if (!scene || scene->searched_item_lines_at_press.isEmpty()) return;
   scene->searched_item_lines_info_at_press.clear();
   scene->searched_item_lines_at_press.clear();
+}
+
+int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int from_kaldi) {
+  CanvasScene* scene = canvas_scene();
+  const QString line = with_line_ends_as_blanks(text);
+  QTextCursor cursor = textCursor();
+  if (scene && scene->ai_canvas_scene) {
+    if (from_kaldi == 1) cursor.movePosition(QTextCursor::End);
+    cursor.insertText(from_kaldi == 0 ? ' ' + line + ' ' : line);
+    if (from_kaldi == 0) cursor.movePosition(QTextCursor::Left);
+    setTextCursor(cursor);
+    scene->set_now_cursor_info(this, cursor.position());
+    return cursor.position();
+  }
+  clear_scene_searched_item_lines_at_press();
+  cursor.insertText(line);
+  setTextCursor(cursor);
+  if (scene && !scene->folder_canvas_scene) {
+    when_text_changed();
+    if (scene->middle_add_punc.isEmpty() && offers_words) show_completions();
+  }
+  return cursor.position();
+}
+
+void CanvasCodeLineItem::when_text_changed() {
+  CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  CanvasHost& host = scene->main_window();
+  host.word_helpers().hide_copy_delete();
+  scene->edit().text_typed(*this);
+  if (host.state.in_buquan_edit) scene->set_now_cursor_info(this, textCursor().position());
 }

@@ -117,10 +117,16 @@ void PythonFilesTest::random_edits_keep_the_houses_right_and_can_be_undone() {
       check(edits.edit());
       if (QTest::currentTestFailed()) return;
     }
-    while (edits.can_undo()) edits.undo();
-    check("undo");
-    QCOMPARE(document.text().toUtf8(), file.content);
-    QVERIFY(document.item_line_list_as_codelineno() == lines);
+    const QString edited = document.text();
+    for (int round = 0; round < 2; ++round) {
+      edits.undo_all();
+      check("undo");
+      QCOMPARE(document.text().toUtf8(), file.content);
+      QVERIFY(document.item_line_list_as_codelineno() == lines);
+      edits.redo_all();
+      check("redo");
+      QCOMPARE(document.text(), edited);
+    }
   }
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QRandomGenerator>
-#include <functional>
 
 #include "canvas/document/canvas_document.h"
 
@@ -13,19 +12,14 @@ class RandomEdits {
 
   // Makes one edit, settles the document and tells what was done.
   QString edit();
-  // Takes the last edit back.
-  void undo();
-  bool can_undo() const { return !undo_.isEmpty(); }
+  void undo_all();
+  void redo_all();
 
  private:
-  using Undo = std::function<void()>;
-
   int below(int limit) { return int(random_.bounded(qMax(limit, 1))); }
   LinePtr any_line();
   QString any_code();
-  void set_source(const LinePtr& line, const QString& white_space, const QString& text);
-  void insert(int at, const LinePtr& line);
-  void take(const LinePtr& line, CanvasDocument::HouseLines house_lines);
+  void restore(const LinesState& state);
 
   void type();
   void insert_line();
@@ -37,5 +31,5 @@ class RandomEdits {
 
   CanvasDocument& document_;
   QRandomGenerator random_;
-  QList<QList<Undo>> undo_;
+  QList<LineEdit> edits_;
 };

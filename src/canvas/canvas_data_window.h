@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QMainWindow>
+
+#include "canvas/undo_state.h"
+
+class CanvasWidget;
+class QTextEdit;
+
+// Shows the data of a canvas as text. It also puts lines back and takes them out for undo; the
+// caller has the canvas laid out.
+class CanvasJsonWindow : public QMainWindow {
+  Q_OBJECT
+ public:
+  explicit CanvasJsonWindow(CanvasWidget* parent);
+
+  void setText(const QString& value);
+
+  void recover_canvas_items_from_undo(const UndoState& state);
+  void del_canvas_items_from_undo(const UndoState& state);
+  void set_indent_and_x_for_lines(const UndoState& state);
+
+ private:
+  CanvasWidget* const canvas_widget_;
+  QTextEdit* const edit_;
+};

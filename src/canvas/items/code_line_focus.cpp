@@ -1,0 +1,118 @@
+#include <QFocusEvent>
+
+#include "base/app_state.h"
+#include "base/output.h"
+#include "base/source_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/items/code_line_item.h"
+
+namespace {
+
+void report_focus(Qt::FocusReason reason) {
+  if (app_state().quiet_mode) return;
+  switch (reason) {
+    case Qt::MouseFocusReason:
+      return emit_message("  Focus gained due to a mouse click.");
+    case Qt::TabFocusReason:
+      return emit_message("  Focus gained due to Tab key.");
+    case Qt::OtherFocusReason:
+      return emit_message("  Focus gained due to an unspecified reason.");
+    case Qt::ActiveWindowFocusReason:
+      return emit_message(" Focus gained due to active window event.");
+    default:
+      return;
+  }
+}
+
+// The names of a line that somebody has worked on are offered from now on.
+void collect_names(CanvasScene& scene, const CodeLine& line) {
+  for (const QString& name : extract_expression_names(line.text_find().toString())) {
+    if (name.contains('_'))
+      ++scene.complete_counter_zuheci[name];
+    else
+      scene.main_window().state.new_add_words_to_complete += name;
+  }
+}
+
+}  // namespace
+
+void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
+  CanvasScene& scene = *canvas_scene();
+  scene.punc_target_item = this;
+  setTextInteractionFlags(Qt::TextEditorInteraction);
+  report_focus(event->reason());
+  if (scene.refuse_text_focusin) return;
+  scene.activeTextItem = scene.in_edit_text_item = this;
+  const LinePtr line = scene.upitem(*this);
+  if (line) scene.posline = line;
+  if (scene.last_edit_line && scene.last_edit_line != line)
+    collect_names(scene, *scene.last_edit_line);
+  scene.last_edit_line = line;
+  scene.stop_scrollContentsBy = true;
+  record_views_pos();
+  QGraphicsTextItem::focusInEvent(event);
+}
+
+void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
+  QGraphicsTextItem::focusOutEvent(event);
+  CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  // A menu or another window has the keyboard for a while. The line stays in edit, but what was
+  // typed is recorded and on its way to the file.
+  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
+    return scene->undo().record_typing();
+
+  scene->posline_store = std::exchange(scene->posline, nullptr);
+  scene->stop_scrollContentsBy = false;
+  CanvasHostState& state = scene->main_window().state;
+  if (scene->folder_canvas_scene) return;
+  if (state.text_edit_2_type == 1) state.text_edit_2 = this;
+  clear_selection();
+  if (scene->activeTextItem == this) scene->activeTextItem = nullptr;
+  scene->focus_out_text_item(this);
+}
+
+void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
+                                       const QString& insert_key) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  CanvasHost& host = scene->main_window();
+  host.state.text_edit_2_type = 1;
+  if (!scene->folder_canvas_scene) host.state.text_edit_2 = this;
+  host.word_helpers().clear_candidates();
+
+  setTextInteractionFlags(Qt::TextEditorInteraction);
+  if (cursor.isNull())
+    put_cursor_at_index(index);
+  else
+    setTextCursor(cursor);
+  setFocus(Qt::MouseFocusReason);
+  if (std::exchange(scene->add_space, false)) {
+    QTextCursor blank = textCursor();
+    blank.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
+    if (blank.selectedText() == " ") blank.removeSelectedText();
+  }
+  if (!insert_key.isEmpty()) insert_text(insert_key);
+  scene->in_edit_text_item = scene->activeTextItem = this;
+  scene->set_now_cursor_info(this, textCursor().position());
+  scene->selected_item_lines.clear();
+  scene->show_same_text_at_cursor();
+  scene->update();
+}
+
+void CanvasCodeLineItem::clear_selection() {
+  QTextCursor cursor = textCursor();
+  cursor.clearSelection();
+  setTextCursor(cursor);
+}
+
+QTextCursor CanvasCodeLineItem::clear_cursor() {
+  clear_selection();
+  setTextInteractionFlags(Qt::NoTextInteraction);
+  return textCursor();
+}
+
+void CanvasCodeLineItem::focusout_moni() {
+  QFocusEvent event(QEvent::FocusOut);
+  focusOutEvent(&event);
+}

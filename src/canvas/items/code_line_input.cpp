@@ -1,0 +1,173 @@
+#include <QAbstractTextDocumentLayout>
+#include <QGraphicsSceneMouseEvent>
+#include <QKeyEvent>
+#include <QTextDocument>
+#include <QTimer>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/items/code_line_item.h"
+
+namespace {
+
+bool is_identifier_key(int key) {
+  return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
+         key == Qt::Key_Period || key == Qt::Key_Underscore;
+}
+
+}  // namespace
+
+void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+  CanvasScene& scene = *canvas_scene();
+  if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return event->ignore();
+  scene.rect_select_state = false;
+  if (event->button() == Qt::LeftButton) QGraphicsTextItem::mousePressEvent(event);
+  event->accept();  // or what lies under the item would get the press as well
+  if (event->modifiers() & Qt::ShiftModifier) {
+    if (event->button() == Qt::LeftButton) scene.edit().leave();
+    return;
+  }
+  const bool is_selected = textCursor().hasSelection();
+  if (event->button() != Qt::LeftButton && is_selected) return;  // a menu may want the selection
+  const int place =
+      document()->documentLayout()->hitTest(mapFromScene(event->scenePos()), Qt::FuzzyHit);
+  QTextCursor cursor(document());
+  cursor.setPosition(place);
+  if (event->button() != Qt::LeftButton) return setTextCursor(cursor);
+  enter_in_edit(cursor, place);
+  if (scene.folder_canvas_scene) return;
+  get_textCursor_position_xy();
+  scene.in_editing_line = scene.upitem(*this);
+  QTimer::singleShot(0, this, &CanvasCodeLineItem::send_message_to_super_from_item);
+}
+
+// The scene marks text across lines.
+void CanvasCodeLineItem::mouseMoveEvent(QGraphicsSceneMouseEvent*) {}
+
+// The toolkit would paste what was marked elsewhere when the middle button is let go.
+void CanvasCodeLineItem::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) QGraphicsTextItem::mouseReleaseEvent(event);
+}
+
+void CanvasCodeLineItem::sim_mousepressevent() {
+  setTextInteractionFlags(Qt::TextEditorInteraction);
+  put_cursor_at_index(0);
+  setFocus(Qt::MouseFocusReason);
+}
+
+void CanvasCodeLineItem::send_message_to_super_from_item() {
+  CanvasScene* scene = canvas_scene();
+  const LinePtr line = scene ? scene->upitem(*this) : nullptr;
+  if (!line || !scene->main_window().word_helpers().wants_completion_requests()) return;
+  const CanvasDocument& document = scene->document();
+  const int index = get_pos_of_self(line).second + textCursor().position();
+  QString before;
+  QString after;
+  for (const LinePtr& other : document.item_line_list_as_codelineno()) {
+    QString& part =
+        other->codelineno_with_comment() < line->codelineno_with_comment() ? before : after;
+    part += other->source() + '\n';
+  }
+  const int cursor = int(before.size() + line->white_space().size()) + index;
+  const QString text = before + after;
+  // Blanks at the end say nothing, but the cursor may stand behind them.
+  const auto is_space = [](QChar c) { return c.isSpace(); };
+  const auto end = std::find_if_not(text.rbegin(), text.rend(), is_space).base() - text.begin();
+  scene->main_window().word_helpers().send_message_to_super(
+      {this, textCursor().position(), text.first(cursor).toUtf8().size(), scene->pyfile_path,
+       text.first(std::max<qsizetype>(end, cursor))});
+}
+
+void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
+  clear_scene_searched_item_lines_at_press();
+  QInputMethodEvent one_line(event->preeditString(), event->attributes());
+  one_line.setCommitString(with_line_ends_as_blanks(event->commitString()),
+                           event->replacementStart(), event->replacementLength());
+  QGraphicsTextItem::inputMethodEvent(&one_line);
+  event->setAccepted(one_line.isAccepted());
+  when_text_changed();
+  show_completions();
+}
+
+void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
+  CanvasScene& scene = *canvas_scene();
+  scene.show_completions_flag = 1;
+  if (!scene.posline) return;
+  if (scene.main_window().state.use_small_keyboard) {
+    if (event->key() == Qt::Key_Meta) return;
+    if (event->key() == Qt::Key_7) {
+      QKeyEvent backspace(event->type(), Qt::Key_Backspace, event->modifiers(), " ");
+      return handle_typed_key(&backspace);
+    }
+  }
+  handle_typed_key(event);
+}
+
+void CanvasCodeLineItem::handle_typed_key(QKeyEvent* event) {
+  if (!leads_out_of_item(*event)) edit_by_key(event);
+}
+
+// Keys that concern other items or lines go to the scene.
+bool CanvasCodeLineItem::leads_out_of_item(const QKeyEvent& event) {
+  CanvasScene& scene = *canvas_scene();
+  const QTextCursor cursor = textCursor();
+  const bool is_marking = cursor.hasSelection() || event.modifiers() & Qt::ShiftModifier;
+  switch (event.key()) {
+    case Qt::Key_Left:
+      if (is_marking || !cursor.atStart()) return false;
+      scene.to_edit_left_or_right_up_down = SceneEdit::Left;
+      return true;
+    case Qt::Key_Right:
+      if (is_marking || !cursor.atEnd()) return false;
+      scene.to_edit_left_or_right_up_down = SceneEdit::Right;
+      return true;
+    case Qt::Key_Up:
+      scene.to_edit_left_or_right_up_down = SceneEdit::Up;
+      return true;
+    case Qt::Key_Down:
+      scene.to_edit_left_or_right_up_down = SceneEdit::Down;
+      return true;
+    default:
+      return false;
+  }
+}
+
+void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
+  CanvasScene& scene = *canvas_scene();
+  const bool is_backspace = event->key() == Qt::Key_Backspace;
+  clear_scene_searched_item_lines_at_press();
+  if (event->key() == Qt::Key_Enter || event->key() == Qt::Key_Return) {
+    if (event->modifiers() & Qt::ShiftModifier) return;
+    textCursor().removeSelectedText();
+    when_text_changed();
+    scene.enter_from_key = true;
+    scene.enter_from_item = this;
+    scene.enter_at_index = textCursor().position();
+    return scene.keyPressEvent(event);
+  }
+  if (is_backspace && textCursor().atStart() && !textCursor().hasSelection()) {
+    const LinePtr line = scene.upitem(*this);
+    const bool is_header = line && line->house() && get_pos_of_self(line).second == 0;
+    if (is_header)
+      return scene.main_window().show_message(
+          scene.canvas_widget(),
+          UiText{"Function Definition Line! Please use 'delete'.",
+                 "Function Definition Line! Please use 'delete'."},
+          3000);
+    scene.remove_left_item = true;
+    scene.now_edit_item = this;
+    return scene.keyPressEvent(event);
+  }
+  const int revision = document()->revision();
+  QGraphicsTextItem::keyPressEvent(event);
+  if (document()->revision() != revision) when_text_changed();
+  if (is_identifier_key(event->key()) && !scene.folder_canvas_scene) {
+    scene.show_completions_flag = 0;
+  } else if (is_backspace) {
+    const LinePtr line = scene.upitem(*this);
+    const bool is_empty_line = line && line->text_find().isEmpty();
+    show_completions(is_empty_line ? 2 : 0);
+  } else {
+    show_completions(1);
+  }
+}

@@ -1,0 +1,3 @@
+#include "canvas/scene_search.h"
+
+void SceneSearch::show_same_text_at_cursor() {}

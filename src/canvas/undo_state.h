@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QColor>
+#include <QPointF>
+
+#include "canvas/document/line_edit.h"
+#include "canvas/items/canvas_item.h"
+
+// How a canvas is to be after an undo, or after a redo.
+struct UndoState : LinesState {
+  enum class Kind {
+    replace_content_of_lines,
+    change_items_all_scope,
+    add_items,  // pictures
+    del_items,
+    drag_items,
+    dragback_items,
+    tab_indent,
+    tihuan_lines,  // "replace lines": a text edited by voice is put back
+    item,          // the colour of a line
+  };
+  UndoState(Kind the_kind, const LinesState& lines = {}) : LinesState(lines), kind(the_kind) {}
+
+  Kind kind;
+
+  // Of the file as it is before the state is applied, the characters from `py_start` to `py_end`
+  // give way to `py_text`.
+  qsizetype py_start = 0;
+  qsizetype py_end = 0;
+  QString py_text;
+
+  // Pictures that go back into their lines; copies, since a line can lose its pictures at any time.
+  QList<std::shared_ptr<const CanvasItem>> pictures;
+
+  LinePtr colored_line;
+  QColor color;
+
+  // Where the view goes instead of to the changed line.
+  std::optional<QPointF> pos_point;
+  LinePtr show_pos_item_line;
+};
