@@ -1,6 +1,7 @@
 #include <QApplication>
 #include <QPlainTextEdit>
 #include <QScrollBar>
+#include <QTextBlock>
 #include <QWheelEvent>
 
 #include "bench.h"
@@ -18,7 +19,8 @@ struct QuietHost : CanvasHost {
   QWidget* window() override { return nullptr; }
   void message_box(const UiText&) override {}
   void show_message(QWidget*, const UiText&, int) override {}
-  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {}
+  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
+  }
   void clear_all_button_widgets() override {}
 };
 
@@ -135,6 +137,52 @@ const AddBenchmark memory({.name = "canvas/memory",
                            .reference_name = "QPlainTextEdit",
                            .make_reference =
                                [] { return std::shared_ptr<void>(open_text_edit(python_text())); },
+                           .at_most = 1.5});
+
+// A letter and its removal, each until it is painted.
+void type_letter(QWidget& target, QWidget* viewport) {
+  PaintWatch watch(viewport);
+  for (const auto& [key, text] : {std::pair(Qt::Key_X, "x"), {Qt::Key_Backspace, ""}}) {
+    QKeyEvent press(QEvent::KeyPress, key, {}, text);
+    QCoreApplication::sendEvent(&target, &press);
+    watch.wait();
+  }
+}
+constexpr int typed_line = 12;
+
+CanvasView& canvas_to_type_on() {
+  CanvasView& view = *open_canvas(python_text()).release()->canvas_view();
+  view.activateWindow();
+  view.setFocus();
+  CanvasScene& scene = *view.canvas_scene();
+  scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(typed_line), 5});
+  return view;
+}
+
+QPlainTextEdit& text_edit_to_type_in() {
+  QPlainTextEdit& edit = *open_text_edit(python_text()).release();
+  edit.activateWindow();
+  edit.setFocus();
+  const QTextBlock line = edit.document()->findBlockByNumber(typed_line - 1);
+  const int indent = int(line.text().size() - line.text().trimmed().size());
+  QTextCursor cursor(line);
+  cursor.movePosition(QTextCursor::Right, QTextCursor::MoveAnchor, indent + 5);
+  edit.setTextCursor(cursor);
+  return edit;
+}
+
+const AddBenchmark typing({.name = "canvas/key press",
+                           .work =
+                               [] {
+                                 static CanvasView& view = canvas_to_type_on();
+                                 type_letter(view, view.viewport());
+                               },
+                           .reference_name = "QPlainTextEdit",
+                           .reference =
+                               [] {
+                                 static QPlainTextEdit& edit = text_edit_to_type_in();
+                                 type_letter(edit, edit.viewport());
+                               },
                            .at_most = 1.5});
 
 AddBenchmark painting(const char* name, const std::function<void()>& work, double at_most = 1.7,

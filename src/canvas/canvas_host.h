@@ -15,7 +15,8 @@ class SceneView;
 // What the canvases and the main window tell one another without a call.
 struct CanvasHostState {
   Language language = Language::English;
-  QString pics_path;  // pictures that can stand for their names
+  QString up_res_path;  // the resource folder; state files and safety copies lie below it
+  QString pics_path;    // pictures that can stand for their names
 
   // Display modes
   bool always_show_function_name_background = true;
@@ -46,7 +47,7 @@ struct CanvasHostState {
   int buquan_len_remove = 0;
   bool use_small_keyboard = false;  // 7 is the Backspace key
 
-  bool waif_for_save_done = false;  // a text is on its way to the disk
+  int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn

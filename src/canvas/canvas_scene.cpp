@@ -130,6 +130,7 @@ void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
 void CanvasScene::jump_to_past_edit_line(int) {}
 void CanvasScene::show_tips_of_syntax() {}
 void CanvasScene::cancel_action() {
+  pointer_.let_go();
   columns_.put_back();
   placer_.cancel_action();
 }
@@ -161,7 +162,9 @@ void CanvasScene::drawBackground(QPainter* painter, const QRectF& exposed) {
 }
 
 void CanvasScene::drawForeground(QPainter* painter, const QRectF& exposed) {
-  if (draw_whole_grid) marks_.draw_over(*painter, exposed);
+  if (!draw_whole_grid) return;
+  marks_.draw_over(*painter, exposed);
+  placer_.draw_followed(*painter);
 }
 
 bool CanvasScene::event(QEvent* event) {

@@ -8,6 +8,7 @@
 #include "canvas/edit_state.h"
 #include "canvas/highlighted_text.h"
 #include "canvas/layout/box_search.h"
+#include "canvas/line_clipboard.h"
 #include "canvas/line_items.h"
 #include "canvas/line_placer.h"
 #include "canvas/scene_columns.h"
@@ -48,6 +49,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneColumns& columns() { return columns_; }
   EditState& edit() { return edit_; }
   SceneUndo& undo() { return undo_; }
+  ScenePictures& pictures() { return pictures_; }
+  LineClipboard& clipboard() { return clipboard_; }
   LinePlacer& placer() { return placer_; }
   HighlightedText& highlighted_text() { return highlighted_text_; }
   SceneSaving& saving() { return saving_; }
@@ -127,6 +130,15 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void push_undo_command(const UndoState& old_state, const UndoState& new_state) {
     undo_.push_undo_command(old_state, new_state);
   }
+  LinesState::Content get_line_items_info_for_recover_position(const LinePtr& line) const {
+    return undo_.get_line_items_info_for_recover_position(line);
+  }
+  void old_line_stored(const LinePtr& line) { undo_.old_line_stored(line); }
+  void changed_lines_push_in_undo() { undo_.changed_lines_push_in_undo(); }
+  void changed_line_write_in_undo(const QList<LinesState::Content>& before,
+                                  const QList<LinesState::Content>& after) {
+    undo_.changed_line_write_in_undo(before, after);
+  }
   bool inhighlight() const { return !highlighted_text_.is_empty(); }
   void dis_high_light() { highlighted_text_.clear(); }
   void show_same_text_at_cursor() { search_.show_same_text_at_cursor(); }
@@ -147,14 +159,18 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void insert_flow_houses3_into_canvas_scene(const LinePlacer::Placement& placement) {
     placer_.insert_flow_houses3_into_canvas_scene(placement);
   }
+  QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
+                                             const LinePtr& after, int left_indent = 0) {
+    return placer_.create_item_lines_in_column(text, column, after, left_indent);
+  }
   void voice_move_house() { placer_.voice_move_house(); }
-  void delete_act() { placer_.delete_act(); }
-  void cut_itemss() { placer_.cut_itemss(); }
-  QString copy_words_flag_fun() { return placer_.copy_words_flag_fun(); }
+  void delete_act() { clipboard_.delete_act(); }
+  void cut_itemss() { clipboard_.cut_itemss(); }
+  QString copy_words_flag_fun() { return clipboard_.copy_words_flag_fun(); }
   QString voice_copy() { return copy_words_flag_fun(); }
-  void copy_content_of_house() { placer_.copy_content_of_house(); }
-  QString copy_with_content_of_house() { return placer_.copy_with_content_of_house(); }
-  void add_text_to_clipboard(const QString& text) { placer_.add_text_to_clipboard(text); }
+  void copy_content_of_house() { clipboard_.copy_content_of_house(); }
+  QString copy_with_content_of_house() { return clipboard_.copy_with_content_of_house(); }
+  void add_text_to_clipboard(const QString& text) { clipboard_.add_text_to_clipboard(text); }
   void copy_shiqu(const QString& word, const QString& picked, const LinePtr& line) {
     placer_.copy_shiqu(word, picked, line);
   }
@@ -215,6 +231,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   EditState edit_{*this};
   HighlightedText highlighted_text_{*this};
   SceneSearch search_{*this};
+  LineClipboard clipboard_{*this};
   LinePlacer placer_{*this};
   ScenePointer pointer_{*this};
 };

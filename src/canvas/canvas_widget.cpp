@@ -34,3 +34,10 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, QWidget* parent, bool folder
   connect(pictures, &QShortcut::activated, this,
           [this] { canvas_scene_->All_instead_line_use_pic_item(); });
 }
+
+// The line in edit records what was typed when it loses the focus, for which the undo stack has to
+// be there still.
+CanvasWidget::~CanvasWidget() {
+  canvas_scene_->edit().leave();
+  delete canvas_view_;
+}

@@ -16,6 +16,7 @@ class CanvasWidget : public QWidget {
  public:
   explicit CanvasWidget(CanvasHost& main_window, QWidget* parent = nullptr,
                         bool folder_canvas_scene = false);
+  ~CanvasWidget() override;
 
   CanvasHost& main_window() const { return host_; }
   CanvasView* canvas_view() const { return canvas_view_; }

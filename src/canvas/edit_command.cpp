@@ -10,6 +10,18 @@ void CanvasEditCommand::redo() {
   if (!std::exchange(just_pushed_, false)) apply(after_);
 }
 
+void CanvasEditCommand::add_arrangement(const LineEdit& edit) const {
+  const auto add = [](LinesState& state, const LinesState& later) {
+    state.arranged.columns += later.arranged.columns;
+    state.no_longer_arranged.columns += later.no_longer_arranged.columns;
+    if (later.arranged.houses == later.no_longer_arranged.houses) return;
+    state.arranged.houses = later.arranged.houses;
+    state.no_longer_arranged.houses = later.no_longer_arranged.houses;
+  };
+  add(before_, edit.before);
+  add(after_, edit.after);
+}
+
 void CanvasEditCommand::apply(const UndoState& state) {
   if (scene_ && scene_->load_number == load_number_)
     scene_->undo().restore_state(state);

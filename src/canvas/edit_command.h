@@ -14,14 +14,16 @@ class CanvasEditCommand : public QUndoCommand {
 
   void undo() override { apply(before_); }
   void redo() override;
+  // Houses open and close only when the line is left in which somebody has typed.
+  void add_arrangement(const LineEdit& edit) const;
 
  private:
   void apply(const UndoState& state);
 
   const QPointer<CanvasScene> scene_;
   const int load_number_;
-  const UndoState before_;
-  const UndoState after_;
+  mutable UndoState before_;  // the stack gives its steps as constants only
+  mutable UndoState after_;
   bool just_pushed_ = true;
 };
 

@@ -14,6 +14,17 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/line_places.h"
 
+namespace {
+
+bool types_text(const QKeyEvent& event) {
+  const bool is_shortcut =
+      event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
+  const bool is_enter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+  return !is_shortcut && (is_enter || (!event.text().isEmpty() && event.text()[0].isPrint()));
+}
+
+}  // namespace
+
 std::optional<EditState::Cursor> EditState::text_cursor() const {
   const CanvasCodeLineItem* item = scene_.in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
@@ -45,6 +56,7 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   if (!item || scene_.in_edit_text_item != item) return;
   scene_.undo().record_typing();
   scene_.in_edit_text_item = nullptr;
+  scene_.show_same_text_at_cursor();  // nowhere now
   const LinePtr line = scene_.upitem(*item);
   if (!line || scene_.folder_canvas_scene) return;
   scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
@@ -60,6 +72,7 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
 }
 
 bool EditState::event(QEvent* event) {
+  if (event->type() == QEvent::InputMethod && scene_.inhighlight()) scene_.delete_act();
   if (event->type() != QEvent::KeyPress) return false;
   auto* key = static_cast<QKeyEvent*>(event);
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
@@ -91,6 +104,8 @@ void EditState::keyReleaseEvent(QKeyEvent* event) {
 
 // Keys that mean more than text for the line in edit.
 bool EditState::is_command(QKeyEvent* event) {
+  if (scene_.highlighted_text().key(event)) return true;
+  if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();
   const auto matches = [event](auto... keys) { return (event->matches(keys) || ...); };
   const bool has_selection =
       scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());

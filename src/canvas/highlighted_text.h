@@ -3,8 +3,10 @@
 #include "canvas/scene_state.h"
 
 class CanvasScene;
+class QKeyEvent;
 
-// Text that the user has marked across lines, in the order in which the canvas shows them.
+// Text that the user has marked across lines, in the order in which the canvas shows them. Within
+// one line it is the line's own selection.
 class HighlightedText {
  public:
   using Cursor = SceneEdit::Cursor;
@@ -20,16 +22,40 @@ class HighlightedText {
 
   const QList<Range>& ranges() const { return ranges_; }
   bool is_empty() const { return ranges_.isEmpty(); }
-  // From where it was begun to where it reaches now, in either direction. Lines that were selected
-  // as a whole are no longer.
+  // Also of the selection within the line in edit.
+  bool contains(const Cursor& place) const;
+
+  // From where it was begun to where it reaches now, in either direction. The text cursor goes
+  // along; lines that were selected as a whole are no longer.
+  void select(Cursor from, const Cursor& to);
+  // The same across lines only, and the text cursor stays.
   void mark(const Cursor& from, const Cursor& to);
+  // From where the text cursor, or what is marked, began.
+  void extend_to(const Cursor& to);
   void clear();
-  // Lines are joined with "\n"; those marked from their beginning bring their indentation.
-  QString text() const;
-  // Takes the text out of the document; the caller records the edit. Gives the place where it was.
+
+  // In the order of the file, the header of a house once. Lines are joined with "\n"; those marked
+  // from their beginning bring their indentation.
+  enum class Houses { Leave, Bring };  // of headers that are marked where the house is not
+  QString text(Houses houses = Houses::Leave) const;
+  // Takes the text out of the document, with such houses; the caller records the edit. Gives the
+  // place where it was.
   std::optional<Cursor> take_out();
 
+  // Keys that mark text, and those that end what the mouse or the keyboard has begun. True when
+  // nobody else shall see the key.
+  bool key(QKeyEvent* event);
+
  private:
+  struct Part;
+
+  QList<Part> parts_in_file() const;
+  std::optional<Cursor> anchor() const;
+  bool mark_by_key(const QKeyEvent& event);
+  bool end_by_key();
+
   CanvasScene& scene_;
   QList<Range> ranges_;
+  Cursor from_;
+  int to_index_ = 0;  // can lie behind the end of a short line
 };

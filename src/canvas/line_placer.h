@@ -1,19 +1,23 @@
 #pragma once
 
+#include "canvas/document/line_block.h"
 #include "canvas/scene_state.h"
 
 class CanvasScene;
+class QPainter;
 
-// Brings lines to their places: cut, copied and pasted ones, and those that the pointer drags.
+// Brings lines and houses to their places: pasted ones, and those that the pointer drags.
 class LinePlacer {
  public:
   explicit LinePlacer(CanvasScene& scene) : scene_(scene) {}
 
-  // Before (0) or after (1) a line; without one, at the end of the house.
+  // Before (0) or after (1) a line; without one, at the end of the house. A house that is moved can
+  // also go beside another one, or beside a box of the grid.
   struct Placement {
     HousePtr house;
     LinePtr line;
     int side = 1;
+    BoxPtr beside = nullptr;
   };
 
   // The text of the clipboard, into the line in edit or as lines that follow the pointer.
@@ -21,15 +25,13 @@ class LinePlacer {
   void copy_stored_item_lines_add_voice();
   Placement get_insert_position(const QPointF& point, const LinePtr& line) const;
   void fangzhi_items_followed(const Placement& placement);
+  // With the sides of the voice commands: 2 is the end of the house, 3 behind it. The caller
+  // records the edit.
   void insert_flow_houses3_into_canvas_scene(const Placement& placement);
+  // As the document does it, but recorded.
+  QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
+                                             const LinePtr& after, int left_indent = 0);
   void voice_move_house();
-
-  void delete_act();
-  void cut_itemss();
-  QString copy_words_flag_fun();
-  void copy_content_of_house();
-  QString copy_with_content_of_house();
-  void add_text_to_clipboard(const QString& text);
   void copy_shiqu(const QString& word, const QString& picked, const LinePtr& line);
 
   // What is under way ends, and what was dragged stays where it was.
@@ -42,5 +44,20 @@ class LinePlacer {
   void voice_dedent();
 
  private:
+  struct Spot {
+    ColumnPtr column;
+    int index = 0;
+  };
+
+  static Spot spot_of(const Placement& placement, bool begins_statement);
+  void place(QList<LinePtr> lines, const Placement& placement);
+  Placement place_beside(const QPointF& point) const;
+  void move_house(const HousePtr& house, const Placement& placement);
+  void draw_target(QPainter& painter, const Placement& placement) const;
+  void indent_lines(void (*indent)(CanvasDocument& document, const QList<LinePtr>& lines));
+
   CanvasScene& scene_;
+  bool shows_followed_ = false;
+  QString text_in_edit_;    // of the last paste, when it went into the line in edit
+  int steps_at_paste_ = 0;  // on the undo stack; later ones leave that text where it is
 };

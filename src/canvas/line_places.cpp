@@ -26,3 +26,9 @@ bool is_on_canvas(const LinePtr& line) {
   const HousePtr house = line ? get_house_of_item(*line) : nullptr;
   return house && house->upitem();
 }
+
+LinePtr present_line(const LinePtr& line) {
+  if (!line || is_on_canvas(line)) return line;
+  const LinePtr other = get_another_name_line(*line);
+  return is_on_canvas(other) ? other : nullptr;
+}

@@ -9,3 +9,6 @@ double x_in_line(const CodeLine& line, int index);
 // Whether a line that was noted some time ago still stands on the canvas. The lines of a function
 // that was taken out keep their column.
 bool is_on_canvas(const LinePtr& line);
+// The line, or when its house was opened or closed meanwhile the other line of the same header.
+// None when both are gone.
+LinePtr present_line(const LinePtr& line);

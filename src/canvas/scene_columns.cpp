@@ -2,7 +2,6 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/document/structure_lines.h"
 
 void SceneColumns::recreate_column_group_from_line(const LinePtr& line) {
   scene_.layout().recreate_column_group_from_line(line);
@@ -95,5 +94,5 @@ void SceneColumns::show_change() {
 }
 
 void SceneColumns::renew_structure_list() {
-  scene_.structure_list = structure_output(scene_.document(), scene_.pyfile_path);
+  scene_.saving().save_structure();
 }

@@ -20,6 +20,15 @@ QRectF box_of(const CodeLine& line, int start, int end, double margin) {
   return {left - 2, row.top() + margin, x_in_line(line, end) - left + 4, row.height() - 2 * margin};
 }
 
+// Of marked text, with the line end when the next line is marked as well.
+QRectF ground_of(const HighlightedText::Range& range, bool goes_on) {
+  QRectF ground = row_of(*range.line);
+  const double left = x_in_line(*range.line, range.start);
+  ground.setRight(x_in_line(*range.line, range.end) + (goes_on ? CodeMetrics::of().advance() : 0));
+  ground.setLeft(left + 1);  // beside the text cursor
+  return ground;
+}
+
 void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool shows_bars) {
   const QColor edge(is_current ? accent_color : match_edge_color);
   if (shows_bars) return painter.fillRect(box, edge);
@@ -42,14 +51,17 @@ void draw_underline(QPainter& painter, const CodeLine& line) {
   painter.drawLine(QPointF(line.x, y), QPointF(line.right(), y));
 }
 
-// The lines above and below in the same column.
+// The lines above and below in the same house.
 std::pair<const CodeLine*, const CodeLine*> neighbours_of(const CodeLine& line) {
+  if (line.kind() == CodeLine::Kind::Name)
+    return {nullptr, line.house()->list0().first()->list0().first().get()};
   const auto column = std::dynamic_pointer_cast<LineColumn>(line.upitem());
   if (!column) return {};
+  const CodeLine* name = std::static_pointer_cast<House>(column->upitem())->name_line().get();
   const QList<LinePtr>& lines = column->list0();
   const auto top_of = [](const LinePtr& other) { return other->y; };
   const qsizetype index = std::ranges::lower_bound(lines, line.y, {}, top_of) - lines.begin();
-  return {index > 0 ? lines[index - 1].get() : nullptr,
+  return {index > 0 ? lines[index - 1].get() : name,
           index + 1 < lines.size() ? lines[index + 1].get() : nullptr};
 }
 
@@ -179,6 +191,10 @@ void SceneMarks::draw_grounds(QPainter& painter, const CodeLine& line, bool show
     for (const Highlight& highlight : record->highlights)
       painter.fillRect(box_of(line, highlight.start, highlight.end, 2), QColor(highlight.color));
   }
+  if (shows_bars) {
+    for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
+      painter.fillRect(ground_of(range, false), scene_.palette().highlight());
+  }
   for (const Match& word : same_words_.find(scene_.searched_item_lines_info_at_press, line))
     painter.fillRect(box_of(line, word.start, word.end, 2), QColor(same_word_color));
   if (!scene_.draw_searched_lines_flag) return;
@@ -218,10 +234,39 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   return true;
 }
 
+// Like the selection within a line, for which an item draws its letters anew. Pictures shine
+// through.
+void SceneMarks::draw_highlighted(QPainter& painter, const QRectF& exposed) {
+  const QList<HighlightedText::Range>& ranges = scene_.highlighted_text().ranges();
+  if (ranges.isEmpty()) return;
+  const QPalette palette = scene_.palette();
+  CodePainter code(painter, exposed);
+  QPainterPath marked;
+  for (CodeLine* line : lines_in(*scene_.document().canvas_whole_grid(), code.reach())) {
+    for (const HighlightedText::Range& range : highlighted_.find(ranges, *line)) {
+      const QRectF ground = ground_of(range, range != ranges.last());
+      QColor color = palette.color(QPalette::Highlight);
+      if (LineItems::size_with_pictures(*line)) {
+        color.setAlphaF(0.6);
+      } else {
+        marked.addRect(ground);
+        code.add_text({line->x, line->y}, line->text_find(),
+                      palette.color(QPalette::HighlightedText).rgb());
+      }
+      painter.fillRect(ground, color);
+    }
+  }
+  painter.save();
+  painter.setClipPath(marked, Qt::IntersectClip);
+  code.draw();
+  painter.restore();
+}
+
 void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
   if (!CodePainter(painter, exposed).shows_bars()) {
+    draw_highlighted(painter, exposed);
     if (scene_.main_window().state.vosk_ready) labels_.draw(painter, exposed);
     draw_new_lines(scene_, painter, exposed);
     draw_suggestion(scene_, painter, exposed);

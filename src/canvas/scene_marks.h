@@ -1,5 +1,6 @@
 #pragma once
 
+#include "canvas/highlighted_text.h"
 #include "canvas/line_labels.h"
 #include "canvas/line_lookup.h"
 #include "canvas/scene_state.h"
@@ -32,6 +33,7 @@ class SceneMarks {
   void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
   void draw_selection_edge(QPainter& painter, const CodeLine& line);
   void draw_grounds(QPainter& painter, const CodeLine& line, bool shows_bars);
+  void draw_highlighted(QPainter& painter, const QRectF& exposed);
   void draw_executed(QPainter& painter, CodeLine& line);
   // False when the place is free for the number.
   bool draw_symbols(QPainter& painter, const CodeLine& line);
@@ -44,4 +46,5 @@ class SceneMarks {
   LineLookup<LinePtr> trace_stops_;
   LineLookup<Match> matches_;
   LineLookup<Match> same_words_;
+  LineLookup<HighlightedText::Range> highlighted_;
 };

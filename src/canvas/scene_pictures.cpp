@@ -93,16 +93,52 @@ void ScenePictures::insert(CanvasItemPtr picture, const LinePtr& line, qsizetype
     grown = before.size() + name.size() + after.size();
     place += before.size();
   }
-  std::vector<CanvasItemPtr> code = std::exchange(record_of(*line).items, {});
-  PicturePlaces pictures;
-  for (auto& [start, old_picture] : take_pictures(code))
-    pictures.emplace(start < index ? start : start + grown, std::move(old_picture));
-  static_cast<PictureItem&>(*picture).posindex = place;
-  pictures.emplace(place, std::move(picture));
+  scene_.undo().record(SceneUndo::Kind::add_items, [&] {
+    scene_.undo().old_line_stored(line);
+    std::vector<CanvasItemPtr> code = std::exchange(record_of(*line).items, {});
+    PicturePlaces pictures;
+    for (auto& [start, old_picture] : take_pictures(code))
+      pictures.emplace(start < index ? start : start + grown, std::move(old_picture));
+    static_cast<PictureItem&>(*picture).posindex = int(place);
+    pictures.insert_or_assign(place, std::move(picture));
+    scene_.document().set_text(line, text);
+    set_items(line, items_with_pictures(text, std::move(pictures), std::move(code)));
+  });
+}
 
-  scene_.document().set_text(line, text);
-  set_items(line, items_with_pictures(text, std::move(pictures), std::move(code)));
-  scene_.changed_layer_lists_check_subitems_and_boundary();
+PicturePlaces ScenePictures::pictures_of(const CodeLine& line) {
+  PicturePlaces copies;
+  if (!LineItems::has_items(line)) return copies;
+  qsizetype start = 0;
+  for (const CanvasItemPtr& item : find_record(line)->items) {
+    if (item->item_type == CanvasItem::Picture) copies.emplace(start, deepcopy_item(*item));
+    start += item->toPlainText(false).size();
+  }
+  return copies;
+}
+
+void ScenePictures::show(const LinePtr& line, const PicturePlaces& pictures) {
+  PicturePlaces copies;
+  for (const auto& [start, picture] : pictures) copies.emplace(start, deepcopy_item(*picture));
+  std::vector<CanvasItemPtr> code = std::exchange(record_of(*line).items, {});
+  take_pictures(code);
+  set_items(line,
+            items_with_pictures(line->text_find().toString(), std::move(copies), std::move(code)));
+}
+
+QList<LinePtr> ScenePictures::changed_lines() {
+  QList<LinePtr> lines;
+  std::erase_if(lines_, [&](const std::weak_ptr<CodeLine>& entry) {
+    const LinePtr line = entry.lock();
+    if (!line || !LineItems::size_with_pictures(*line)) return true;
+    // Until the document is settled, only one line of a header has the new text.
+    const LinePtr header = line->line_mapping();
+    const LinePtr& in_file = header ? header : line;
+    const QString old_source = scene_.document().recorded_source(in_file);
+    if (old_source != line->source() || old_source != in_file->source()) lines += line;
+    return false;
+  });
+  return lines;
 }
 
 void ScenePictures::All_instead_line_use_pic_item() {
@@ -160,6 +196,7 @@ void ScenePictures::show_instead_of_words(const FolderPictures& pictures) {
 
 void ScenePictures::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {
   scene_.line_items().set_items(line, std::move(items));
+  lines_.insert(line);
   scene_.changed_add_item(line);  // it may be higher now
 }
 

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QImage>
+#include <set>
 
 #include "base/ui_text.h"
 #include "canvas/items/line_pictures.h"
@@ -17,6 +18,12 @@ class ScenePictures {
   void create_pixmap_item();
   // False, with a tip for the user, when the file has no picture or its name can't stand in code.
   bool insert_picture(const QString& file_path, const LinePtr& line, qsizetype index);
+  // Copies of the pictures in a line.
+  static PicturePlaces pictures_of(const CodeLine& line);
+  // Has a line show copies of these, and no others.
+  void show(const LinePtr& line, const PicturePlaces& pictures);
+  // Lines with pictures whose text is another one than that recorded last.
+  QList<LinePtr> changed_lines();
   // Puts a picture back to where it was in its line, with its name if that is gone.
   void recover_insert_pixmap_item(CanvasItemPtr item);
   // Shows every word that is the name of a picture in the picture folder as that picture, or, when
@@ -42,4 +49,5 @@ class ScenePictures {
   void tell(const UiText& text);
 
   CanvasScene& scene_;
+  std::set<std::weak_ptr<CodeLine>, std::owner_less<>> lines_;  // that got pictures
 };

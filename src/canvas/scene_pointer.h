@@ -1,11 +1,13 @@
 #pragma once
 
+#include <QTimer>
 #include <functional>
 
 #include "canvas/scene_state.h"
 
 class CanvasScene;
 class QGraphicsSceneMouseEvent;
+class QGraphicsView;
 
 // What the mouse does on a canvas, before and beside the items. `toolkit` hands the event to the
 // items.
@@ -13,19 +15,43 @@ class ScenePointer {
  public:
   using Toolkit = std::function<void()>;
 
-  explicit ScenePointer(CanvasScene& scene) : scene_(scene) {}
+  explicit ScenePointer(CanvasScene& scene);
 
   void press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
   void double_click(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
   void move(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
   void release(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
+  // A drag ends, whatever the button does.
+  void let_go();
 
  private:
+  using Cursor = SceneEdit::Cursor;
+  enum class Drag { Nothing, Text, Lines, Box };
+
   bool end_what_follows(const QGraphicsSceneMouseEvent& event);
+  void place_followed(const QPointF& point);
   void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
+  void note_place(const LinePtr& line);
   LinePtr leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& event);
+  bool press_right(const LinePtr& line, const QPointF& point);
+  void press_with_control(LinePtr line, QGraphicsSceneMouseEvent& event);
+  LinePtr line_near(const QPointF& point) const;
+  // Of the nearest line in sight when there is none at the point.
+  std::optional<Cursor> cursor_at(const QPointF& point) const;
+
+  void drag(const QGraphicsSceneMouseEvent& event);
+  bool begin_drag(const QGraphicsSceneMouseEvent& event);
+  void select_lines_in(const QRectF& box);
+  void scroll_beyond_edge(const QGraphicsSceneMouseEvent& event);
   void without_scrolling(const Toolkit& handle_event);
 
   CanvasScene& scene_;
   bool handles_event_ = false;
+  Drag drag_ = Drag::Nothing;  // that the pressed button begins with the next moves
+  std::optional<Cursor> text_start_;
+  QList<LinePtr> selected_before_;
+
+  QTimer scroll_timer_;  // while the pointer is held beyond the edge of the view
+  QPointer<QGraphicsView> view_;
+  QPoint beyond_edge_;
 };

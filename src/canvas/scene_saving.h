@@ -9,19 +9,39 @@ class CanvasScene;
 class SceneSaving : public QObject {
   Q_OBJECT
  public:
-  explicit SceneSaving(CanvasScene& scene);
+  explicit SceneSaving(CanvasScene& scene) : scene_(scene) {}
   ~SceneSaving() override;
 
-  // Hands the text and the places of its houses to their writers, and waits for them if asked to.
-  // False when the text is not on disk then.
+  // The canvas belongs to this file from now on; `text` is what the file holds.
+  void take_file(const QString& path, const QString& text);
+
+  // Hands the text and the places of its houses to their writers. Waits for the text if asked to;
+  // false when it is not on disk then.
   bool canvas_scene_to_py_complete(bool wait = true);
   // The same with the document's text at hand, without waiting.
   void write(const QString& text);
+  // Brings the places of the houses up to date and on their way to the disk.
+  void save_structure();
   // Asks for a name.
   void canvas_scene_to_another_py();
   bool save_python_file_for_canvas_scene();
   Result<> finish_writing();
+  // Records what was typed, waits for the disk and tries once more when that failed. It is the
+  // caller who shows the error and asks whether to close all the same.
+  Result<> save_before_closing();
 
  private:
+  bool has_file();
+  void make_writers(const std::optional<QString>& text);
+  bool wait_and_tell();
+  void save_copy(const QString& path);
+  void ask_about_foreign_change(const QString& path);
+  void tell(const UiText& text);
+  void count_writing();
+
   CanvasScene& scene_;
+  QString path_;  // that the writers are for
+  std::unique_ptr<PyFileStore> file_;
+  std::unique_ptr<FileWriter> structure_file_;  // none without a resource folder
+  bool is_writing_ = false;
 };

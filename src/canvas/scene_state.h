@@ -35,6 +35,7 @@ struct ScenePlaces {
   LinePtr housename_line_atpoint;
   LinePtr right_click_line;
   std::optional<QPoint> right_press_position;
+  bool right_cancel = false;  // the press has ended what was under way, and opens no menu
   std::optional<QPoint> last_clicked_position;
   LinePtr last_edit_line;
   LinePtr in_editing_line;
@@ -121,6 +122,7 @@ struct SceneFindings {
   LinePtr matched_item_need_show;  // found or paused at
   bool jump_item_visible = false;
 
+  bool in_compare_content = false;
   LinePtr compare_info_line;
   QStringList compare_lines;  // shown beside it
   QList<LinePtr> replace_aim_lines;

@@ -9,34 +9,92 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
 #include "canvas/edit_command.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/line_places.h"
+
+namespace {
+
+bool shows_same(const PicturePlaces& pictures, const PicturePlaces& others) {
+  return std::ranges::equal(pictures, others, [](const auto& picture, const auto& other) {
+    return picture.first == other.first &&
+           picture.second->toPlainText() == other.second->toPlainText();
+  });
+}
+
+}  // namespace
 
 void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
   if (is_recording_) return edit();
   record_typing();
   const QScopedValueRollback recording(is_recording_, true);
   edit();
+  for (const LinePtr& line : scene_.pictures().changed_lines()) note_pictures(line);
   scene_.changed_layer_lists_check_subitems_and_boundary();
-  push_edit(kind);
+  const LineEdit changes = scene_.document().take_edit();
+  if (push_edit(kind, changes) || kind != Kind::replace_content_of_lines) return;
+  const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
+  if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
+    typing->add_arrangement(changes);
 }
 
 void SceneUndo::record_typing() {
   if (is_recording_) return;
   scene_.edit().replace_unprintable();
   scene_.follow_typing();
-  push_edit(Kind::replace_content_of_lines);
+  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
 }
 
-void SceneUndo::push_edit(Kind kind) {
-  if (scene_.inundo || scene_.folder_canvas_scene) return;
-  const LineEdit edit = scene_.document().take_edit();
-  if (!edit.is_empty()) push_undo_command({kind, edit.before}, {kind, edit.after});
+void SceneUndo::old_line_stored(const LinePtr& line) {
+  if (old_pictures_.isEmpty()) record_typing();
+  note_pictures(line);
+}
+
+void SceneUndo::changed_lines_push_in_undo() {
+  if (is_recording_) return;
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
+}
+
+void SceneUndo::changed_line_write_in_undo(const QList<Content>& before,
+                                           const QList<Content>& after) {
+  if (before != after) changed_lines_push_in_undo();
+}
+
+void SceneUndo::note_pictures(const LinePtr& line) {
+  if (old_pictures_.contains(line)) return;
+  old_pictures_[line] = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*line));
+}
+
+// False when all lines show the pictures that they had.
+bool SceneUndo::take_pictures(UndoState& old_state, UndoState& new_state) {
+  bool has_others = false;
+  old_state.pictures = std::exchange(old_pictures_, {});
+  old_state.pictures.removeIf([&](const auto& entry) {
+    auto now = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*entry.key()));
+    has_others |= !shows_same(*entry.value(), *now);
+    if (entry.value()->empty() && now->empty()) return true;
+    new_state.pictures[entry.key()] = std::move(now);
+    return false;
+  });
+  return has_others;
+}
+
+bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
+  UndoState old_state(kind, edit.before);
+  UndoState new_state(kind, edit.after);
+  const bool has_other_pictures = take_pictures(old_state, new_state);
+  if (edit.is_empty() && !has_other_pictures) return false;
+  push_undo_command(std::move(old_state), std::move(new_state));
+  return true;
 }
 
 void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
+  if (scene_.inundo || scene_.folder_canvas_scene) return;
   scene_.after_search_no_change = false;
+  scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
   if (new_state.kind != Kind::item) {
     const QString text = scene_.document().text();
     const auto [start, old_end, new_end] = difference_of(recorded_text_, text);
@@ -51,57 +109,62 @@ void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
   scene_.canvas_widget()->undo_stack.push(new CanvasEditCommand(&scene_, old_state, new_state));
 }
 
-void SceneUndo::undo() {
-  record_typing();
-  scene_.canvas_widget()->undo_stack.undo();
+void SceneUndo::begin_with(const QString& text) {
+  recorded_text_ = text;
+  // Not from within one of its steps.
+  if (!scene_.inundo) scene_.canvas_widget()->undo_stack.clear();
 }
 
-void SceneUndo::redo() {
+void SceneUndo::undo() { go(&QUndoStack::canUndo, &QUndoStack::undo); }
+void SceneUndo::redo() { go(&QUndoStack::canRedo, &QUndoStack::redo); }
+
+void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) {
   record_typing();
-  scene_.canvas_widget()->undo_stack.redo();
+  QUndoStack& stack = scene_.canvas_widget()->undo_stack;
+  if (!(stack.*can)()) return;
+  cursor_ = scene_.edit().text_cursor();
+  scene_.edit().leave();
+  const int load_number = scene_.load_number;
+  (stack.*step)();
+  cursor_.reset();
+  if (scene_.load_number != load_number) stack.clear();
 }
 
 void SceneUndo::restore_state(const UndoState& state) {
+  const QScopedValueRollback undoing(scene_.inundo, true);
+  scene_.after_search_no_change = false;
   if (state.kind == Kind::item) {
     if (CanvasCodeLineItem* item = scene_.line_items().first_code_item(state.colored_line))
       item->setDefaultTextColor(state.color);
-    return;
+    return cursor_ ? scene_.edit().enter(*cursor_) : show({state.colored_line}, {});
   }
-  const bool was_in_edit = scene_.edit().text_cursor().has_value();
   scene_.highlighted_text().clear();
   scene_.edit().leave();
-  const QScopedValueRollback undoing(scene_.inundo, true);
-  scene_.after_search_no_change = false;
   QString expected = recorded_text_;
   expected.replace(state.py_start, state.py_end - state.py_start, state.py_text);
-
-  // The first line that changes, behind what changes in it; else the line above those that go.
-  Place place;
-  if (!state.replace_content_of_lines.isEmpty()) {
-    const auto& [line, source] = state.replace_content_of_lines.first();
-    const auto end = difference_of(line->source(), source).new_end;
-    place = {line, std::max(int(end - (source.size() - source.trimmed().size())), 0)};
-  } else if (!state.add_items.isEmpty()) {
-    place.line = state.add_items.first().line;
-  } else if (!state.del_items.isEmpty()) {
-    place.line = scene_.document().get_item_line_by_lineno_in_pyfile(
-        std::max(state.del_items.first()->codelineno_with_comment() - 1, 1));
-  }
+  const Place place = place_of(state, cursor_);
   bring_back_lines(state);
   check_text(expected);
   scene_.saving().write(expected);
-  show(place, was_in_edit, state);
+
+  CanvasView& view = *scene_.first_canvas_view();
+  if (!state.pos_point) return show(place, cursor_);
+  if (scene_.canvas_widget()->stop_jump) return;
+  const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
+  view.centerOn(*state.pos_point + middle);
+  show({state.show_pos_item_line}, cursor_);
 }
 
 void SceneUndo::bring_back_lines(const UndoState& state) {
+  const Arrangement arrangement = arrangement_of(scene_.document());
   CanvasJsonWindow& helpers = *scene_.canvas_widget()->json_window();
   helpers.del_canvas_items_from_undo(state);
   helpers.recover_canvas_items_from_undo(state);
   helpers.set_indent_and_x_for_lines(state);
   scene_.changed_layer_lists_check_subitems_and_boundary();
-  divide_columns(scene_.document(), state);
-  for (const auto& picture : state.pictures)
-    scene_.recover_insert_pixmap_item(CanvasScene::deepcopy_item(*picture));
+  arrange(scene_.document(), arrangement, state);
+  for (const auto& [line, pictures] : state.pictures.asKeyValueRange())
+    scene_.pictures().show(line, *pictures);
   scene_.changed_layer_lists_check_subitems_and_boundary();
   scene_.document().take_edit();
 }
@@ -116,16 +179,41 @@ void SceneUndo::check_text(const QString& expected) {
   scene_.create_canvas_scene_content_from_py(expected);
 }
 
-void SceneUndo::show(const Place& place, bool was_in_edit, const UndoState& state) {
-  CanvasView& view = *scene_.first_canvas_view();
-  if (state.pos_point && !scene_.canvas_widget()->stop_jump) {
-    const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
-    view.centerOn(*state.pos_point + middle);
-    scene_.posline = state.show_pos_item_line;
-    view.jump_to_item_line(scene_.posline);
-  } else if (is_on_canvas(place.line)) {
-    if (was_in_edit) return scene_.edit().enter({place.line, place.index});
-    scene_.posline = place.line;
-    view.jump_to_item_line(place.line);
+// The first line that changes, behind what changes in it; else the first that comes, or the line
+// above those that go.
+SceneUndo::Place SceneUndo::place_of(const UndoState& state,
+                                     const std::optional<SceneEdit::Cursor>& cursor) {
+  if (!state.replace_content_of_lines.isEmpty()) {
+    const auto& [line, source] = state.replace_content_of_lines.first();
+    const qsizetype text_start = indentation_length(source);
+    const bool is_only_indented = line->text_find() == QStringView(source).sliced(text_start);
+    const qsizetype end = difference_of(line->source(), source).new_end - text_start;
+    return {line, line->codelineno_with_comment(),
+            is_only_indented && cursor ? cursor->index : int(std::max<qsizetype>(end, 0))};
   }
+  if (!state.add_items.isEmpty())
+    return {state.add_items.first().line, state.add_items.first().number};
+  if (!state.del_items.isEmpty())
+    return {nullptr, state.del_items.first()->codelineno_with_comment() - 1};
+  return {state.pictures.isEmpty() ? nullptr : state.pictures.begin().key()};
+}
+
+void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor) {
+  if (!is_on_canvas(place.line)) {
+    if (!place.number) return;
+    const CanvasDocument& document = scene_.document();
+    const int last = int(document.item_line_list_as_codelineno().size());
+    place.line =
+        last > 0 ? document.get_item_line_by_lineno_in_pyfile(std::clamp(*place.number, 1, last))
+                 : document.structure_house()->list0().first()->list0().first();
+  }
+  if (!cursor) {
+    scene_.posline = place.line;
+    scene_.first_canvas_view()->jump_to_item_line(place.line);
+    return;
+  }
+  // Of a header the line in which the user was.
+  if (is_on_canvas(cursor->line) && get_another_name_line(*cursor->line) == place.line)
+    place.line = cursor->line;
+  scene_.edit().enter({place.line, place.index});
 }

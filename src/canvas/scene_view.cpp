@@ -8,6 +8,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/code_painter.h"
+#include "canvas/items/code_line_item.h"
 
 SceneView::SceneView(QWidget* parent)
     : QGraphicsView(parent),
@@ -16,6 +17,12 @@ SceneView::SceneView(QWidget* parent)
   completer_->setWidget(this);
   completer_->setModel(completion_list_model_);
   completer_->popup()->setWindowFlag(Qt::ToolTip);  // leaves the focus to the line
+  removeEventFilter(completer_);  // it would hide from the view that the focus went
+  connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
+          [this](const QString& word) {
+            CanvasScene* scene = canvas_scene();
+            if (scene && scene->in_edit_text_item) scene->in_edit_text_item->insertCompletion(word);
+          });
   setFrameShape(NoFrame);
   setRenderHint(QPainter::Antialiasing);
   viewport()->setMouseTracking(true);  // the toolkit would wait for the first item
@@ -34,6 +41,7 @@ QRectF SceneView::visible_scene_rect() const {
 }
 
 void SceneView::mousePressEvent(QMouseEvent* event) {
+  completer_->popup()->hide();
   QGraphicsView::mousePressEvent(event);
   if (event->button() != Qt::MiddleButton) return;
   setDragMode(ScrollHandDrag);
@@ -71,6 +79,22 @@ void SceneView::wheelEvent(QWheelEvent* event) {
     zoom_step(event->position(), turns_towards_zoom_in(*event));
 }
 
+// The completer's list is open without the focus, so its keys come here.
+bool SceneView::event(QEvent* event) {
+  if (event->type() != QEvent::KeyPress || !completer_->popup()->isVisible())
+    return QGraphicsView::event(event);
+  const int key = static_cast<QKeyEvent*>(event)->key();
+  if (key == Qt::Key_Up || key == Qt::Key_Down)
+    return QCoreApplication::sendEvent(completer_->popup(), event);
+  completer_->popup()->hide();  // other keys change what the words were meant for
+  if (key == Qt::Key_Escape) return true;
+  const QModelIndex word = completer_->popup()->currentIndex();
+  const bool is_pick = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab;
+  if (!is_pick || !word.isValid()) return QGraphicsView::event(event);
+  emit completer_->activated(word.data().toString());
+  return true;
+}
+
 void SceneView::showEvent(QShowEvent* event) {
   QGraphicsView::showEvent(event);
   prepare_letters_soon();
@@ -82,6 +106,11 @@ void SceneView::focusInEvent(QFocusEvent* event) {
     scene->canvas_view = this;
     scene->completer = completer_;
   }
+}
+
+void SceneView::focusOutEvent(QFocusEvent* event) {
+  completer_->popup()->hide();
+  QGraphicsView::focusOutEvent(event);
 }
 
 void SceneView::scrollContentsBy(int dx, int dy) {

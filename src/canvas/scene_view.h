@@ -37,8 +37,10 @@ class SceneView : public QGraphicsView {
   void wheelEvent(QWheelEvent* event) override;
   // A turn of the wheel that does not zoom.
   virtual void scroll_by_wheel(QWheelEvent* event) { QGraphicsView::wheelEvent(event); }
+  bool event(QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
+  void focusOutEvent(QFocusEvent* event) override;
   void scrollContentsBy(int dx, int dy) override;
 
   void zoom(const QPointF& point, double factor);

@@ -4,7 +4,7 @@
 #include <QPointF>
 
 #include "canvas/document/line_edit.h"
-#include "canvas/items/canvas_item.h"
+#include "canvas/items/line_pictures.h"
 
 // How a canvas is to be after an undo, or after a redo.
 struct UndoState : LinesState {
@@ -29,8 +29,9 @@ struct UndoState : LinesState {
   qsizetype py_end = 0;
   QString py_text;
 
-  // Pictures that go back into their lines; copies, since a line can lose its pictures at any time.
-  QList<std::shared_ptr<const CanvasItem>> pictures;
+  // All pictures of the lines that got or lost some. Copies, since a line can lose its pictures at
+  // any time.
+  QHash<LinePtr, std::shared_ptr<const PicturePlaces>> pictures;
 
   LinePtr colored_line;
   QColor color;

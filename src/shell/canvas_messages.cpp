@@ -32,7 +32,8 @@ void CanvasMessages::ask(const UiText& question, const UiText& yes, const UiText
   box->setTextFormat(Qt::PlainText);
   box->setAttribute(Qt::WA_DeleteOnClose);
   const QPushButton* yes_button = box->addButton(yes.in(state.language), QMessageBox::AcceptRole);
-  box->addButton(no.in(state.language), QMessageBox::RejectRole);
+  // For whoever is just typing when the box opens.
+  box->setDefaultButton(box->addButton(no.in(state.language), QMessageBox::RejectRole));
   QObject::connect(box, &QMessageBox::finished, box,
                    [=] { answer(box->clickedButton() == yes_button); });
   box->open();

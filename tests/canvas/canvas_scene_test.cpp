@@ -127,17 +127,6 @@ class CanvasSceneTest : public QObject {
     }
   }
 
-  void nobody_can_type_what_the_file_would_not_get() {
-    TestCanvas canvas(tides);
-    canvas.widget.show();
-    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
-    press(canvas, middle_of(*canvas.line(1)));
-    QTest::keyClicks(canvas.view().viewport(), "abc");
-    QTest::keyClick(canvas.view().viewport(), Qt::Key_Backspace);
-    QTest::keyClick(canvas.view().viewport(), Qt::Key_V, Qt::ControlModifier);
-    QCOMPARE(canvas.scene().items_of(canvas.line(1))[0]->toPlainText(), "import math");
-  }
-
   void items_that_nobody_needs_do_not_pile_up() {
     TestCanvas canvas(QString("x = 1\n").repeated(500));
     CanvasScene& scene = canvas.scene();

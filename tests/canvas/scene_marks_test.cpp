@@ -53,6 +53,10 @@ const Mark marks[] = {
      [](auto&, auto& line) {
        record_of(*line).highlights = {{0, 4, 0xff123456}};
      }},
+    {"marked text", 0xffffffff,
+     [](auto& scene, auto& line) {
+       scene.highlighted_text().mark({line, 0}, {line, 4});
+     }},
     {"match", match_color,
      [](auto& scene, auto& line) {
        scene.searched_item_lines_info = {{line, 0, 4}};

@@ -111,7 +111,7 @@ class ScenePicturesTest : public QObject {
     QFETCH(QString, line);
     QFETCH(QString, message);
     TestCanvas canvas("x = a+1\ny = 2\n");
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     QCOMPARE(pictures.insert_picture(folder_->filePath(file), canvas.line(1), index),
              message.isEmpty());
     QCOMPARE(shown(canvas.line(1)), line);
@@ -121,7 +121,7 @@ class ScenePicturesTest : public QObject {
 
   void a_second_picture_leaves_the_first_alone() {
     TestCanvas canvas("logo\n");
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     const LinePtr line = canvas.line(1);
     const QString logo = folder_->filePath("logo.png");
     QVERIFY(pictures.insert_picture(logo, line, 0));  // its name is there already
@@ -137,7 +137,7 @@ class ScenePicturesTest : public QObject {
   void one_can_click_before_and_behind_a_picture() {
     TestCanvas canvas("logo\n");
     const LinePtr line = canvas.line(1);
-    QVERIFY(ScenePictures(canvas.scene()).insert_picture(folder_->filePath("logo.png"), line, 0));
+    QVERIFY(canvas.scene().pictures().insert_picture(folder_->filePath("logo.png"), line, 0));
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     const std::pair<double, int> presses[] = {
@@ -151,7 +151,7 @@ class ScenePicturesTest : public QObject {
 
   void a_taken_picture_comes_back_to_its_place() {
     TestCanvas canvas("x = \n");
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     const LinePtr line = canvas.line(1);
     QVERIFY(pictures.insert_picture(folder_->filePath("logo.png"), line, 4));
     for (const char* text : {"x = logo + 1", "x =  + 1", "x"}) {
@@ -168,7 +168,7 @@ class ScenePicturesTest : public QObject {
     const QString text =
         "def wave(logo):\n    return logo.my_logo, broken, 猫  # logo\nlogos = 1\n";
     TestCanvas canvas(text);
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     canvas.host().state.pics_path = folder_->path();
     const auto lines = [&canvas] {
       return QStringList{shown(canvas.line(1)), shown(canvas.line(1)->house()->name_line()),
@@ -192,7 +192,7 @@ class ScenePicturesTest : public QObject {
 
   void the_user_chooses_the_file() {
     TestCanvas canvas("x = 1\n");
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     pictures.create_pixmap_item();
     QCOMPARE(canvas.messages.size(), 1);  // no line was clicked
     canvas.scene().posline = canvas.line(1);
@@ -203,9 +203,95 @@ class ScenePicturesTest : public QObject {
     QCOMPARE(shown(canvas.line(1)), "x = 1 [logo]");
   }
 
+  void pictures_come_and_go_with_undo_data() {
+    using Edit = std::function<void(TestCanvas&, const QString&)>;
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<Edit>("edit");
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("after");
+    const auto row = [](const char* name, const char* text, const char* before, const char* after,
+                        const Edit& edit) {
+      QTest::newRow(name) << QString(text) << edit << QString(before) << QString(after);
+    };
+    const auto insert_at = [](int index) {
+      return [index](TestCanvas& canvas, const QString& logo) {
+        QVERIFY(canvas.scene().pictures().insert_picture(logo, canvas.line(1), index));
+      };
+    };
+    row("put in", "x =\n", "x =", "x =[logo]", insert_at(3));
+    row("shown for its name", "logo, logo\n", "logo, logo", "logo, [logo]", insert_at(6));
+    row("Backspace behind it", "+ 1\n", "[logo]+ 1", "+ 1",
+        [](TestCanvas& canvas, const QString& logo) {
+          CanvasScene& scene = canvas.scene();
+          QVERIFY(scene.pictures().insert_picture(logo, canvas.line(1), 0));
+          canvas.widget.undo_stack.clear();
+          scene.edit().enter({canvas.line(1), 4});
+          scene.posline = canvas.line(1);  // without a window the line gets no focus
+          QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
+          scene.in_edit_text_item->handle_key(&backspace);
+        });
+    row("taken out with its line", "+ 1\n", "[logo]+ 1", "",
+        [](TestCanvas& canvas, const QString& logo) {
+          CanvasScene& scene = canvas.scene();
+          QVERIFY(scene.pictures().insert_picture(logo, canvas.line(1), 0));
+          canvas.widget.undo_stack.clear();
+          scene.undo().record(UndoState::Kind::change_items_all_scope,
+                              [&] { scene.document().take_line(canvas.line(1)); });
+        });
+    row("in the name of a function", "def f():\n    x\n", "def f(): / def f():",
+        "def f(logo): / def f([logo]):", [](TestCanvas& canvas, const QString& logo) {
+          const LinePtr name_line = canvas.line(1)->house()->name_line();
+          QVERIFY(canvas.scene().pictures().insert_picture(logo, name_line, 6));
+        });
+  }
+
+  void pictures_come_and_go_with_undo() {
+    QFETCH(QString, text);
+    QFETCH(std::function<void(TestCanvas&, const QString&)>, edit);
+    TestCanvas canvas(text);
+    SceneUndo& undo = canvas.scene().undo();
+    const auto first_line = [&canvas] {
+      const LinePtr line = canvas.line(1);
+      const HousePtr house = line ? line->house() : nullptr;
+      return (line ? shown(line) : "") + (house ? " / " + shown(house->name_line()) : "");
+    };
+    edit(canvas, folder_->filePath("logo.png"));
+    QTEST(first_line(), "after");
+    QCOMPARE(canvas.widget.undo_stack.count(), 1);
+    for (int round = 0; round < 2; ++round) {
+      undo.undo();
+      QTEST(first_line(), "before");
+      undo.redo();
+      QTEST(first_line(), "after");
+    }
+  }
+
+  void pictures_for_words_are_no_step_and_disturb_none() {
+    TestCanvas canvas("a = logo\n");
+    CanvasScene& scene = canvas.scene();
+    canvas.host().state.pics_path = folder_->path();
+    const auto set_text = [&](const char* text) {
+      scene.undo().record(UndoState::Kind::replace_content_of_lines,
+                          [&] { scene.document().set_text(canvas.line(1), text); });
+    };
+    set_text("b = logo");
+    scene.All_instead_line_use_pic_item();
+    QTRY_COMPARE(shown(canvas.line(1)), "b = [logo]");
+    set_text("c");
+    QCOMPARE(canvas.widget.undo_stack.count(), 2);
+    for (const char* text : {"b = [logo]", "a = [logo]"}) {
+      scene.undo().undo();
+      QCOMPARE(shown(canvas.line(1)), text);
+    }
+    for (const char* text : {"b = [logo]", "c"}) {
+      scene.undo().redo();
+      QCOMPARE(shown(canvas.line(1)), text);
+    }
+  }
+
   void a_copy_shows_the_same() {
     TestCanvas canvas("x = \n");
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     QVERIFY(pictures.insert_picture(folder_->filePath("wave.gif"), canvas.line(1), 4));
     for (CanvasItem* item : canvas.scene().items_of(canvas.line(1))) {
       item->original_opacity = 0.5;
@@ -222,7 +308,7 @@ class ScenePicturesTest : public QObject {
 
   void a_canvas_becomes_a_picture_file() {
     TestCanvas canvas(QString("x = 1\n").repeated(3000));
-    ScenePictures pictures(canvas.scene());
+    ScenePictures& pictures = canvas.scene().pictures();
     const QString file = folder_->filePath("canvas.png");
     QVERIFY(pictures.to_pic(file));
     const QImage image(file);

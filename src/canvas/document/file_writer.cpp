@@ -110,6 +110,11 @@ void FileWriter::write_again() {
   State::start(state_);
 }
 
+void FileWriter::tell_again() {
+  const std::lock_guard lock(state_->mutex);
+  state_->failure_told = false;
+}
+
 void FileWriter::drop(const Result<>& result) {
   const std::lock_guard lock(state_->mutex);
   if (state_->phase == State::Phase::Writing) return;
@@ -120,6 +125,7 @@ void FileWriter::drop(const Result<>& result) {
 }
 
 void FileWriter::tell() {
+  emit writing_ended();
   std::unique_lock lock(state_->mutex);
   if (!std::exchange(state_->untold, false)) return;
   const Result<> result = state_->result;

@@ -33,10 +33,13 @@ class FileWriter : public QObject {
 
   bool needs_answer() const;
   void write_again();
+  // The next failure is told, whatever has been told before.
+  void tell_again();
   // Forgets what waits for an answer; finish_writing() gives `result` from now on.
   void drop(const Result<>& result);
 
  signals:  // from the event loop only, never from within a call
+  void writing_ended();
   void file_written(const QString& path);
   // Told once until writing succeeds again.
   void write_failed(const UiText& error);

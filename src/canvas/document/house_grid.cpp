@@ -86,7 +86,7 @@ void HouseGrid::place_by_hand(PlacedHouses houses) {
                    [](const auto& a, const auto& b) { return a.first < b.first; });
   for (const auto& [place, house] : std::as_const(houses)) remove(house);
   for (const auto& [place, house] : std::as_const(houses)) {
-    house->placed_by_hand_ = true;
+    house->placed_by_hand_ = place.by_hand;
     put(house, place);
   }
 }

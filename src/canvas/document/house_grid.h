@@ -13,6 +13,7 @@ class HouseGrid {
     int strip = 0;
     int position = 0;
     int new_boxes = 0;  // made for the house: 1 its strip, 2 the cell as well, 3 also the row
+    bool by_hand = true;
 
     auto operator<=>(const Place&) const = default;
   };

@@ -3,40 +3,43 @@
 #include "base/list_tools.h"
 #include "base/python_text.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_block.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
 
-void shift_with_houses(CanvasDocument& document, const QList<LinePtr>& lines, int step) {
-  QList<LinePtr> all;
-  for (const LinePtr& line : lines) {
-    const LinePtr header = line->line_mapping();
-    all += header ? header : line;
-    if (const HousePtr house = line->house()) all += lines_in_file_order(*house);
+void shift(CanvasDocument& document, const QList<LinePtr>& lines, int step) {
+  const QList<LinePtr> all = lines_of_file(document, lines, Functions::Whole);
+  const LineBlock block(all);
+  for (qsizetype i = 0; i < all.size();) {
+    const CodeLine& first = *all[i];
+    const HousePtr house = first.house();
+    const int end = house ? get_end_lineno_of_house(*house) : first.codelineno_with_comment();
+    QList<LinePtr> moving;
+    for (; i < all.size() && all[i]->codelineno_with_comment() <= end; ++i) {
+      // Among others an empty line would only get blanks at its end.
+      const bool stays = block.is_text(i) || (all.size() > 1 && all[i]->source().isEmpty());
+      if (!stays) moving += all[i];
+    }
+    // A function goes to the left as far as its header can.
+    set_lines_indent_and_x_from_tab(document, moving, std::max(step, -first.indent()));
   }
-  set_lines_indent_and_x_from_tab(document, all, step);
 }
 
 }  // namespace
 
 void voice_indent(CanvasDocument& document, const QList<LinePtr>& lines) {
-  shift_with_houses(document, lines, 4);
+  shift(document, lines, 4);
 }
 
 void voice_dedent(CanvasDocument& document, const QList<LinePtr>& lines) {
-  shift_with_houses(document, lines, -4);
+  shift(document, lines, -4);
 }
 
 void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,
                                      int step) {
-  QSet<const CodeLine*> seen;
-  for (const LinePtr& line : lines) {
-    if (seen.contains(line.get())) continue;
-    seen.insert(line.get());
-    // Among others an empty line would only get blanks at its end.
-    if (lines.size() > 1 && line->source().isEmpty()) continue;
+  for (const LinePtr& line : unique_in_order(lines))
     document.set_indent(line, line->indent() + step);
-  }
 }
 
 void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,

@@ -4,7 +4,8 @@
 
 // Indenting whole lines. The caller settles the document.
 
-// One step of 4 to the right or left. A header takes the lines of its house along.
+// One step of 4 to the right or left. A header takes the lines of its house and its decorators
+// along, and no string changes its text.
 void voice_indent(CanvasDocument& document, const QList<LinePtr>& lines);
 void voice_dedent(CanvasDocument& document, const QList<LinePtr>& lines);
 

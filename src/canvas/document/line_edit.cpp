@@ -12,15 +12,30 @@ QList<LinePtr> lines_of(const QList<LinesState::Place>& places) {
   return lines;
 }
 
-using ColumnStarts = QList<LinesState::ColumnStart>;
+// Those of a list that another one does not have.
+template <typename List>
+List without(List list, const List& others) {
+  list.removeIf([&others](const auto& entry) { return others.contains(entry); });
+  return list;
+}
 
-// Those of `starts` that `others` does not have.
-ColumnStarts without(ColumnStarts starts, const ColumnStarts& others) {
-  // A house that is away keeps its columns.
-  starts.removeIf([&others](const LinesState::ColumnStart& start) {
-    return !start.house->upitem() || others.contains(start);
+// A place depends on all others.
+Arrangement without(const Arrangement& arrangement, const Arrangement& other) {
+  const bool is_same_grid = arrangement.houses == other.houses;
+  return {without(arrangement.columns, other.columns),
+          is_same_grid ? HouseGrid::PlacedHouses() : arrangement.houses};
+}
+
+bool has_column(const QList<Arrangement::Column>& columns, const Arrangement::Column& column) {
+  return std::ranges::any_of(columns, [&column](const Arrangement::Column& other) {
+    return column.house == other.house && column.first_line == other.first_line;
   });
-  return starts;
+}
+
+ColumnPtr column_of(const Arrangement::Column& column) {
+  if (!column.first_line) return column.house->list0().first();
+  const auto found = std::dynamic_pointer_cast<LineColumn>(column.first_line->upitem());
+  return found && found->upitem() == column.house ? found : nullptr;
 }
 
 }  // namespace
@@ -61,32 +76,63 @@ void set_contents(CanvasDocument& document, const QList<LinesState::Content>& co
   }
 }
 
-void divide_columns(CanvasDocument& document, const LinesState& state) {
-  const auto column_of = [](const LinesState::ColumnStart& start) {
-    const auto column = std::dynamic_pointer_cast<LineColumn>(start.line->upitem());
-    return column && column->upitem() == start.house ? column : nullptr;
-  };
-  for (const auto& start : state.column_starts)
-    if (column_of(start)) document.begin_column(start.line);
-  for (const auto& start : state.joined_columns) {
-    const ColumnPtr column = column_of(start);
-    if (column && column->list0().first() == start.line) document.join_column(column);
+Arrangement arrangement_of(const CanvasDocument& document) {
+  Arrangement arrangement;
+  QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
+  houses.removeIf([](const HousePtr& house) { return !house->upitem(); });  // not settled yet
+  houses += document.structure_house();
+  for (const HousePtr& house : std::as_const(houses)) {
+    for (const ColumnPtr& column : house->list0()) {
+      const bool is_first = column == house->list0().first();
+      if (!is_first || column->shift != 0)
+        arrangement.columns += {house, is_first ? nullptr : column->list0().first(), column->shift};
+    }
   }
+  houses.removeLast();  // the structure house never moves
+  if (std::ranges::any_of(houses, &House::placed_by_hand)) {
+    for (const HousePtr& house : std::as_const(houses)) {
+      const QList<int> address = rectcategory(*house);
+      arrangement.houses +=
+          {{address[0], address[1], address[2], address[3], 0, house->placed_by_hand()}, house};
+    }
+  }
+  return arrangement;
+}
+
+void arrange(CanvasDocument& document, const Arrangement& old, const LinesState& state) {
+  // What the user has divided since the edit stays so.
+  QList<Arrangement::Column> columns = old.columns;
+  columns.removeIf([&state](const Arrangement::Column& column) {
+    return has_column(state.no_longer_arranged.columns, column) ||
+           has_column(state.arranged.columns, column);
+  });
+  columns += state.arranged.columns;
+  for (const auto& column : std::as_const(columns))
+    if (column.first_line && column_of(column)) document.begin_column(column.first_line);
+  // A house that is open again brings its own.
+  const QList<Arrangement::Column> old_columns = old.columns + state.no_longer_arranged.columns;
+  const auto is_known = [&old_columns](const HousePtr& house) {
+    return std::ranges::any_of(old_columns,
+                               [&house](const auto& column) { return column.house == house; });
+  };
+  for (const auto& column : arrangement_of(document).columns) {
+    if (has_column(columns, column) || !is_known(column.house)) continue;
+    if (column.first_line)
+      document.join_column(column_of(column));
+    else
+      column_of(column)->shift = 0;
+  }
+  for (const auto& column : std::as_const(columns))
+    if (const ColumnPtr found = column_of(column)) found->shift = column.shift;
+
+  if (old.houses != state.no_longer_arranged.houses) return;
+  HouseGrid::PlacedHouses houses = state.arranged.houses;
+  houses.removeIf([](const auto& house) { return !house.second->upitem(); });  // closed
+  if (!houses.isEmpty()) document.place_by_hand(houses);
 }
 
 void EditTracker::note_taken(const LinePtr& line, int number) {
   if (!added_.remove(line)) taken_ += {line, number};
-}
-
-ColumnStarts EditTracker::starts_in(const CanvasDocument& document) {
-  ColumnStarts starts;
-  QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
-  houses += document.structure_house();
-  for (const HousePtr& house : std::as_const(houses)) {
-    for (int i = 1; i < house->list0().size(); ++i)
-      starts += {house, house->list0()[i]->list0().first()};
-  }
-  return starts;
 }
 
 LineEdit EditTracker::take(const CanvasDocument& document) {
@@ -108,11 +154,15 @@ LineEdit EditTracker::take(const CanvasDocument& document) {
   for (const auto& [line, source] : old_sources.asKeyValueRange()) {
     if (source == line->source() || new_lines.contains(line)) continue;
     before.replace_content_of_lines += {line, source};
-    after.replace_content_of_lines += {line, line->source()};
   }
+  std::ranges::sort(before.replace_content_of_lines, {}, [](const LinesState::Content& content) {
+    return content.line->codelineno_with_comment();
+  });
+  for (const auto& [line, source] : std::as_const(before.replace_content_of_lines))
+    after.replace_content_of_lines += {line, line->source()};
 
-  const ColumnStarts old_starts = std::exchange(column_starts_, starts_in(document));
-  before.column_starts = after.joined_columns = without(old_starts, column_starts_);
-  before.joined_columns = after.column_starts = without(column_starts_, old_starts);
+  const Arrangement old = std::exchange(arrangement_, arrangement_of(document));
+  before.arranged = after.no_longer_arranged = without(old, arrangement_);
+  after.arranged = before.no_longer_arranged = without(arrangement_, old);
   return edit;
 }

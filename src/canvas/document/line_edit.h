@@ -3,9 +3,23 @@
 #include <QHash>
 #include <QSet>
 
-#include "canvas/document/canvas_boxes.h"
+#include "canvas/document/house_grid.h"
 
 class CanvasDocument;
+
+// How the user has divided and placed the houses of a file.
+struct Arrangement {
+  struct Column {
+    HousePtr house;
+    LinePtr first_line;  // none for the first column, which is here only when it was moved
+    double shift = 0;
+
+    bool operator==(const Column&) const = default;
+  };
+  QList<Column> columns;
+  HouseGrid::PlacedHouses houses;  // all of them, or none when no place was chosen by hand
+};
+Arrangement arrangement_of(const CanvasDocument& document);
 
 // What to do with the lines of a file to bring back how it was before an edit, or after it.
 struct LinesState {
@@ -25,15 +39,9 @@ struct LinesState {
   QList<LinePtr> del_items;
   QList<Place> add_items;
   QList<Content> replace_content_of_lines;
-  struct ColumnStart {
-    HousePtr house;
-    LinePtr line;
-
-    bool operator==(const ColumnStart&) const = default;
-  };
-  // Lines that begin a further column of their house, and lines that no longer do.
-  QList<ColumnStart> column_starts;
-  QList<ColumnStart> joined_columns;
+  // What the user has arranged and the edit has changed.
+  Arrangement arranged;
+  Arrangement no_longer_arranged;
 };
 
 struct LineEdit {
@@ -44,11 +52,12 @@ struct LineEdit {
 };
 
 // The steps of going back, each on its own. Lines that are in the file already, or not in it, are
-// passed over. The caller settles the document between the second and the last.
+// passed over. The caller settles the document before the last one, which needs to know how the
+// houses were arranged before the first.
 void take_out(CanvasDocument& document, const QList<LinePtr>& lines);
 void put_back(CanvasDocument& document, const QList<LinesState::Place>& places);
 void set_contents(CanvasDocument& document, const QList<LinesState::Content>& contents);
-void divide_columns(CanvasDocument& document, const LinesState& state);
+void arrange(CanvasDocument& document, const Arrangement& old, const LinesState& state);
 
 // Notes what happens to the lines of a document until somebody asks for it.
 class EditTracker {
@@ -59,7 +68,7 @@ class EditTracker {
   void note_added(const QList<LinePtr>& lines) { added_ += QSet(lines.begin(), lines.end()); }
   void note_taken(const LinePtr& line, int number);
   // The user has divided a house.
-  void note_columns(const CanvasDocument& document) { column_starts_ = starts_in(document); }
+  void note_columns(const CanvasDocument& document) { arrangement_ = arrangement_of(document); }
 
   // What the line held when it was recorded last.
   QString recorded_source(const LinePtr& line) const {
@@ -69,10 +78,8 @@ class EditTracker {
   LineEdit take(const CanvasDocument& document);
 
  private:
-  static QList<LinesState::ColumnStart> starts_in(const CanvasDocument& document);
-
   QHash<LinePtr, QString> old_sources_;
   QSet<LinePtr> added_;
   QList<LinesState::Place> taken_;  // with their old numbers
-  QList<LinesState::ColumnStart> column_starts_;
+  Arrangement arrangement_;
 };

@@ -160,8 +160,11 @@ void PyFileStore::File::set_content(const QByteArray& content) {
   known = content;
 }
 
-PyFileStore::PyFileStore(const QString& path, const QString& backup_path)
+PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
+                         const std::optional<QString>& text)
     : file_(std::make_shared<File>(File{path, backup_path, {}, {}, {}})), writer_(path) {
+  if (text) file_->set_content(text->toUtf8());
+  connect(&writer_, &FileWriter::writing_ended, this, &PyFileStore::writing_ended);
   connect(&writer_, &FileWriter::file_written, this, &PyFileStore::file_written);
   connect(&writer_, &FileWriter::write_failed, this, &PyFileStore::write_failed);
   connect(&writer_, &FileWriter::answer_needed, this, &PyFileStore::changed_by_another_program);
@@ -202,7 +205,7 @@ void PyFileStore::overwrite() {
 }
 
 void PyFileStore::keep_foreign() {
-  if (writer_.needs_answer()) writer_.drop(writer_.finish_writing());
+  if (!writer_.is_writing()) writer_.drop(writer_.finish_writing());
 }
 
 Result<> PyFileStore::tihuan_from_start_line_to_end_line(const QString& path, qsizetype start,

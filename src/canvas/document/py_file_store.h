@@ -7,8 +7,10 @@
 class PyFileStore : public QObject {
   Q_OBJECT
  public:
-  // Without a `backup_path` there is no safety copy.
-  PyFileStore(const QString& path, const QString& backup_path);
+  // Without a `backup_path` there is no safety copy. `text` is what the file held when another
+  // thread read it.
+  PyFileStore(const QString& path, const QString& backup_path,
+              const std::optional<QString>& text = {});
 
   // The text with its byte-order mark and line ends as they are. What still waits for an answer is
   // given up: the caller shows the file's own text from now on.
@@ -23,9 +25,12 @@ class PyFileStore : public QObject {
   // For a name that the user has just chosen: writes over whatever stands there.
   Result<> canvas_scene_to_another_py(const QString& text);
 
-  // The two answers to changed_by_another_program(). After the second, the next write asks again.
+  // The two answers to changed_by_another_program(). After the second, nobody is asked or told any
+  // more until the next write.
   void overwrite();
   void keep_foreign();
+  // The next failure is told, whatever has been told before.
+  void tell_again() { writer_.tell_again(); }
 
   // Replaces the lines `start` to `end` - 1 of a file, counted from 1, by a text with its own line
   // ends. Can be called from every thread. A store of that file takes it for a foreign change.
@@ -33,6 +38,7 @@ class PyFileStore : public QObject {
                                                      qsizetype end, const QString& text);
 
  signals:  // from the event loop only, never from within a call
+  void writing_ended();
   void file_written(const QString& path);
   // Told once until writing succeeds again.
   void write_failed(const UiText& error);

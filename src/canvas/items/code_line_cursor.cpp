@@ -80,8 +80,7 @@ std::pair<QString, int> CanvasCodeLineItem::get_code_and_cursor_row_and_col(
 }
 
 QPoint CanvasCodeLineItem::get_textCursor_position_xy() {
-  constexpr QPoint beside(85, 0);
   const QPoint place = canvas_scene()->scene_point_to_screen_point(get_cursor_pos_x(), bottom());
-  textCursor_position_xy_ = place + beside;
+  textCursor_position_xy_ = place + beside_cursor;
   return place;
 }

@@ -96,6 +96,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   scene->in_edit_text_item = scene->activeTextItem = this;
   scene->set_now_cursor_info(this, textCursor().position());
   scene->selected_item_lines.clear();
+  scene->dis_high_light();
   scene->show_same_text_at_cursor();
   scene->update();
 }

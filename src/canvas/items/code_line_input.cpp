@@ -19,7 +19,9 @@ bool is_identifier_key(int key) {
 
 void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   CanvasScene& scene = *canvas_scene();
-  if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier)) return event->ignore();
+  const bool is_file_name = !(flags() & ItemIsFocusable);
+  if (is_file_name || event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
+    return event->ignore();
   scene.rect_select_state = false;
   if (event->button() == Qt::LeftButton) QGraphicsTextItem::mousePressEvent(event);
   event->accept();  // or what lies under the item would get the press as well

@@ -101,6 +101,7 @@ void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
   if (!scene || scene->searched_item_lines_at_press.isEmpty()) return;
   scene->searched_item_lines_info_at_press.clear();
   scene->searched_item_lines_at_press.clear();
+  scene->update();
 }
 
 int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int from_kaldi) {

@@ -2,7 +2,7 @@
 
 #include "canvas/document/canvas_tree.h"
 
-QString RandomEdits::edit() {
+QString RandomEdits::change() {
   struct Edit {
     const char* name;
     void (RandomEdits::*make)();
@@ -16,26 +16,34 @@ QString RandomEdits::edit() {
                                    {"move a line", &RandomEdits::move_line}};
   const Edit& edit = edits[below(std::size(edits))];
   (this->*edit.make)();
-  document_.settle();
-  edits_ += document_.take_edit();
   return edit.name;
 }
 
+QString RandomEdits::edit() {
+  const QString name = change();
+  document_.settle();
+  edits_.resize(made_++);
+  edits_ += document_.take_edit();
+  return name;
+}
+
 void RandomEdits::undo_all() {
-  for (auto edit = edits_.crbegin(); edit != edits_.crend(); ++edit) restore(edit->before);
+  while (made_ > 0) undo();
 }
 
 void RandomEdits::redo_all() {
-  for (const LineEdit& edit : std::as_const(edits_)) restore(edit.after);
+  while (made_ < edits_.size()) redo();
 }
 
 void RandomEdits::restore(const LinesState& state) {
+  const Arrangement arrangement = arrangement_of(document_);
   take_out(document_, state.del_items);
   put_back(document_, state.add_items);
   set_contents(document_, state.replace_content_of_lines);
   document_.settle();
-  divide_columns(document_, state);
+  arrange(document_, arrangement, state);
   document_.settle();
+  document_.take_edit();
 }
 
 LinePtr RandomEdits::any_line() {

@@ -10,8 +10,12 @@ class RandomEdits {
  public:
   RandomEdits(CanvasDocument& document, quint32 seed) : document_(document), random_(seed) {}
 
-  // Makes one edit, settles the document and tells what was done.
+  // Makes one edit and tells what was done.
+  QString change();
+  // The same with the document settled and the edit kept for undo.
   QString edit();
+  void undo() { restore(edits_[--made_].before); }
+  void redo() { restore(edits_[made_++].after); }
   void undo_all();
   void redo_all();
 
@@ -32,4 +36,5 @@ class RandomEdits {
   CanvasDocument& document_;
   QRandomGenerator random_;
   QList<LineEdit> edits_;
+  qsizetype made_ = 0;  // of the edits, those that are not undone
 };

@@ -1,0 +1,84 @@
+#include <QTemporaryDir>
+
+#include "base/files.h"
+#include "bench.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "python_source.h"
+
+namespace {
+
+using Kind = UndoState::Kind;
+
+struct SilentHost : CanvasHost {
+  QWidget* window() override { return nullptr; }
+  void message_box(const UiText&) override {}
+  void show_message(QWidget*, const UiText&, int) override {}
+  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
+  }
+  void clear_all_button_widgets() override {}
+};
+
+// A canvas with 10,000 lines and a file, never deleted: the application goes before static objects.
+CanvasScene& open_scene() {
+  static SilentHost host;
+  static const QTemporaryDir folder;
+  static int count = 0;
+  const QString text = python_source(10'000);
+  const QString path = folder.filePath(QString("%1.py").arg(++count));
+  if (!write_file(path, text.toUtf8())) std::abort();
+  auto* canvas = new CanvasWidget(host);
+  canvas->widget_file_path = canvas->canvas_scene()->pyfile_path = path;
+  canvas->resize(1200, 800);
+  canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
+  canvas->canvas_scene()->draw_whole_grid = true;
+  canvas->show();
+  return *canvas->canvas_scene();
+}
+
+CanvasScene& scene() {
+  static CanvasScene& scene = open_scene();
+  return scene;
+}
+
+// What Enter does, in a function that is followed by thousands of lines.
+void split_line() {
+  const LinePtr line = scene().document().get_item_line_by_lineno_in_pyfile(1234);
+  const auto below = std::make_shared<CodeLine>(line->source() + "  # below");
+  scene().undo().record(Kind::change_items_all_scope, [&] {
+    scene().document().set_text(line, line->text_find().toString() + 'x');
+    scene().document().insert_line(line->codelineno_with_comment(), below);
+  });
+}
+
+void replace_in_all_lines() {
+  scene().undo().record(Kind::replace_content_of_lines, [] {
+    for (const LinePtr& line : scene().document().item_line_list_as_codelineno())
+      scene().document().set_text(line, line->text_find().toString() + ' ');
+  });
+}
+
+// Back and forth.
+void undo_or_redo() {
+  static bool is_undone = false;
+  is_undone ? scene().undo().redo() : scene().undo().undo();
+  is_undone = !is_undone;
+}
+
+const AddBenchmark edit({.name = "canvas/edit", .work = split_line, .at_most_ms = 10});
+const AddBenchmark undo({.name = "canvas/undo",
+                         .work =
+                             [] {
+                               static const bool has_step = (split_line(), true);
+                               if (has_step) undo_or_redo();
+                             },
+                         .at_most_ms = 10});
+const AddBenchmark replace_all({.name = "canvas/replace in all lines",
+                                .work = replace_in_all_lines,
+                                .at_most_ms = 1000});
+const AddBenchmark undo_replace_all({.name = "canvas/undo in all lines",
+                                     .work = undo_or_redo,
+                                     .at_most_ms = 1000});
+
+}  // namespace

@@ -1,0 +1,243 @@
+#include "canvas/document/line_block.h"
+
+#include <QRegularExpression>
+#include <set>
+
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+
+namespace {
+
+constexpr int step = 4;
+
+bool has_code(const CodeLine& line) {
+  return line_shape(line.source(), line.lexer_state()).has_code;
+}
+bool begins_statement(const CodeLine& line) {
+  return !line.lexer_state().is_open() && has_code(line);
+}
+
+// Where the decorators of a function begin.
+int first_number_of(const CanvasDocument& document, const CodeLine& header) {
+  int first = header.codelineno_with_comment();
+  for (int number = first - 1; number > 0; --number) {
+    const CodeLine& line = *document.get_item_line_by_lineno_in_pyfile(number);
+    if (!begins_statement(line)) continue;
+    if (!line.text_find().startsWith(u'@')) break;
+    first = number;
+  }
+  return first;
+}
+
+// As the nearest indented line above does, or else below.
+bool uses_tabs(const QList<LinePtr>& lines, int at) {
+  const auto is_indented = [](const LinePtr& line) {
+    return !line->white_space().isEmpty() && begins_statement(*line);
+  };
+  const auto place = lines.cbegin() + at;
+  const auto above = std::find_if(std::make_reverse_iterator(place), lines.crend(), is_indented);
+  if (above != lines.crend()) return (*above)->white_space().contains(u'\t');
+  const auto below = std::find_if(place, lines.cend(), is_indented);
+  return below != lines.cend() && (*below)->white_space().contains(u'\t');
+}
+
+// "else" and the like, which must directly follow their block.
+bool continues_block(const CodeLine& line) {
+  static const QRegularExpression clause("^(elif|else|except|finally|case)\\b");
+  return clause.match(line.text_find()).hasMatch() &&
+         line_shape(line.source(), line.lexer_state()).ends_with_colon;
+}
+
+QList<LinePtr> without(QList<LinePtr> lines, const QList<LinePtr>& moving) {
+  const QSet<LinePtr> gone(moving.begin(), moving.end());
+  if (!gone.isEmpty()) lines.removeIf([&gone](const LinePtr& line) { return gone.contains(line); });
+  return lines;
+}
+
+// From the block of a line out of those that end behind it, as far as wanted. What follows must
+// still stand in a block that is open then.
+const CodeLine& block_at(const QList<LinePtr>& lines, int index, int wanted,
+                         const CodeLine* following) {
+  const int least = following ? following->indent() : 0;
+  const bool must_be_deeper = following && continues_block(*following);
+  const CodeLine* block = lines[index].get();
+  while (--index >= 0 && block->indent() > wanted) {
+    const int indent = lines[index]->indent();
+    if (indent >= block->indent() || !begins_statement(*lines[index])) continue;
+    if (indent < least || (indent == least && must_be_deeper)) break;
+    block = lines[index].get();
+  }
+  return *block;
+}
+
+}  // namespace
+
+QList<LinePtr> lines_of_file(const CanvasDocument& document, const QList<LinePtr>& lines,
+                             Functions functions) {
+  std::set<int> numbers;
+  for (const LinePtr& line : lines) {
+    const LinePtr header = line ? line->line_mapping() : nullptr;
+    const LinePtr& in_file = header ? header : line;
+    const int number = in_file ? in_file->codelineno_with_comment() : 0;
+    if (number < 1 || document.get_item_line_by_lineno_in_pyfile(number) != in_file) continue;
+    numbers.insert(number);
+    const HousePtr house = in_file->house();
+    if (functions == Functions::AsLines || !house) continue;
+    const int end = get_end_lineno_of_house(*house);
+    for (int i = first_number_of(document, *in_file); i <= end; ++i) numbers.insert(i);
+  }
+  QList<LinePtr> sorted;
+  for (const int number : numbers) sorted += document.get_item_line_by_lineno_in_pyfile(number);
+  return sorted;
+}
+
+QStringList lines_of_text(const QString& text, QStringView before, QStringView behind,
+                          LexerState state) {
+  static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
+  QStringList lines = text.split(line_end);
+  if (!text.contains('\t')) return lines;
+  for (QString& line : lines) {
+    const qsizetype start = &line == &lines.first() ? before.size() : 0;
+    const QString whole = (start > 0 ? before.toString() : QString()) + line +
+                          (&line == &lines.last() ? behind.toString() : QString());
+    LineTokens tokens = tokenize_line(whole, state_before(whole, state));
+    state = tokens.end;
+    tokens.tokens.removeIf([](const PythonToken& token) {
+      return token.kind != TokenKind::String && token.kind != TokenKind::Comment;
+    });
+    for (qsizetype i = line.size(); i-- > 0;) {
+      const auto holds_tab = [place = start + i](const PythonToken& token) {
+        return token.start <= place && place < token.end;
+      };
+      if (line[i] == u'\t' && std::ranges::none_of(tokens.tokens, holds_tab))
+        line.replace(i, 1, QString(step, u' '));
+    }
+  }
+  return lines;
+}
+
+std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, int wanted,
+                                        const QList<LinePtr>& moving) {
+  const QList<LinePtr> lines = without(document.item_line_list_as_codelineno(), moving);
+  at -= int(std::ranges::count_if(
+      moving, [at](const LinePtr& line) { return line->codelineno_with_comment() <= at; }));
+  const auto place_like = [&](const CodeLine& line, int indent) {
+    return BlockPlace{indent, line.white_space().toString(), uses_tabs(lines, at)};
+  };
+  if (at < lines.size()) {
+    const LexerState state = lines[at]->lexer_state();
+    if (state.quote) return {};
+    if (state.is_open()) return place_like(*lines[at], wanted);
+  }
+  const auto next = std::find_if(lines.cbegin() + at, lines.cend(),
+                                 [](const LinePtr& line) { return begins_statement(*line); });
+  const CodeLine* below = next == lines.cend() ? nullptr : next->get();
+  int above = at - 1;
+  while (above >= 0 && !has_code(*lines[above])) --above;
+  const bool opens_block =
+      above >= 0 && line_shape(lines[above]->source(), lines[above]->lexer_state()).ends_with_colon;
+  while (above >= 0 && !begins_statement(*lines[above])) --above;
+  const int most = above < 0 ? 0 : lines[above]->indent();
+  if (below && below->indent() > most) return place_like(*below, below->indent());
+  if (above < 0) return BlockPlace{0, {}, uses_tabs(lines, at)};
+  if (opens_block) return place_like(*lines[above], std::max(wanted, most + step));
+  const CodeLine& block = block_at(lines, above, wanted, below);
+  return place_like(block, block.indent());
+}
+
+std::optional<BlockPlace> place_below(const CanvasDocument& document, const LinePtr& line,
+                                      QStringView text) {
+  const LexerState end = line_shape(text, line->lexer_state()).end;
+  if (end.quote) return {};
+  const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  qsizetype start = lines.indexOf(line);
+  while (!end.is_open() && start > 0 && lines[start]->lexer_state().is_open()) --start;
+  return BlockPlace{lines[start]->indent(), lines[start]->white_space().toString(),
+                    uses_tabs(lines, int(start) + 1)};
+}
+
+LineBlock::LineBlock(const QStringList& sources, LexerState start) : end_(start) {
+  for (const QString& source : sources) add(source, state_before(source, end_));
+}
+
+LineBlock::LineBlock(const QList<LinePtr>& lines) {
+  for (const LinePtr& line : lines) {
+    const bool is_new = line->codelineno_with_comment() < 0;
+    add(line->source(), is_new ? state_before(line->source(), end_) : line->lexer_state());
+  }
+}
+
+void LineBlock::add(const QString& source, LexerState state) {
+  const LineShape shape = line_shape(source, state);
+  const bool begins = shape.has_code && !state.is_open();
+  if (begins) statement_ = lines_.size();
+  lines_ += {.indent = indent_width(source),
+             .is_empty = source.isEmpty(),
+             .is_text = state.quote && text_stays_,
+             .begins_statement = begins};
+  if (shape.has_code) lines_[statement_].opens_block = shape.ends_with_colon;
+  // Docstrings move along, and strings that began above the block.
+  if (!state.quote && shape.end.quote) text_stays_ = !begins || !shape.only_string;
+  end_ = shape.end;
+}
+
+// What all of it is indented by.
+int LineBlock::own_indent() const {
+  QList<Line> statements = lines_;
+  statements.removeIf([](const Line& line) { return !line.begins_statement; });
+  if (statements.isEmpty()) return lines_.isEmpty() ? 0 : lines_.first().indent;
+  const int least = std::ranges::min(statements, {}, &Line::indent).indent;
+  const Line& first = lines_.first();
+  if (!first.begins_statement || first.indent > 0 || statements.size() == 1) return least;
+
+  // A text that was marked from within a line lacks the indentation of this line. It shows when the
+  // next lines stand deeper than Python allows.
+  const int next = statements[1].indent;
+  if (!first.opens_block) return next;
+  const bool ends_between = std::ranges::any_of(
+      statements, [next](const Line& line) { return 0 < line.indent && line.indent < next; });
+  return ends_between ? next - step : least;
+}
+
+LineBlock::Indents LineBlock::indents_at(const std::optional<BlockPlace>& place) const {
+  Indents indents;
+  int own = own_indent();
+  for (const Line& line : lines_) {
+    const bool is_first = indents.isEmpty();
+    if (!place || line.is_text || line.is_empty) {
+      indents += std::nullopt;
+      continue;
+    }
+    // What leaves the block that the first line came from must not leave the new one.
+    if (line.begins_statement && !is_first) own = std::min(own, line.indent);
+    const int least = line.begins_statement ? place->indent : 0;
+    indents += std::max(place->indent + line.indent - own, least);
+  }
+  return indents;
+}
+
+std::optional<int> LineBlock::indent_below(const Indents& indents) const {
+  if (end_.quote) return {};
+  qsizetype last = lines_.size() - 1;
+  while (last > 0 && !lines_[last].begins_statement) --last;
+  return indents[last].value_or(0) + (lines_[last].opens_block ? step : 0);
+}
+
+void place_lines(CanvasDocument& document, const ColumnPtr& column, int index,
+                 const QList<LinePtr>& lines, const LineBlock::Indents& indents,
+                 const std::optional<BlockPlace>& place) {
+  for (qsizetype i = 0; i < lines.size(); ++i) {
+    const LinePtr& line = lines[i];
+    const bool is_new = line->codelineno_with_comment() < 0;
+    if (document.insert_line(column, index, line)) ++index;
+    if (!indents[i]) continue;
+    // What moves to the edge keeps its own white space. A form feed at the beginning counts for
+    // nothing.
+    const QString own = line->white_space().toString();
+    const bool keeps_own = !is_new && place->white_space.isEmpty() && !own.isEmpty();
+    const QString start =
+        keeps_own ? own : own.first(own.lastIndexOf(u'\f') + 1) + place->white_space;
+    const bool with_tabs = keeps_own ? own.contains(u'\t') : place->uses_tabs;
+    document.set_white_space(line, with_indent_width(start, *indents[i], with_tabs));
+  }
+}

@@ -1,0 +1,24 @@
+#include "canvas/canvas_data_window.h"
+
+#include <QTextEdit>
+
+#include "test_canvas.h"
+#include "test_registry.h"
+
+class CanvasDataWindowTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void markup_is_shown_as_text() {
+    TestCanvas canvas;
+    CanvasJsonWindow& window = *canvas.widget.json_window();
+    window.setText("old");
+    window.setText("if a<b and c>d:\n    pass");
+    QCOMPARE(window.findChild<QTextEdit*>()->toPlainText(), "if a<b and c>d:\n    pass");
+    QVERIFY(window.isWindow() && window.isHidden());
+    QCOMPARE(window.geometry(), QRect(600, 0, 430, 800));
+  }
+};
+
+const AddTest<CanvasDataWindowTest> add("canvas_data_window_test");
+#include "canvas_data_window_test.moc"

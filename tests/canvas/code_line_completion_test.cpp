@@ -1,0 +1,230 @@
+#include <QAbstractItemView>
+
+#include "canvas/items/code_line_item.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+// Notes what the popups of the main window would show.
+class NotedWords : public WordHelpers {
+ public:
+  QStringList calls;
+  QStringList homophones;
+  QPoint position;
+
+  void hide_single_words() override { calls += "hide single"; }
+  void hide_mini_words() override { calls += "hide mini"; }
+  void add_word_list(const WordList& list) override {
+    position = list.position;
+    calls +=
+        QStringList{"single " + list.words.join(' '), list.to_complete, list.add_words.join(' '),
+                    list.no_del ? "no_del" : "", list.is_opaque ? "opaque" : ""}
+            .join('|');
+  }
+  void show_buquan_for_text_edit_2(CanvasCodeLineItem&, const QStringList& words,
+                                   const QString& to_complete,
+                                   const QStringList& add_words) override {
+    calls += QStringList{"mini " + words.join(' '), to_complete, add_words.join(' ')}.join('|');
+  }
+  QStringList now_homophones() const override { return homophones; }
+};
+
+class WordCanvas : public TestCanvas {
+ public:
+  // With the first line in edit.
+  explicit WordCanvas(const QString& text, int index = -1) : TestCanvas(text) {
+    widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&widget));
+    view().setFocus();
+    scene().edit().enter({line(1), index});
+    host().state.all_words_to_complete = {"print", "private", "Prime", "print", "pr", "other"};
+  }
+  CanvasCodeLineItem& item() { return *scene().in_edit_text_item; }
+  QAbstractItemView& list() { return *view().completer()->popup(); }
+
+  NotedWords words;
+
+ private:
+  WordHelpers& word_helpers() override { return words; }
+};
+
+QStringList letters(const char* text) { return QString(text).split(' '); }
+
+}  // namespace
+
+// Words that are offered for what is typed, and how they come into the line.
+class CodeLineCompletionTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void offers_words_and_combinations() {
+    const QString templates =
+        "single if : elif : else : for : while : return  self. print(\"\",) break try : except : "
+        "def : class : pass continue||";
+    const struct {
+      int empty;
+      QStringList list;
+      bool has_type;
+      QStringList calls;
+    } cases[] = {
+        {0, {}, false, {"single print private Prime|pr|||", "hide mini", "mini ||"}},
+        {1, {}, false, {"hide mini", "mini ||"}},
+        {2, {}, false, {templates + "|no_del|", "hide mini"}},
+        {0, letters("a b c"), false, {"single a b c|pr|||", "hide mini"}},
+        {0,
+         letters("a b c d e f g h i j"),
+         false,
+         {"single a b c d e|pr|||", "hide mini", "mini f g h i j|=|"}},
+        {0,
+         letters("a b c d e f g h i j k"),
+         false,
+         {"single a b c d e f g|pr|||", "hide mini", "mini h i j k|=|"}},
+        {0,
+         letters("a b c d e f g h i j k l"),
+         true,
+         {"single a b c d e f|||no_del|", "hide mini", "mini g h i j k l||"}},
+    };
+    WordCanvas canvas("x = pr\n");
+    for (const auto& [empty, list, has_type, calls] : cases) {
+      canvas.words.calls.clear();
+      canvas.item().show_completions(empty, list, has_type);
+      QCOMPARE(canvas.words.calls, QStringList("hide single") + calls);
+    }
+  }
+
+  void heard_words_come_first_and_commands_last() {
+    WordCanvas canvas("x = p\n");
+    CanvasHostState& state = canvas.host().state;
+    canvas.words.homophones = {"pea"};
+    state.voice_similar_words = {"Add.", "pay", "Add."};
+    state.new_add_words_to_complete = {"part", "part", "p1", "p2"};
+    canvas.item().show_completions(0, {}, false, false);
+    QCOMPARE(
+        canvas.words.calls,
+        QStringList({"hide single",
+                     "single pea pay Add. part p1 p2 print private Add. Del. Del..|p|pay Add.||",
+                     "mini ||pay Add."}));
+    QCOMPARE(state.voice_similar_words, letters("pay Add."));
+  }
+
+  void can_be_kept_from_offering_words() {
+    WordCanvas canvas("x = pr\n");
+    CanvasScene& scene = canvas.scene();
+    const auto calls = [&canvas] {
+      canvas.words.calls.clear();
+      canvas.item().show_completions();
+      return canvas.words.calls.join('\n');
+    };
+    canvas.host().state.refuse_show_completions_once = true;
+    QCOMPARE(calls(), "");
+    QVERIFY(!calls().isEmpty());
+    scene.show_completions_flag = 0;
+    QCOMPARE(calls(), "");
+    scene.show_completions_flag = 1;
+    scene.posline = nullptr;
+    scene.middle_add_punc = ",";
+    QCOMPARE(calls(), "");
+    QCOMPARE(scene.middle_add_punc, "");
+    scene.show_completions_flag = 2;
+    QVERIFY(calls().contains("single print private Prime||||opaque"));
+  }
+
+  void words_open_below_the_text_cursor() {
+    WordCanvas canvas("x = pr + 1\n", 6);
+    canvas.item().show_completions();
+    const QRect cursor = canvas.view().inputMethodQuery(Qt::ImCursorRectangle).toRect();
+    const QPoint foot = canvas.view().viewport()->mapToGlobal(cursor.bottomLeft());
+    QVERIFY((canvas.words.position - foot).manhattanLength() < 8);
+    QCOMPARE(canvas.item().get_cursor_position(), canvas.words.position + QPoint(85, 0));
+  }
+
+  void a_picked_word_replaces_the_fragment_before_the_cursor() {
+    const struct {
+      QString before, word, after;  // "|" is the text cursor
+    } cases[] = {{"x = pri|", "print", "x = print|"},
+                 {"x = pri|(1)", "print", "x = print|(1)"},
+                 {"x = pri  |", "print", "x = print|"},
+                 {"os.pa|", "path", "os.path|"},
+                 {"x = |", "print", "x = print|"},
+                 {"x = e\u0301😀|", "été", "x = été|"},
+                 {"|", "if :", "if |:"},
+                 {"|", "print(\"\",)", "print(\"\",|)"},
+                 {"|", "return ", "return |"},
+                 {"|", "len()", "len()|"},
+                 {"pri|", "Add.", "pri|"},
+                 {"pri|", "Del..", "pri|"}};
+    for (const auto& [before, word, after] : cases) {
+      const QString old_text = QString(before).remove('|') + '\n';
+      WordCanvas canvas(old_text, int(before.indexOf('|')));
+      canvas.item().insertCompletion(word);
+      const QString text = canvas.scene().document().text();
+      QCOMPARE(text.chopped(1).insert(canvas.item().textCursor().position(), '|'), after);
+      canvas.scene().undo().undo();
+      QCOMPARE(canvas.scene().document().text(), old_text);
+    }
+  }
+
+  void gives_the_text_before_the_cursor() {
+    WordCanvas canvas("a = 12\n", 3);
+    const std::pair<int, QString> cases[] = {
+        {-1, "a ="}, {5, "a = 1"}, {10, "a = 12"}, {0, ""}, {-2, ""}};
+    for (const auto& [n, text] : cases) QCOMPARE(canvas.item().getTextBeforeCursor(n), text);
+  }
+
+  void keys_pick_from_the_completer_data() {
+    QTest::addColumn<bool>("old_completer");
+    QTest::addColumn<QList<int>>("keys");
+    QTest::addColumn<QString>("expected");
+    const auto row = [](const char* name, bool old_completer, const QList<int>& keys,
+                        const char* expected) {
+      QTest::newRow(name) << old_completer << keys << expected;
+    };
+    row("it is off", false, {Qt::Key_Return}, "x = pr\n\n");
+    row("Return", true, {Qt::Key_Return}, "x = print\n");
+    row("Enter", true, {Qt::Key_Enter}, "x = print\n");
+    row("Tab", true, {Qt::Key_Tab}, "x = print\n");
+    row("another word", true, {Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return},
+        "x = private\n");
+    row("Escape", true, {Qt::Key_Escape, Qt::Key_Return}, "x = pr\n\n");
+    row("a letter closes it", true, {Qt::Key_I, Qt::Key_Return}, "x = pri\n\n");
+    row("a blank closes it", true, {Qt::Key_Space, Qt::Key_Return}, "x = pr \n\n");
+    row("twice", true, {Qt::Key_Return, Qt::Key_Backspace, Qt::Key_Return}, "x = print\n");
+  }
+
+  void keys_pick_from_the_completer() {
+    QFETCH(bool, old_completer);
+    QFETCH(QList<int>, keys);
+    WordCanvas canvas("x = pri\n");
+    canvas.scene().old_completer = old_completer;
+    QWindow* window = canvas.widget.windowHandle();
+    QTest::keyClick(window, Qt::Key_Backspace);
+    QCOMPARE(canvas.list().isVisible(), old_completer);
+    for (const int key : keys) QTest::keyClick(window, Qt::Key(key));
+    QVERIFY(!canvas.list().isVisible());
+    QTEST(canvas.scene().document().text(), "expected");
+  }
+
+  void a_click_picks_from_the_completer() {
+    WordCanvas canvas("x = pr\n");
+    canvas.scene().old_completer = true;
+    canvas.item().show_completions();
+    const QRect second = canvas.list().visualRect(canvas.list().model()->index(1, 0));
+    QTest::mouseClick(canvas.list().viewport(), Qt::LeftButton, {}, second.center());
+    QCOMPARE(canvas.scene().document().text(), "x = private\n");
+    QVERIFY(!canvas.list().isVisible());
+  }
+
+  void the_completer_closes_when_the_line_loses_the_focus() {
+    WordCanvas canvas("x = pr\n");
+    canvas.scene().old_completer = true;
+    canvas.item().show_completions();
+    QVERIFY(canvas.list().isVisible());
+    canvas.view().clearFocus();
+    QVERIFY(!canvas.list().isVisible());
+    QVERIFY(!canvas.scene().in_edit_text_item);
+  }
+};
+
+const AddTest<CodeLineCompletionTest> add("code_line_completion_test");
+#include "code_line_completion_test.moc"

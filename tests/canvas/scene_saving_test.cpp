@@ -1,0 +1,221 @@
+#include "canvas/scene_saving.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+
+#include "base/files.h"
+#include "base/state_file_names.h"
+#include "canvas/document/structure_lines.h"
+#include "full_disk.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+void write_foreign(const QString& path, const QByteArray& content) {
+  if (!write_file(path, content)) qFatal("Could not write %s", qPrintable(path));
+}
+
+// A canvas that shows a file as the main window opens it.
+struct FileCanvas : TestCanvas {
+  FileCanvas(const QString& path, const QString& up_res_path) {
+    host().state.up_res_path = up_res_path;
+    const QString text = *PyFileStore(path, {}).read();
+    scene().saving().take_file(path, text);
+    scene().structure_list = structure_list_readin(json_file_path(up_res_path, path), path);
+    scene().create_canvas_scene_content_from_py(text);
+  }
+
+  void set_line(int number, const QString& text) {
+    scene().undo().record(SceneUndo::Kind::replace_content_of_lines,
+                          [&] { scene().document().set_text(line(number), text); });
+  }
+  void insert_first_line(const QString& text) {
+    scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
+      scene().document().insert_line(0, std::make_shared<CodeLine>(text));
+    });
+  }
+  bool is_written() { return scene().saving().finish_writing().has_value(); }
+};
+
+}  // namespace
+
+class SceneSavingTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() {
+    folder_ = std::make_unique<QTemporaryDir>();
+    QDir(folder_->path()).mkdir("project");
+    path_ = folder_->filePath("project/tide.py");
+    resources_ = folder_->filePath("resources");
+    write_foreign(path_, "a = 1\nb = 2\n");
+  }
+
+  void an_edit_changes_only_its_own_bytes() {
+    for (const QByteArray& mark : {QByteArray(), QByteArray("\xef\xbb\xbf")}) {
+      for (const char* rest : {"\r\n\tb\r\n", "\n\xc2\xa0\x0c", "\rb\r\nc\n", ""}) {
+        const QByteArray file = mark + "a" + rest;
+        write_foreign(path_, file);
+        FileCanvas canvas(path_, resources_);
+        canvas.set_line(1, "中 = '🌊'");
+        QVERIFY(canvas.is_written());
+        QCOMPARE(*read_file(path_), mark + "中 = '🌊'" + rest);
+        QCOMPARE(*read_file(*canvas.scene().backup_path), file);
+        canvas.scene().undo().undo();
+        QVERIFY(canvas.is_written());
+        QCOMPARE(*read_file(path_), file);
+        QCOMPARE(canvas.messages, {});
+      }
+    }
+  }
+
+  void a_failure_is_told_once_and_the_next_edit_tries_again() {
+    const QString project = folder_->filePath("project");
+    const QString aside = folder_->filePath("aside");
+    std::optional<FullDisk> full;
+    struct Obstacle {
+      std::function<void()> begin;
+      std::function<void()> end;
+    };
+    for (const auto& [begin, end] : {Obstacle{[&] { full.emplace(); }, [&] { full.reset(); }},
+                                     Obstacle{[&] { QDir().rename(project, aside); },
+                                              [&] { QDir().rename(aside, project); }}}) {
+      write_foreign(path_, "a = 1\nb = 2\n");
+      FileCanvas canvas(path_, {});
+      begin();
+      canvas.set_line(1, "lost = 1");
+      QTRY_COMPARE(canvas.messages.size(), 1);
+      canvas.set_line(1, "lost = 2");
+      QTRY_COMPARE(canvas.host().state.waif_for_save_done, 0);
+      const bool is_saved = canvas.scene().canvas_scene_to_py_complete();
+      QTRY_COMPARE(canvas.messages.size(), 2);  // the user has asked for it
+      end();
+      QVERIFY(!is_saved);
+      QVERIFY2(canvas.messages[0].contains(path_), qPrintable(canvas.messages[0]));
+      QCOMPARE(*read_file(path_), "a = 1\nb = 2\n");
+
+      canvas.scene().undo().undo();
+      canvas.set_line(2, "b = 3");
+      QVERIFY(canvas.is_written());
+      QCOMPARE(*read_file(path_), "lost = 1\nb = 3\n");
+      QTest::qWait(0);
+      QCOMPARE(canvas.messages.size(), 2);
+    }
+  }
+
+  void the_change_of_another_program_is_lost_only_when_the_user_says_so() {
+    FileCanvas canvas(path_, resources_);
+    canvas.set_line(1, "own = 1");
+    QVERIFY(canvas.is_written());
+    write_foreign(path_, "foreign = 1\n");
+
+    canvas.set_line(1, "own = 2");
+    QTRY_COMPARE(canvas.messages.size(), 1);
+    QCOMPARE(canvas.messages[0], path_ + " was changed by another program. Overwrite it?");
+    QCOMPARE(canvas.host().state.waif_for_save_done, 0);
+    canvas.set_line(1, "own = 3");  // while the question is open
+    QVERIFY(!canvas.scene().canvas_scene_to_py_complete());
+    canvas.answer(false);
+    QVERIFY(!canvas.is_written());
+    QCOMPARE(*read_file(path_), "foreign = 1\n");
+
+    canvas.set_line(1, "own = 4");
+    QTRY_COMPARE(canvas.messages.size(), 2);
+    canvas.answer(true);
+    QVERIFY(canvas.is_written());
+    QCOMPARE(*read_file(path_), "own = 4\nb = 2\n");
+    QCOMPARE(*read_file(*canvas.scene().backup_path), "foreign = 1\n");
+    QTest::qWait(0);
+    QCOMPARE(canvas.messages.size(), 2);
+  }
+
+  void what_is_typed_right_before_closing_is_on_disk() {
+    {
+      FileCanvas canvas(path_, resources_);
+      canvas.widget.show();
+      QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+      canvas.scene().edit().enter({canvas.line(2), -1});
+      QTest::keyClicks(&canvas.view(), "34");
+      QVERIFY(canvas.scene().saving().save_before_closing());
+      QCOMPARE(*read_file(path_), "a = 1\nb = 234\n");
+      canvas.set_line(1, "a = 0");
+    }
+    QCOMPARE(*read_file(path_), "a = 0\nb = 234\n");
+  }
+
+  void closing_tries_again_and_leaves_the_telling_to_its_caller() {
+    FileCanvas canvas(path_, resources_);
+    write_foreign(path_, "foreign = 1\n");
+    canvas.set_line(1, "own = 1");
+    const Result<> saved = canvas.scene().saving().save_before_closing();
+    QVERIFY(!saved && saved.error().english.contains(path_));
+    QTest::qWait(0);
+    QCOMPARE(canvas.messages, {});
+    QVERIFY(QFile::remove(path_));
+    QVERIFY(canvas.scene().saving().save_before_closing());
+    QCOMPARE(*read_file(path_), "own = 1\nb = 2\n");
+  }
+
+  void another_content_does_not_go_into_the_old_file() {
+    FileCanvas canvas(path_, resources_);
+    canvas.scene().create_canvas_scene_content_from_py("other = 1\n");
+    QVERIFY(canvas.is_written());
+    canvas.scene().clear();
+    canvas.insert_first_line("more = 2");
+    QVERIFY(canvas.is_written());
+    QCOMPARE(*read_file(path_), "a = 1\nb = 2\n");
+    QVERIFY(!canvas.scene().saving().save_before_closing());  // it has no place on disk
+  }
+
+  void columns_come_back_when_the_file_is_opened_again() {
+    {
+      FileCanvas canvas(path_, resources_);
+      canvas.scene().recreate_column_group_from_line(canvas.line(2));
+    }
+    FileCanvas canvas(path_, resources_);
+    QCOMPARE(canvas.scene().document().structure_house()->list0().size(), 2);
+    canvas.insert_first_line("new = 0");
+    const QStringList moved{path_, "\tcolumns\t2"};
+    const QString state_file = json_file_path(resources_, path_);
+    QTRY_COMPARE(structure_list_readin(state_file, path_), moved);
+
+    // This path makes the same name, and has nothing to store.
+    const QString twin = folder_->filePath("project_tide.py");
+    QCOMPARE(json_file_path(resources_, twin), state_file);
+    write_foreign(twin, "a = 1\n");
+    FileCanvas(twin, resources_).set_line(1, "a = 2");
+    QCOMPARE(structure_list_readin(state_file, path_), moved);
+  }
+
+  void a_canvas_without_a_file_takes_the_chosen_one_and_copies_go_elsewhere() {
+    TestCanvas canvas("a = 1\n");
+    const auto choose = [&canvas](const QString& path) {
+      const auto dialog = [&canvas] { return canvas.widget.findChild<QFileDialog*>(); };
+      QTRY_VERIFY(dialog() && dialog()->isVisible());
+      dialog()->findChild<QLineEdit*>()->setText(path);
+      QMetaObject::invokeMethod(dialog(), "accept");
+      QTRY_VERIFY(!dialog());
+    };
+    QVERIFY(!canvas.scene().canvas_scene_to_py_complete());
+    choose(folder_->filePath("first"));
+    const QString first = folder_->filePath("first.py");
+    QCOMPARE(*read_file(first), "a = 1\n");
+    QCOMPARE(canvas.scene().pyfile_path, first);
+    QCOMPARE(canvas.widget.windowTitle(), "first.py");
+    QCOMPARE(canvas.line(0)->text_find(), u"first.py");
+
+    canvas.scene().canvas_scene_to_another_py();
+    choose(folder_->filePath("copy.py"));
+    QCOMPARE(*read_file(folder_->filePath("copy.py")), "a = 1\n");
+    QCOMPARE(canvas.scene().pyfile_path, first);
+    QCOMPARE(canvas.messages, {});
+  }
+
+ private:
+  std::unique_ptr<QTemporaryDir> folder_;
+  QString path_;
+  QString resources_;
+};
+
+const AddTest<SceneSavingTest> add("scene_saving_test");
+#include "scene_saving_test.moc"
