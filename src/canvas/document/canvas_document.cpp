@@ -347,6 +347,7 @@ bool CanvasDocument::uses_tabs_above(int at) const {
 
 void CanvasDocument::splice(int at, int removed, const QList<LinePtr>& added) {
   const int count = int(added.size());
+  edits_.note_added(added);
   lines_.remove(at, removed);
   lines_.insert(at, count, nullptr);
   std::copy(added.begin(), added.end(), lines_.begin() + at);
@@ -355,7 +356,6 @@ void CanvasDocument::splice(int at, int removed, const QList<LinePtr>& added) {
     added[i]->mark_ = CodeLine::Mark::Added;
   }
   change_.added += added;
-  edits_.note_added(added);
   to_tokenize_.splice(at, removed, count);
   to_sort_.splice(at, removed, count);
   first_misnumbered_ = std::min(first_misnumbered_, at);

@@ -131,6 +131,13 @@ void arrange(CanvasDocument& document, const Arrangement& old, const LinesState&
   if (!houses.isEmpty()) document.place_by_hand(houses);
 }
 
+void EditTracker::note_added(const QList<LinePtr>& lines) {
+  for (const LinePtr& line : lines) {
+    added_ += line;
+    if (line->codelineno_with_comment() < 0) new_lines_ += line;
+  }
+}
+
 void EditTracker::note_taken(const LinePtr& line, int number) {
   if (!added_.remove(line)) taken_ += {line, number};
 }
@@ -140,8 +147,8 @@ LineEdit EditTracker::take(const CanvasDocument& document) {
   LinesState& before = edit.before;
   LinesState& after = edit.after;
 
-  QSet<LinePtr> new_lines = std::exchange(added_, {});
-  for (const LinePtr& line : std::as_const(new_lines))
+  const QSet<LinePtr> added = std::exchange(added_, {});
+  for (const LinePtr& line : added)
     after.add_items += {line, line->codelineno_with_comment()};
   before.add_items = std::exchange(taken_, {});
   for (LinesState* state : {&before, &after})
@@ -149,7 +156,7 @@ LineEdit EditTracker::take(const CanvasDocument& document) {
   before.del_items = lines_of(after.add_items);
   after.del_items = lines_of(before.add_items);
 
-  for (const LinePtr& line : std::as_const(after.del_items)) new_lines.remove(line);
+  const QSet<LinePtr> new_lines = std::exchange(new_lines_, {});
   const QHash<LinePtr, QString> old_sources = std::exchange(old_sources_, {});
   for (const auto& [line, source] : old_sources.asKeyValueRange()) {
     if (source == line->source() || new_lines.contains(line)) continue;

@@ -65,7 +65,8 @@ class EditTracker {
   void note_old_source(const LinePtr& line) {
     if (!old_sources_.contains(line)) old_sources_.insert(line, line->source());
   }
-  void note_added(const QList<LinePtr>& lines) { added_ += QSet(lines.begin(), lines.end()); }
+  // Before they get their numbers.
+  void note_added(const QList<LinePtr>& lines);
   void note_taken(const LinePtr& line, int number);
   // The user has divided a house.
   void note_columns(const CanvasDocument& document) { arrangement_ = arrangement_of(document); }
@@ -80,6 +81,7 @@ class EditTracker {
  private:
   QHash<LinePtr, QString> old_sources_;
   QSet<LinePtr> added_;
+  QSet<LinePtr> new_lines_;         // of these, that have never been in a file
   QList<LinesState::Place> taken_;  // with their old numbers
   Arrangement arrangement_;
 };

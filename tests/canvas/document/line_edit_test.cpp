@@ -56,6 +56,7 @@ class LineEditTest : public QObject {
  private slots:
   void houses_come_back_as_they_were_arranged();
   void what_was_arranged_since_stays();
+  void a_line_that_came_back_with_another_text_gets_its_old_one();
 };
 
 void LineEditTest::houses_come_back_as_they_were_arranged() {
@@ -105,6 +106,24 @@ void LineEditTest::what_was_arranged_since_stays() {
   QCOMPARE(arrangement(document), "0000 | a | b | c d | e");
   restore(document, edit.after);
   QCOMPARE(arrangement(document), "0000 | a | c d | e");
+}
+
+void LineEditTest::a_line_that_came_back_with_another_text_gets_its_old_one() {
+  CanvasDocument document("a\nb\n");
+  const LinePtr line = document.get_item_line_by_lineno_in_pyfile(1);
+  document.take_line(line);
+  document.settle();
+  const LineEdit first = document.take_edit();
+  document.set_text(line, "c");
+  document.insert_line(1, line);
+  document.settle();
+  const LineEdit second = document.take_edit();
+  restore(document, second.before);
+  restore(document, first.before);
+  QCOMPARE(document.text(), "a\nb\n");
+  restore(document, first.after);
+  restore(document, second.after);
+  QCOMPARE(document.text(), "b\nc\n");
 }
 
 const AddTest<LineEditTest> add("line_edit_test");
