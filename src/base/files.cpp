@@ -25,6 +25,8 @@ Result<> write_file(const QString& path, const QByteArray& content) {
   if (file.open(QIODevice::WriteOnly) && file.write(content) == content.size() && file.flush() &&
       file.commit())
     return {};
+  // Of a disk that filled up midway only the next byte tells it.
+  if (file.isOpen() && file.write(" ") >= 0) file.flush();
   return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, file.errorString())};
 }
 

@@ -70,6 +70,7 @@ void CanvasScene::show_layout() {
 }
 
 void CanvasScene::clear() {
+  edit_.leave();  // what was typed belongs to the old file
   pyfile_path.clear();
   backup_path.reset();
   structure_list.clear();
@@ -135,7 +136,7 @@ void CanvasScene::cancel_action() {
   placer_.cancel_action();
 }
 
-const SceneView& CanvasScene::view_in_use() const {
+SceneView& CanvasScene::view_in_use() const {
   const bool shows_this = canvas_view && canvas_view->scene() == this;  // it may have moved on
   return shows_this ? *canvas_view : *first_canvas_view_;
 }

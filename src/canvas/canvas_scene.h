@@ -40,6 +40,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   CanvasHost& main_window() const { return host_; }
   CanvasWidget* canvas_widget() const { return canvas_widget_; }
   CanvasView* first_canvas_view() const { return first_canvas_view_; }
+  SceneView& view_in_use() const;
 
   CanvasDocument& document() { return document_; }
   const CanvasDocument& document() const { return document_; }
@@ -212,7 +213,6 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
 
  private:
-  const SceneView& view_in_use() const;
   void follow(const DocumentChange& change);
 
   CanvasHost& host_;

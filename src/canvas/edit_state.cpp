@@ -1,6 +1,8 @@
 #include "canvas/edit_state.h"
 
 #include <QKeyEvent>
+#include <QTextBlock>
+#include <QTextLayout>
 #include <QTimer>
 #include <cmath>
 
@@ -16,11 +18,80 @@
 
 namespace {
 
+// The name of the file can't.
+bool can_be_edited(const LinePtr& line) { return line && line->codelineno_with_comment() != 0; }
+
+// Alt with a letter, unless it gives another character, as on a Mac.
+bool is_for_menus(const QKeyEvent& event) {
+  return event.modifiers() == Qt::AltModifier &&
+         event.text().toUpper() == QChar(event.key() & 0xff);
+}
+
 bool types_text(const QKeyEvent& event) {
+  if (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) return true;
+  const auto held = event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier);
   const bool is_shortcut =
-      event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier);
-  const bool is_enter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-  return !is_shortcut && (is_enter || (!event.text().isEmpty() && event.text()[0].isPrint()));
+      held == Qt::ControlModifier || held == Qt::MetaModifier || is_for_menus(event);
+  const QString text = event.text();
+  return !is_shortcut && !text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate());
+}
+
+bool has_text(const QInputMethodEvent& event) {
+  return !event.commitString().isEmpty() || !event.preeditString().isEmpty();
+}
+
+// Their rows are no lines that one could divide or indent.
+bool shows_folders(const CanvasScene& scene) {
+  return scene.folder_canvas_scene && !scene.ai_canvas_scene;
+}
+
+struct Piece {
+  qsizetype start;
+  qsizetype length;
+};
+
+// Characters that came in and that no Python source can have there, the last one first.
+QList<Piece> new_unprintable_pieces(QStringView old_text, QStringView text, LexerState state) {
+  const auto [changed, old_end, new_end] = difference_of(old_text, text);
+  const QStringView old_part = old_text.sliced(changed, old_end - changed);
+  QList<PythonToken> free = tokenize_line(text, state).tokens;
+  free.removeIf([](const PythonToken& token) {
+    return token.kind != TokenKind::String && token.kind != TokenKind::Comment;
+  });
+  QList<Piece> pieces;
+  for (qsizetype end = new_end; end > changed;) {
+    const bool is_pair =
+        end > 1 && text[end - 1].isLowSurrogate() && text[end - 2].isHighSurrogate();
+    const Piece piece{end - (is_pair ? 2 : 1), is_pair ? 2 : 1};
+    end = piece.start;
+    const QStringView character = text.sliced(piece.start, piece.length);
+    const char32_t code =
+        is_pair ? QChar::surrogateToUcs4(character[0], character[1]) : character[0].unicode();
+    const auto holds_piece = [&piece](const PythonToken& token) {
+      return token.start <= piece.start && piece.start < token.end;
+    };
+    if (!is_printable(code) && !old_part.contains(character) &&
+        std::ranges::none_of(free, holds_piece))
+      pieces += piece;
+  }
+  return pieces;
+}
+
+// Keys after which Up and Down still know where they came from.
+bool keeps_column(int key) {
+  switch (key) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_PageUp:
+    case Qt::Key_PageDown:
+    case Qt::Key_Shift:
+    case Qt::Key_Control:
+    case Qt::Key_Meta:
+    case Qt::Key_Alt:
+      return true;
+    default:
+      return false;
+  }
 }
 
 }  // namespace
@@ -33,16 +104,21 @@ std::optional<EditState::Cursor> EditState::text_cursor() const {
 }
 
 void EditState::enter(const Cursor& place) {
-  LinePtr line = place.line;
-  if (const auto cursor = text_cursor(); cursor && cursor->line != line) leave();
-  if (!is_on_canvas(line)) line = get_another_name_line(*line);  // its house was closed
-  if (!is_on_canvas(line) || line->codelineno_with_comment() == 0) return;
-  const auto [item, index] = scene_.line_items().code_item_at(line, place.index);
+  Cursor next = place;
+  if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
+    const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+    const Cursor old_place = leave_from(item, item.textCursor().position());
+    if (!can_be_edited(present_line(place.line))) next = old_place;
+  }
+  const LinePtr line = present_line(next.line);
+  if (!can_be_edited(line)) return;
+  auto [item, index] = scene_.line_items().code_item_at(line, next.index);
+  const QTextLayout& layout = *item->document()->firstBlock().layout();
+  while (index > 0 && !layout.isValidCursorPosition(index)) --index;  // within an emoji
   item->enter_in_edit({}, index);
-  const double x = item->get_cursor_pos_x();
   constexpr int room = 24;
-  if (scene_.canvas_view)
-    scene_.canvas_view->ensureVisible(QRectF(x, line->y, 1, line->h), room, room);
+  scene_.view_in_use().ensureVisible(QRectF(item->get_cursor_pos_x(), line->y, 1, line->h), room,
+                                     room);
 }
 
 void EditState::leave() {
@@ -50,6 +126,18 @@ void EditState::leave() {
   if (!item) return;
   item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
   focus_out_text_item(item);  // for when the window has no focus that it could lose
+  place_to_return_.reset();
+}
+
+// Gives the place where the cursor was. Its line may be another one now, and blanks that were typed
+// in front of the text do not count any more.
+EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item, int index) {
+  LinePtr line = scene_.upitem(item);
+  const auto [text, start] = item.get_pos_of_self(line);
+  leave();
+  line = present_line(line);
+  if (!line) return {};
+  return {line, std::max(0, int(line->text_find().size() - text.size()) + start + index)};
 }
 
 void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
@@ -57,24 +145,60 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   scene_.undo().record_typing();
   scene_.in_edit_text_item = nullptr;
   scene_.show_same_text_at_cursor();  // nowhere now
+  filled_placeholder_.reset();
   const LinePtr line = scene_.upitem(*item);
-  if (!line || scene_.folder_canvas_scene) return;
+  if (!std::exchange(has_typed_, false) || !line) return;
   scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
     scene_.changed_add_item(line);  // its column may have room for more letters
   });
+  if (!is_on_canvas(line)) place_to_return_ = {present_line(line), item->textCursor().position()};
 }
 
 void EditState::text_typed(CanvasCodeLineItem& item) {
   const LinePtr line = scene_.upitem(item);
   if (!line) return;
+  has_typed_ = true;
+  if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
   scene_.document().set_text(line, item.get_pos_of_self(line).first);
+  const bool is_only_line = get_uphouse(*line)->list0().first()->list0() == QList{line};
+  if (is_only_line && line->text_find().isEmpty() && filled_placeholder_.lock() == line)
+    return take_back_line(line);
   scene_.follow_typing();
 }
 
+// Nothing is left of what was typed into an empty house, so the file gets no line.
+void EditState::take_back_line(const LinePtr& line) {
+  const HousePtr house = get_uphouse(*line);
+  scene_.in_edit_text_item = nullptr;  // its line goes, which is not the same as leaving it
+  scene_.document().take_line(line);
+  scene_.follow_typing();
+  enter({house->list0().first()->list0().first(), 0});
+}
+
 bool EditState::event(QEvent* event) {
-  if (event->type() == QEvent::InputMethod && scene_.inhighlight()) scene_.delete_act();
-  if (event->type() != QEvent::KeyPress) return false;
+  switch (event->type()) {
+    case QEvent::WindowDeactivate:  // other programs shall find the present text
+      scene_.undo().record_typing();
+      return false;
+    case QEvent::FocusIn:
+      if (const auto place = std::exchange(place_to_return_, {}); place && !scene_.focusItem())
+        enter(*place);
+      return false;
+    case QEvent::GraphicsSceneMousePress:
+      column_.reset();
+      return false;
+    case QEvent::InputMethod:
+      if (!has_text(*static_cast<QInputMethodEvent*>(event))) return false;
+      column_.reset();
+      if (scene_.inhighlight()) scene_.delete_act();
+      return false;
+    case QEvent::KeyPress:
+      break;
+    default:
+      return false;
+  }
   auto* key = static_cast<QKeyEvent*>(event);
+  if (!keeps_column(key->key())) column_.reset();
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
   return true;
@@ -82,16 +206,19 @@ bool EditState::event(QEvent* event) {
 
 void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
   if (event->key() == Qt::Key_Control) scene_.ctrl_pressed = true;
-  if (std::exchange(scene_.enter_from_key, false)) {
-    const CanvasCodeLineItem& item = *scene_.enter_from_item;
-    const LinePtr line = scene_.upitem(item);
-    return breaks_.split({line, item.get_pos_of_self(line).second + scene_.enter_at_index});
-  }
+  if (std::exchange(scene_.enter_from_key, false))
+    return change_border(*scene_.enter_from_item, scene_.enter_at_index, &LineBreaks::split);
   if (std::exchange(scene_.remove_left_item, false))
-    return breaks_.remove_left_of(*scene_.now_edit_item);
-  if (is_command(event)) return event->accept();
+    return change_border(*scene_.now_edit_item, 0, &LineBreaks::remove_left_of);
 
   const std::optional<Cursor> cursor = text_cursor();
+  const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
+  if (is_command(event)) {
+    if (house && !scene_.in_edit_text_item)  // the line has lost its place
+      enter(present_line(cursor->line) ? *cursor : Cursor{house->name_line(), -1});
+    return event->accept();
+  }
+  if (is_for_menus(*event)) return event->ignore();
   toolkit();
   const Direction direction =
       std::exchange(scene_.to_edit_left_or_right_up_down, SceneEdit::Nowhere);
@@ -102,52 +229,70 @@ void EditState::keyReleaseEvent(QKeyEvent* event) {
   if (event->key() == Qt::Key_Control) scene_.ctrl_pressed = false;
 }
 
+// First the houses become what the typed text asks for.
+void EditState::change_border(const CanvasCodeLineItem& item, int index, LineBreak change) {
+  if (shows_folders(scene_) || !scene_.upitem(item)) return;
+  if (const Cursor place = leave_from(item, index); place.line) enter((breaks_.*change)(place));
+}
+
+bool EditState::removes_text(const QKeyEvent& event) const {
+  const bool is_small_backspace =
+      event.key() == Qt::Key_7 && scene_.main_window().state.use_small_keyboard;
+  return event.key() == Qt::Key_Backspace || event.key() == Qt::Key_Delete || is_small_backspace;
+}
+
 // Keys that mean more than text for the line in edit.
 bool EditState::is_command(QKeyEvent* event) {
-  if (scene_.highlighted_text().key(event)) return true;
-  if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();
-  const auto matches = [event](auto... keys) { return (event->matches(keys) || ...); };
+  const bool is_back = event->key() == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier;
+  const bool is_tab = !(event->modifiers() & ~Qt::ShiftModifier) &&
+                      (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab);
+  if (shows_folders(scene_)) return is_tab || event->matches(QKeySequence::Paste);
+  if (scene_.highlighted_text().key(event) || is_menu_command(event)) return true;
+  const bool removes = removes_text(*event);
   const bool has_selection =
       scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());
-  const bool removes = event->key() == Qt::Key_Backspace || event->key() == Qt::Key_Delete;
   const CanvasCodeLineItem* item = scene_.in_edit_text_item;
-  if (matches(QKeySequence::Save)) {
-    scene_.canvas_scene_to_py_complete();
-  } else if (matches(QKeySequence::Undo)) {
-    scene_.undo().undo();
-  } else if (matches(QKeySequence::Redo)) {
-    scene_.undo().redo();
-  } else if (matches(QKeySequence::Cut)) {
-    scene_.cut_itemss();
-  } else if (matches(QKeySequence::Copy)) {
-    scene_.copy_words_flag_fun();
-  } else if (matches(QKeySequence::Paste)) {
-    scene_.paste_stored_item_lines();
-  } else if (event->key() == Qt::Key_Tab && !(event->modifiers() & Qt::ShiftModifier)) {
-    scene_.voice_indent();
-  } else if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) {
-    scene_.voice_dedent();
+  if (is_tab) {
+    is_back ? scene_.voice_dedent() : scene_.voice_indent();
   } else if (removes && has_selection) {
     scene_.delete_act();
   } else if (event->key() == Qt::Key_Delete && item && item->textCursor().atEnd() &&
              !item->textCursor().hasSelection()) {
-    breaks_.remove_right_of(*scene_.in_edit_text_item);
+    change_border(*item, item->textCursor().position(), &LineBreaks::remove_right_of);
   } else {
+    if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();  // and then types
     return moves_far(event);
+  }
+  return true;
+}
+
+bool EditState::is_menu_command(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Save)) {
+    scene_.canvas_scene_to_py_complete();
+  } else if (event->matches(QKeySequence::Undo)) {
+    scene_.undo().undo();
+  } else if (event->matches(QKeySequence::Redo)) {
+    scene_.undo().redo();
+  } else if (event->matches(QKeySequence::Cut)) {
+    scene_.cut_itemss();
+  } else if (event->matches(QKeySequence::Copy)) {
+    scene_.copy_words_flag_fun();
+  } else if (event->matches(QKeySequence::Paste)) {
+    scene_.paste_stored_item_lines();
+  } else {
+    return false;
   }
   return true;
 }
 
 bool EditState::moves_far(QKeyEvent* event) {
   const std::optional<Cursor> cursor = text_cursor();
-  const CanvasDocument& document = scene_.document();
+  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
   if (!cursor) return false;
   if (event->matches(QKeySequence::MoveToStartOfDocument)) {
-    enter({document.get_item_line_by_lineno_in_pyfile(1), 0});
+    enter({lines.value(0), 0});
   } else if (event->matches(QKeySequence::MoveToEndOfDocument)) {
-    enter({document.item_line_list_as_codelineno().value(
-               document.item_line_list_as_codelineno().size() - 1),
-           -1});
+    enter({lines.value(lines.size() - 1), -1});
   } else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown) {
     move_by_page(*cursor, event->key() == Qt::Key_PageUp ? -1 : 1);
   } else {
@@ -167,19 +312,25 @@ void EditState::move_on(const Cursor& from, Direction direction) {
     return enter({from.line, from.index + (is_back ? -length : length)});
   }
   const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
-  if (!line || line->codelineno_with_comment() == 0) return;
-  enter({line, !is_across ? from.index : is_back ? -1 : 0});
+  if (!can_be_edited(line)) return;
+  is_across ? enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
+}
+
+void EditState::move_to_row(const LinePtr& line, int index) {
+  const int column = column_.value_or(index);
+  enter({line, column});
+  column_ = column;
 }
 
 void EditState::move_by_page(const Cursor& from, int direction) {
-  const double height = scene_.canvas_view->visible_scene_rect().height();
+  const double height = scene_.view_in_use().visible_scene_rect().height();
   LinePtr line = from.line;
   for (double passed = line->h; passed < height; passed += line->h) {
     const LinePtr next = neighbour_on_canvas(*line, direction);
-    if (!next || next->codelineno_with_comment() == 0) break;
+    if (!can_be_edited(next)) break;
     line = next;
   }
-  enter({line, from.index});
+  move_to_row(line, from.index);
 }
 
 void EditState::replace_unprintable() {
@@ -187,33 +338,17 @@ void EditState::replace_unprintable() {
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line || scene_.folder_canvas_scene) return;
   const auto [text, item_start] = item->get_pos_of_self(line);
-  const QString old_source = scene_.document().recorded_source(line);
-  const TextDifference changed =
-      difference_of(QStringView(old_source).sliced(indentation_length(old_source)), text);
-  QList<PythonToken> free = tokenize_line(text, line->lexer_state()).tokens;
-  free.removeIf([](const PythonToken& token) {
-    return token.kind != TokenKind::String && token.kind != TokenKind::Comment;
-  });
-  bool is_replaced = false;
-  for (qsizetype i = changed.new_end; i > changed.start;) {
-    const bool is_pair = i > 1 && text[i - 1].isLowSurrogate() && text[i - 2].isHighSurrogate();
-    const qsizetype length = is_pair ? 2 : 1;
-    i -= length;
-    const char32_t character =
-        is_pair ? QChar::surrogateToUcs4(text[i], text[i + 1]) : text[i].unicode();
-    const auto holds_character = [i](const auto& token) {
-      return token.start <= i && i < token.end;
-    };
-    if (is_printable(character) || std::ranges::any_of(free, holds_character)) continue;
-    item->replace_characters(int(i) - item_start, int(length), "?");
-    is_replaced = true;
-  }
-  if (!is_replaced) return;
+  const QString recorded = scene_.document().recorded_source(line);
+  const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));
+  const auto pieces = new_unprintable_pieces(old_text, text, line->lexer_state());
+  if (pieces.isEmpty()) return;
+  for (const auto& [start, length] : pieces)
+    item->replace_characters(int(start) - item_start, int(length), "?");
+  scene_.document().set_text(line, item->get_pos_of_self(line).first);
   // A box that opened now would keep the focus from the line that was clicked.
   QTimer::singleShot(0, &scene_, [this] {
-    scene_.main_window().message_box(
-        {"Warning: Invalid characters detected and replaced in text.",
-         "Warning: Invalid characters detected and replaced in text."});
+    const QString warning = "Warning: Invalid characters detected and replaced in text.";
+    scene_.main_window().message_box({warning, warning});
   });
 }
 

@@ -19,7 +19,7 @@ class EditState {
   // The text cursor in the whole line that is in edit; none while no line takes typing.
   std::optional<Cursor> text_cursor() const;
   // Ends the edit of the present line and begins that of another, with the cursor at this index of
-  // its text; -1 is the end. Brings the place into sight.
+  // its text; -1 is the end. Brings the place into sight. A line that is gone is not entered.
   void enter(const Cursor& place);
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
@@ -47,11 +47,23 @@ class EditState {
   void replace_unprintable();
 
  private:
+  using LineBreak = Cursor (LineBreaks::*)(const Cursor& place);
+
+  Cursor leave_from(const CanvasCodeLineItem& item, int index);
+  void change_border(const CanvasCodeLineItem& item, int index, LineBreak change);
+  void take_back_line(const LinePtr& line);
   bool is_command(QKeyEvent* event);
+  bool is_menu_command(QKeyEvent* event);
+  bool removes_text(const QKeyEvent& event) const;
   bool moves_far(QKeyEvent* event);
   void move_on(const Cursor& from, Direction direction);
+  void move_to_row(const LinePtr& line, int index);
   void move_by_page(const Cursor& from, int direction);
 
   CanvasScene& scene_;
   LineBreaks breaks_{scene_};
+  std::optional<int> column_;  // that Up and Down keep, also past shorter lines
+  bool has_typed_ = false;     // since the line was entered
+  std::weak_ptr<CodeLine> filled_placeholder_;
+  std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

@@ -29,13 +29,18 @@ bool is_cursor_key(int key) { return key >= Qt::Key_Home && key <= Qt::Key_PageD
 QList<LinePtr> all_lines(const CanvasGrid& grid) {
   constexpr double far = 1e9;
   QList<LinePtr> lines;
-  for (CodeLine* line : lines_in(grid, {-far, -far, 2 * far, 2 * far}))
-    lines += std::static_pointer_cast<CodeLine>(line->shared_from_this());
+  for (CodeLine* line : lines_in(grid, {-far, -far, 2 * far, 2 * far})) lines += shared(*line);
   return lines;
 }
 
 bool has_text(const CodeLine& line) {
   return line.kind() != CodeLine::Kind::Placeholder && line.codelineno_with_comment() != 0;
+}
+
+// A place as counted from the end of the text, or back. Blanks that were typed in front of it
+// become indentation when the line is left.
+int from_end(const CodeLine& line, int index) {
+  return std::max(int(line.text_find().size()) - index, 0);
 }
 
 void set_selection(CanvasCodeLineItem& item, int from, int to) {
@@ -51,22 +56,28 @@ bool HighlightedText::contains(const Cursor& place) const {
   const auto holds = [&place](const Range& range) {
     return range.line == place.line && range.start <= place.index && place.index <= range.end;
   };
-  if (std::ranges::any_of(ranges_, holds)) return true;
+  const std::optional<Range> selection = selection_in_line();
+  return std::ranges::any_of(ranges_, holds) || (selection && holds(*selection));
+}
+
+std::optional<HighlightedText::Range> HighlightedText::selection_in_line() const {
   const CanvasCodeLineItem* item = scene_.in_edit_text_item;
-  if (!item || !item->textCursor().hasSelection()) return false;
-  const LinePtr line = scene_.upitem(*item);
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line || !item->textCursor().hasSelection()) return {};
   const int start = item->get_pos_of_self(line).second;
   const QTextCursor cursor = item->textCursor();
-  return holds({line, start + cursor.selectionStart(), start + cursor.selectionEnd()});
+  return Range{line, start + cursor.selectionStart(), start + cursor.selectionEnd()};
 }
 
 void HighlightedText::select(Cursor from, const Cursor& to) {
   LineItems& items = scene_.line_items();
+  const int behind = from_end(*from.line, from.index);
   if (items.code_item_at(to.line, to.index).first != scene_.in_edit_text_item)
     scene_.edit().enter(to);
   CanvasCodeLineItem* item = scene_.in_edit_text_item;
   from.line = present_line(from.line);
   if (!item || !from.line) return clear();
+  from.index = from_end(*from.line, behind);
   const LinePtr line = scene_.upitem(*item);
   const int index = items.code_item_at(line, to.index).second;
   const auto [from_item, from_index] = items.code_item_at(from.line, from.index);
@@ -111,8 +122,6 @@ std::optional<Cursor> HighlightedText::anchor() const {
   return cursor;
 }
 
-void HighlightedText::extend_to(const Cursor& to) { select(anchor().value_or(to), to); }
-
 void HighlightedText::clear() {
   if (is_empty()) return;
   ranges_.clear();
@@ -122,10 +131,9 @@ void HighlightedText::clear() {
 QList<HighlightedText::Part> HighlightedText::parts_in_file() const {
   QList<Part> parts;
   for (const Range& range : ranges_) {
-    const LinePtr header = range.line->line_mapping();
     const int size = int(range.line->text_find().size());
-    parts += {header ? header : range.line, std::min(range.start, size), std::min(range.end, size),
-              header != nullptr};
+    parts += {line_in_file(range.line), std::min(range.start, size), std::min(range.end, size),
+              range.line->kind() == CodeLine::Kind::Name};
   }
   const auto number = [](const Part& part) { return part.line->codelineno_with_comment(); };
   std::ranges::stable_sort(parts, {}, number);
@@ -162,8 +170,7 @@ std::optional<Cursor> HighlightedText::take_out() {
   CanvasDocument& document = scene_.document();
   const QList<Part> parts = parts_in_file();
   const auto part_of = [&parts](const Range& range) {
-    const LinePtr header = range.line->line_mapping();
-    return *std::ranges::find(parts, header ? header : range.line, &Part::line);
+    return *std::ranges::find(parts, line_in_file(range.line), &Part::line);
   };
   const LinePtr place = ranges_.first().line;
   const Part first = part_of(ranges_.first());
@@ -219,9 +226,9 @@ bool HighlightedText::key(QKeyEvent* event) {
 // The text cursor goes where the key leads it without Shift.
 bool HighlightedText::mark_by_key(const QKeyEvent& event) {
   const auto old_place = scene_.edit().text_cursor();
-  const auto from = anchor();
   if (!old_place) return false;
-  const int wanted_index = is_empty() ? old_place->index : to_index_;
+  Cursor from = *anchor();
+  const int behind = from_end(*from.line, from.index);
   clear();
   CanvasCodeLineItem& item = *scene_.in_edit_text_item;
   item.put_cursor_at_index(item.textCursor().position());
@@ -232,9 +239,10 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
   if (event.key() == Qt::Key_Up || event.key() == Qt::Key_Down) {
     const int border = event.key() == Qt::Key_Up ? 0 : int(place->line->text_find().size());
     const bool is_last = place->line == old_place->line;
-    place->index = is_last ? border : std::max(place->index, wanted_index);
+    if (is_last) place->index = border;
   }
-  select(*from, *place);
+  from.index = from_end(*from.line, behind);
+  select(from, *place);
   return true;
 }
 

@@ -22,7 +22,9 @@ class HighlightedText {
 
   const QList<Range>& ranges() const { return ranges_; }
   bool is_empty() const { return ranges_.isEmpty(); }
-  // Also of the selection within the line in edit.
+  // What the text cursor has marked in the line in edit.
+  std::optional<Range> selection_in_line() const;
+  // In either.
   bool contains(const Cursor& place) const;
 
   // From where it was begun to where it reaches now, in either direction. The text cursor goes
@@ -30,8 +32,8 @@ class HighlightedText {
   void select(Cursor from, const Cursor& to);
   // The same across lines only, and the text cursor stays.
   void mark(const Cursor& from, const Cursor& to);
-  // From where the text cursor, or what is marked, began.
-  void extend_to(const Cursor& to);
+  // Where that was begun, else the text cursor.
+  std::optional<Cursor> anchor() const;
   void clear();
 
   // In the order of the file, the header of a house once. Lines are joined with "\n"; those marked
@@ -50,7 +52,6 @@ class HighlightedText {
   struct Part;
 
   QList<Part> parts_in_file() const;
-  std::optional<Cursor> anchor() const;
   bool mark_by_key(const QKeyEvent& event);
   bool end_by_key();
 

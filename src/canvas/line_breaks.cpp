@@ -1,6 +1,7 @@
 #include "canvas/line_breaks.h"
 
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/items/code_line_item.h"
 
@@ -13,109 +14,163 @@ LinePtr line_in_file(const LinePtr& line) {
   return header ? header : line;
 }
 
+ColumnPtr column_of(const CodeLine& line) {
+  return std::static_pointer_cast<LineColumn>(line.upitem());
+}
+
 // In the same column.
 LinePtr neighbour(const CodeLine& line, int direction) {
-  const BoxPtr column = line.upitem();
-  const int index = column->index_of(line) + direction;
-  return index < 0 ? nullptr : std::static_pointer_cast<CodeLine>(column->member_at(index));
+  const ColumnPtr column = column_of(line);
+  return column->list0().value(column->index_of(line) + direction);
+}
+
+// Where the statement of a line begins.
+LinePtr statement_of(const CanvasDocument& document, LinePtr line) {
+  while (line->lexer_state().is_open() && line->codelineno_with_comment() > 1)
+    line = document.get_item_line_by_lineno_in_pyfile(line->codelineno_with_comment() - 1);
+  return line;
+}
+
+// The code that already stands in the block of a statement, whose other lines must be indented just
+// like it.
+LinePtr block_below(const CanvasDocument& document, const CodeLine& statement, int number) {
+  while (const LinePtr line = document.get_item_line_by_lineno_in_pyfile(++number)) {
+    const bool has_code = !line->text_find().isEmpty() && !line->text_find().startsWith(u'#');
+    if (has_code) return line->indent() > statement.indent() ? line : nullptr;
+  }
+  return nullptr;
 }
 
 }  // namespace
 
-void LineBreaks::split(const Cursor& place) {
-  CanvasDocument& document = scene_.document();
+LineBreaks::Cursor LineBreaks::split(const Cursor& place) {
+  if (place.line->kind() == CodeLine::Kind::Placeholder) return fill_placeholder(*place.line);
   const LinePtr line = line_in_file(place.line);
-  const QString text = place.line->text_find().toString();
-  if (place.index == 0 && !text.isEmpty()) return open_line_above(line);
+  if (place.index == 0 && !line->text_find().isEmpty()) {
+    open_line_above(line);
+    return place;
+  }
   const HousePtr house = line->house();
   const LinePtr first_inside = house ? house->list0().first()->list0().first() : nullptr;
   if (first_inside && first_inside->kind() == CodeLine::Kind::Placeholder &&
-      place.index == text.size())
-    return scene_.edit().enter({first_inside, 0});
+      place.index == line->text_find().size())
+    return {first_inside, 0};
+  return {split_text(line, place.index), 0};
+}
 
-  const auto not_blank = [](QChar c) { return c != u' ' && c != u'\t'; };
-  const auto rest = std::find_if(text.begin() + place.index, text.end(), not_blank);
-  const auto below =
-      std::make_shared<CodeLine>(line->white_space().toString() + text.sliced(rest - text.begin()));
+// The empty line that it stands for, and another one.
+LineBreaks::Cursor LineBreaks::fill_placeholder(const CodeLine& placeholder) {
+  LinePtr line;
   scene_.undo().record(Kind::change_items_all_scope, [&] {
-    const int indent = indent_below(*line, QStringView(text).first(place.index));
-    document.set_text(line, text.first(place.index));
-    document.insert_line(line->codelineno_with_comment(), below);
-    document.set_indent(below, indent);
+    const ColumnPtr column = column_of(placeholder);
+    for (int i = 0; i < 2; ++i) {
+      line = std::make_shared<CodeLine>(placeholder.source());
+      scene_.document().insert_line(column, i, line);
+    }
   });
-  scene_.edit().enter({below, 0});
+  return {line, 0};
 }
 
 void LineBreaks::open_line_above(const LinePtr& line) {
   scene_.undo().record(Kind::change_items_all_scope, [&] {
-    const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
+    const ColumnPtr column = column_of(*line);
     scene_.document().insert_line(column, column->index_of(*line),
                                   std::make_shared<CodeLine>(line->white_space().toString()));
   });
 }
 
-// Of the line that follows when `text` is all that stands in this one.
-int LineBreaks::indent_below(const CodeLine& line, QStringView text) const {
-  const LineShape shape = line_shape(line.white_space().toString() + text.toString(), line.lexer_state());
-  if (shape.end.is_open()) return line.indent();
-  const CanvasDocument& document = scene_.document();
-  const CodeLine* start = &line;
-  while (start->lexer_state().is_open() && start->codelineno_with_comment() > 1)
-    start = document.get_item_line_by_lineno_in_pyfile(start->codelineno_with_comment() - 1).get();
-  return start->indent() + (shape.ends_with_colon ? 4 : 0);
+LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
+  CanvasDocument& document = scene_.document();
+  const QString text = line->text_find().toString();
+  const QString above = text.first(index);
+  const auto not_blank = [](QChar c) { return c != u' ' && c != u'\t'; };
+  const auto rest = std::find_if(text.begin() + index, text.end(), not_blank) - text.begin();
+
+  const int number = line->codelineno_with_comment();
+  const LineShape shape = line_shape(line->white_space().toString() + above, line->lexer_state());
+  const LinePtr statement = shape.end.is_open() ? line : statement_of(document, line);
+  const LinePtr block = shape.ends_with_colon ? block_below(document, *statement, number) : nullptr;
+  const QString white_space = (block ? block : statement)->white_space().toString();
+  const auto below = std::make_shared<CodeLine>(white_space + text.sliced(rest));
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    document.set_text(line, above);
+    document.insert_line(number, below);
+    if (shape.ends_with_colon && !block) document.set_indent(below, statement->indent() + 4);
+  });
+  return below;
 }
 
-void LineBreaks::remove_left_of(CanvasCodeLineItem& item) {
-  const LinePtr line = scene_.upitem(item);
-  if (!line || line->kind() == CodeLine::Kind::Placeholder) return;
-  if (const int start = item.get_pos_of_self(line).second; start > 0) {
+LineBreaks::Cursor LineBreaks::remove_left_of(const Cursor& place) {
+  const LinePtr& line = place.line;
+  if (place.index > 0) {
     const QList<CanvasItem*> items = scene_.items_of(line);
-    const CanvasItem* picture = items[items.indexOf(&item) - 1];
-    return remove_picture(line, start - int(picture->toPlainText(false).size()), start);
+    const auto item = items.indexOf(scene_.line_items().code_item_at(line, place.index).first);
+    if (item <= 0) return place;
+    return remove_picture(line, place.index - int(items[item - 1]->toPlainText(false).size()),
+                          place.index);
   }
-  const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
+  if (line->kind() == CodeLine::Kind::Placeholder) return leave_empty_house(place);
+  if (line->house()) return refuse_header(place);
+
   const HousePtr house = get_uphouse(*line);
+  const int column_indent = column_of(*line)->indent();
   const bool is_empty = line->text_find().isEmpty();
   const bool leaves_house = is_empty && house->indent() >= 0 && last_line_of(*house) == line;
-  if (line->indent() > column->indent())
-    return outdent(line, std::max(line->indent() - 4, column->indent()));
-  if (leaves_house) return outdent(line, line->indent() - 4);
-
+  if (line->indent() > column_indent || leaves_house) {
+    outdent(line, line->indent() > column_indent ? std::max(line->indent() - 4, column_indent)
+                                                 : house->indent());
+    return place;
+  }
   const LinePtr above = neighbour(*line, -1);
   if (above && !above->house()) return join(above, line);
   const LinePtr before = neighbour_on_canvas(*line, -1);
-  const bool is_only_line = scene_.document().item_line_list_as_codelineno().size() == 1;
-  if (is_empty && before && !is_only_line) take_out_empty(line, {before, -1});
+  if (!is_empty || !before || before->codelineno_with_comment() == 0) return place;
+  take_out(line);
+  return {before, -1};
 }
 
-void LineBreaks::remove_right_of(CanvasCodeLineItem& item) {
-  const LinePtr line = scene_.upitem(item);
-  if (!line) return;
-  const int end = item.get_pos_of_self(line).second + int(item.real_text().size());
+LineBreaks::Cursor LineBreaks::remove_right_of(const Cursor& place) {
+  const LinePtr& line = place.line;
   const QList<CanvasItem*> items = scene_.items_of(line);
-  if (const CanvasItem* picture = items.value(items.indexOf(&item) + 1))
-    return remove_picture(line, end, end + int(picture->toPlainText(false).size()));
+  const auto item = items.indexOf(scene_.line_items().code_item_at(line, place.index).first);
+  if (const CanvasItem* picture = items.value(item + 1))
+    return remove_picture(line, place.index, place.index + int(picture->toPlainText(false).size()));
   const bool is_name = line->kind() == CodeLine::Kind::Name;
-  const LinePtr below =
-      is_name || line->house() ? neighbour_on_canvas(*line, 1) : neighbour(*line, 1);
-  if (!below || below->kind() != CodeLine::Kind::Ordinary) return;
-  if (below->text_find().isEmpty()) return take_out_empty(below, {line, end});
-  if (!is_name && !line->house() && !below->house()) join(line, below);
+  const LinePtr below = is_name ? neighbour_on_canvas(*line, 1) : neighbour(*line, 1);
+  if (!below || below->kind() != CodeLine::Kind::Ordinary) return place;
+  if (line->text_find().isEmpty()) return join(line, below);
+  if (line->house() && !below->text_find().isEmpty()) return place;  // it stands in another house
+  if (below->house()) return refuse_header(place);
+  if (!line->house()) return join(line, below);
+  take_out(below);
+  return place;
+}
+
+// Like any empty line at the end of a house; the header keeps its placeholder.
+LineBreaks::Cursor LineBreaks::leave_empty_house(const Cursor& place) {
+  const LinePtr header = get_uphouse(*place.line)->name_line()->line_mapping();
+  if (!header) return place;  // the file is empty
+  const auto below = std::make_shared<CodeLine>(header->white_space().toString());
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    const ColumnPtr column = column_of(*header);
+    scene_.document().insert_line(column, column->index_of(*header) + 1, below);
+  });
+  return {below, 0};
 }
 
 void LineBreaks::outdent(const LinePtr& line, int indent) {
   scene_.undo().record(Kind::tab_indent, [&] { scene_.document().set_indent(line, indent); });
 }
 
-void LineBreaks::remove_picture(const LinePtr& line, int start, int end) {
+LineBreaks::Cursor LineBreaks::remove_picture(const LinePtr& line, int start, int end) {
   scene_.undo().record(Kind::del_items, [&] {
     QString text = line->text_find().toString();
     scene_.document().set_text(line, text.remove(start, end - start));
   });
-  scene_.edit().enter({line, start});
+  return {line, start};
 }
 
-void LineBreaks::join(const LinePtr& above, const LinePtr& below) {
+LineBreaks::Cursor LineBreaks::join(const LinePtr& above, const LinePtr& below) {
   const int joint = int(above->text_find().size());
   const bool above_is_empty = joint == 0;  // then the lower one keeps its indentation and marks
   scene_.undo().record(Kind::change_items_all_scope, [&] {
@@ -124,10 +179,16 @@ void LineBreaks::join(const LinePtr& above, const LinePtr& below) {
       document.set_text(above, above->text_find().toString() + below->text_find().toString());
     document.take_line(above_is_empty ? above : below);
   });
-  scene_.edit().enter({above_is_empty ? below : above, joint});
+  return {above_is_empty ? below : above, joint};
 }
 
-void LineBreaks::take_out_empty(const LinePtr& line, const Cursor& next) {
+void LineBreaks::take_out(const LinePtr& line) {
   scene_.undo().record(Kind::change_items_all_scope, [&] { scene_.document().take_line(line); });
-  scene_.edit().enter(next);
+}
+
+LineBreaks::Cursor LineBreaks::refuse_header(const Cursor& place) {
+  constexpr int duration = 3000;
+  const QString text = "Function Definition Line! Please use 'delete'.";
+  scene_.main_window().show_message(scene_.canvas_widget(), UiText{text, text}, duration);
+  return place;
 }

@@ -4,7 +4,8 @@
 
 class CanvasScene;
 
-// What Enter, Backspace and Delete do at the borders of lines. Each is one undo step.
+// What Enter, Backspace and Delete do at the borders of lines. Each is one undo step. No line is in
+// edit meanwhile; all give back the place where editing goes on.
 class LineBreaks {
  public:
   using Cursor = SceneEdit::Cursor;
@@ -12,19 +13,22 @@ class LineBreaks {
   explicit LineBreaks(CanvasScene& scene) : scene_(scene) {}
 
   // At the beginning of a text, the line keeps what it is and gets an empty one above it.
-  void split(const Cursor& place);
+  Cursor split(const Cursor& place);
   // Backspace at the beginning of an item.
-  void remove_left_of(CanvasCodeLineItem& item);
+  Cursor remove_left_of(const Cursor& place);
   // Delete at the end of an item.
-  void remove_right_of(CanvasCodeLineItem& item);
+  Cursor remove_right_of(const Cursor& place);
 
  private:
+  Cursor fill_placeholder(const CodeLine& placeholder);
   void open_line_above(const LinePtr& line);
-  int indent_below(const CodeLine& line, QStringView text) const;
+  LinePtr split_text(const LinePtr& line, int index);
+  Cursor leave_empty_house(const Cursor& place);
   void outdent(const LinePtr& line, int indent);
-  void remove_picture(const LinePtr& line, int start, int end);
-  void join(const LinePtr& above, const LinePtr& below);
-  void take_out_empty(const LinePtr& line, const Cursor& next);
+  Cursor remove_picture(const LinePtr& line, int start, int end);
+  Cursor join(const LinePtr& above, const LinePtr& below);
+  void take_out(const LinePtr& line);
+  Cursor refuse_header(const Cursor& place);
 
   CanvasScene& scene_;
 };

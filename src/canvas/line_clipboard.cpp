@@ -13,22 +13,6 @@
 namespace {
 
 using Kind = SceneUndo::Kind;
-using Range = HighlightedText::Range;
-
-LinePtr line_in_file(const LinePtr& line) {
-  const LinePtr header = line->line_mapping();
-  return header ? header : line;
-}
-
-// What the text cursor has marked in the line in edit.
-std::optional<Range> marked_in_line(const CanvasScene& scene) {
-  const CanvasCodeLineItem* item = scene.in_edit_text_item;
-  const LinePtr line = item ? scene.upitem(*item) : nullptr;
-  if (!line || !item->textCursor().hasSelection()) return {};
-  const int start = item->get_pos_of_self(line).second;
-  const QTextCursor cursor = item->textCursor();
-  return Range{line, start + cursor.selectionStart(), start + cursor.selectionEnd()};
-}
 
 QString text_of(const QList<LinePtr>& lines) {
   QString text;
@@ -44,7 +28,9 @@ QList<LinePtr> new_lines(const QStringList& sources) {
 
 }  // namespace
 
-bool LineClipboard::is_marked() const { return scene_.inhighlight() || marked_in_line(scene_); }
+bool LineClipboard::is_marked() const {
+  return scene_.inhighlight() || scene_.highlighted_text().selection_in_line();
+}
 
 QList<LinePtr> LineClipboard::chosen_lines(Functions functions) const {
   const CanvasDocument& document = scene_.document();
@@ -60,7 +46,7 @@ QString LineClipboard::copy(Functions functions) {
     using Houses = HighlightedText::Houses;
     text = scene_.highlighted_text().text(functions == Functions::Whole ? Houses::Bring
                                                                         : Houses::Leave);
-  } else if (const auto range = marked_in_line(scene_)) {
+  } else if (const auto range = scene_.highlighted_text().selection_in_line()) {
     text = range->line->text_find().sliced(range->start, range->end - range->start).toString();
   } else {
     text = text_of(chosen_lines(functions));
@@ -109,7 +95,7 @@ void LineClipboard::end_selection() {
 
 std::optional<LineClipboard::Cursor> LineClipboard::take_out_marked() {
   if (scene_.inhighlight()) return scene_.highlighted_text().take_out();
-  const auto range = marked_in_line(scene_);
+  const auto range = scene_.highlighted_text().selection_in_line();
   if (!range) return {};
   const LinePtr line = line_in_file(range->line);
   QString text = line->text_find().toString();

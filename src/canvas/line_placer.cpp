@@ -124,7 +124,7 @@ void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placemen
   place(scene_.items_followed.isEmpty() ? scene_.inserted_lines : scene_.items_followed, target);
 }
 
-LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, bool begins_statement) {
+LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
   LinePtr line = placement.line;
   const bool is_name = line && line->kind() == CodeLine::Kind::Name;
   const bool goes_inside = is_name && placement.house == line->house();
@@ -137,13 +137,22 @@ LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, bool begins_sta
     spot.column = placement.house->list0().first();
     spot.index = goes_inside ? 0 : int(spot.column->list0().size());
   }
-  if (!spot.column || !begins_statement) return spot;
-  // A header can go on in the first lines of its house.
-  const QList<LinePtr>& lines = spot.column->list0();
+  if (!spot.column || !spot.column->upitem()) return {};
+  // Code that is moved goes into no other statement. Pasted lines may belong there, but not into a
+  // header, which can go on in the first lines of its house.
   const auto goes_on = [](const LinePtr& other) { return other->lexer_state().is_open(); };
-  const auto place = lines.begin() + spot.index;
-  if (std::all_of(lines.begin(), place, goes_on))
-    spot.index = int(std::find_if_not(place, lines.end(), goes_on) - lines.begin());
+  const auto is_code = [&goes_on](const LinePtr& other) {
+    return !goes_on(other) && !other->text_find().isEmpty() && other->text_find()[0] != u'#';
+  };
+  const QList<LinePtr>& lines = spot.column->list0();
+  const bool is_new = placed.first()->codelineno_with_comment() < 0;
+  const bool may_enter = is_new && !std::all_of(lines.begin(), lines.begin() + spot.index, goes_on);
+  if (may_enter || std::ranges::none_of(placed, is_code)) return spot;
+  LinePtr next = spot.index > 0 ? neighbour_on_canvas(*lines[spot.index - 1], 1) : lines.value(0);
+  for (; next && goes_on(next); next = neighbour_on_canvas(*next, 1)) {
+    spot.column = std::static_pointer_cast<LineColumn>(next->upitem());
+    spot.index = spot.column->index_of(*next) + 1;
+  }
   return spot;
 }
 
@@ -160,20 +169,18 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
   if (!is_new) lines = dragged;  // without those that have left the file
   if (lines.isEmpty()) return;
   const auto moves = [&dragged](const LinePtr& line) {
-    const LinePtr header = line ? line->line_mapping() : nullptr;
-    return dragged.contains(header ? header : line);
+    return line && dragged.contains(line_in_file(line));
   };
   if (moves(placement.line) || (placement.house && moves(placement.house->name_line()))) return;
 
-  const bool begins_statement = !lines.first()->lexer_state().is_open();
-  Spot spot = spot_of(placement, begins_statement);
-  if (!spot.column || !spot.column->upitem()) return;
+  Spot spot = spot_of(placement, lines);
+  if (!spot.column) return;
   const bool has_line = placement.line && placement.line->kind() != CodeLine::Kind::Name;
   const int wanted = has_line ? placement.line->indent() : spot.column->indent();
   const auto target =
       place_in_file(document, lines_above(document, spot.column, spot.index), wanted, dragged);
   take_out(document, dragged);
-  spot = spot_of(placement, begins_statement);
+  spot = spot_of(placement, lines);
   place_lines(document, spot.column, spot.index, lines, LineBlock(lines).indents_at(target),
               target);
 }
@@ -189,9 +196,10 @@ QList<LinePtr> LinePlacer::create_item_lines_in_column(const QString& text, cons
 
 void LinePlacer::voice_move_house() {
   const HousePtr house = scene_.poshouse;
-  if (!house || !house->name_line()->line_mapping()) return;
+  const LinePtr header = house ? house->name_line()->line_mapping() : nullptr;
+  if (!header || !house->upitem()) return;
   cancel_action();
-  scene_.items_followed = {house->name_line()};
+  scene_.items_followed = {header};
   scene_.main_window().state.in_moving_house = true;
   shows_followed_ = true;
   scene_.update();

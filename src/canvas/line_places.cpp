@@ -32,3 +32,12 @@ LinePtr present_line(const LinePtr& line) {
   const LinePtr other = get_another_name_line(*line);
   return is_on_canvas(other) ? other : nullptr;
 }
+
+LinePtr line_in_file(const LinePtr& line) {
+  const LinePtr header = line->line_mapping();
+  return header ? header : line;
+}
+
+LinePtr shared(CodeLine& line) {
+  return std::static_pointer_cast<CodeLine>(line.shared_from_this());
+}

@@ -25,7 +25,7 @@ void SceneColumns::show_as_single_column_group_for_poshouse() {
 }
 
 void SceneColumns::save_columns_structure_for_poshouse_when_single_column() {
-  renew_structure_list();
+  scene_.saving().save_structure();
 }
 
 void SceneColumns::update_item_lineY_for_poshouse_manual() {
@@ -90,9 +90,5 @@ void SceneColumns::show_change() {
   if (const LinePtr& line = scene_.posline)  // its column may be another one now
     scene_.poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
   scene_.show_layout();
-  if (!scene_.main_window().state.single_code_column) renew_structure_list();
-}
-
-void SceneColumns::renew_structure_list() {
-  scene_.saving().save_structure();
+  if (!scene_.main_window().state.single_code_column) scene_.saving().save_structure();
 }

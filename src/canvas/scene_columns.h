@@ -34,7 +34,6 @@ class SceneColumns {
   QList<ColumnPtr> columns_for(Follow follow) const;
   void move(double dy);
   void show_change();
-  void renew_structure_list();
 
   CanvasScene& scene_;
   QList<ColumnPtr> moving_;

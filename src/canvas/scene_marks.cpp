@@ -204,8 +204,7 @@ void SceneMarks::draw_grounds(QPainter& painter, const CodeLine& line, bool show
 }
 
 void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
-  const LinePtr shared = std::static_pointer_cast<CodeLine>(line.shared_from_this());
-  if (!scene_.executed_lines.contains(shared)) return;
+  if (!scene_.executed_lines.contains(shared(line))) return;
   constexpr double gap = 8;
   QRectF bar = row_of(line);
   bar.setLeft(bar.left() + first_column_dis - gap);

@@ -4,6 +4,7 @@
 #include <QGraphicsSceneMouseEvent>
 #include <QScrollBar>
 #include <QTextDocument>
+#include <cmath>
 
 #include "base/list_tools.h"
 #include "canvas/canvas_scene.h"
@@ -34,10 +35,12 @@ void aim_at_item(QGraphicsSceneMouseEvent& event, const QList<CanvasItem*>& item
   event.setWidget(nullptr);  // or the toolkit looks for items at the place on the screen
 }
 
+// Beside a sheet the row at that height is meant, however near another sheet is.
 double distance(const QRectF& rect, const QPointF& point) {
-  const QPointF nearest(std::clamp(point.x(), rect.left(), rect.right()),
-                        std::clamp(point.y(), rect.top(), rect.bottom()));
-  return QLineF(nearest, point).length();
+  constexpr int weight_of_height = 10;
+  const double x = std::clamp(point.x(), rect.left(), rect.right());
+  const double y = std::clamp(point.y(), rect.top(), rect.bottom());
+  return std::hypot(x - point.x(), weight_of_height * (y - point.y()));
 }
 
 QGraphicsView* view_of(const QGraphicsSceneMouseEvent& event) {
@@ -63,7 +66,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   const Qt::MouseButton button = event->button();
   scene_.right_cancel = false;
   if (end_what_follows(*event)) return;
-  let_go();
+  if (button != Qt::MiddleButton) let_go();
   LinePtr line = scene_.line_at(event->scenePos());
   note_press(line, *event);
   if (button == Qt::MiddleButton) return;  // drags the view; a line would take the focus
@@ -78,6 +81,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
     scene_.highlighted_text().clear();
     scene_.selected_item_lines.clear();
     scene_.in_duoxuan = false;
+    if (!line) line = line_near(event->scenePos());  // or what is typed next would be lost
   }
   line = leave_other_line(line, *event);
   if (line) aim_at_item(*event, scene_.items_of(line));
@@ -142,7 +146,7 @@ LinePtr ScenePointer::leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& e
 }
 
 void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  if (event->button() != Qt::LeftButton) return;
+  if (event->button() != Qt::LeftButton || event->modifiers()) return press(event, toolkit);
   if (const LinePtr line = scene_.line_at(event->scenePos()))
     aim_at_item(*event, scene_.items_of(line));
   without_scrolling(toolkit);
@@ -203,9 +207,7 @@ LinePtr ScenePointer::line_near(const QPointF& point) const {
   lines.removeIf([](const CodeLine* line) { return line->codelineno_with_comment() == 0; });
   const auto distance_of = [&](const CodeLine* line) { return distance(row_of(*line), point); };
   const auto nearest = std::ranges::min_element(lines, {}, distance_of);
-  return nearest == lines.end()
-             ? nullptr
-             : std::static_pointer_cast<CodeLine>((*nearest)->shared_from_this());
+  return nearest == lines.end() ? nullptr : shared(**nearest);
 }
 
 std::optional<ScenePointer::Cursor> ScenePointer::cursor_at(const QPointF& point) const {
@@ -240,8 +242,7 @@ void ScenePointer::drag(const QGraphicsSceneMouseEvent& event) {
   if (drag_ == Drag::Nothing || !(event.buttons() & Qt::LeftButton)) return;
   if (!scene_.moving_state && !begin_drag(event)) return;
   if (drag_ == Drag::Text) {
-    const auto place = cursor_at(event.scenePos());
-    if (text_start_ && place) scene_.highlighted_text().select(*text_start_, *place);
+    mark_text_to(event.scenePos());
   } else if (drag_ == Drag::Box) {
     select_lines_in(
         QRectF(event.buttonDownScenePos(Qt::LeftButton), event.scenePos()).normalized());
@@ -268,7 +269,7 @@ void ScenePointer::select_lines_in(const QRectF& box) {
   QList<LinePtr> lines;
   for (CodeLine* line : lines_in(*scene_.document().canvas_whole_grid(), box)) {
     if (line->codelineno_with_comment() != 0 && line->kind() != CodeLine::Kind::Placeholder)
-      lines += std::static_pointer_cast<CodeLine>(line->shared_from_this());
+      lines += shared(*line);
   }
   scene_.selected_item_lines = merge_missing_items(selected_before_, lines);
   scene_.update();
@@ -298,14 +299,20 @@ void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolk
   if (drag == Drag::Lines && was_moved) {
     if (!scene_.items_followed.isEmpty()) place_followed(point);
   } else if (drag == Drag::Lines || (drag == Drag::Text && was_moved)) {
-    const auto place = cursor_at(point);
-    if (!place) return;
     // An item that was pressed on selected text ends the selection now.
     without_scrolling([&] {
-      HighlightedText& text = scene_.highlighted_text();
-      drag == Drag::Lines ? text.extend_to(*place) : text.select(*text_start_, *place);
+      if (drag == Drag::Lines) text_start_ = scene_.highlighted_text().anchor();
+      mark_text_to(point);
     });
   }
+}
+
+void ScenePointer::mark_text_to(const QPointF& point) {
+  const auto place = cursor_at(point);
+  if (!place) return;
+  HighlightedText& text = scene_.highlighted_text();
+  text.select(text_start_.value_or(*place), *place);
+  text_start_ = text.anchor();
 }
 
 void ScenePointer::let_go() {

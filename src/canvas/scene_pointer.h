@@ -40,6 +40,7 @@ class ScenePointer {
   std::optional<Cursor> cursor_at(const QPointF& point) const;
 
   void drag(const QGraphicsSceneMouseEvent& event);
+  void mark_text_to(const QPointF& point);
   bool begin_drag(const QGraphicsSceneMouseEvent& event);
   void select_lines_in(const QRectF& box);
   void scroll_beyond_edge(const QGraphicsSceneMouseEvent& event);

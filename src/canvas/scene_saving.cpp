@@ -17,6 +17,7 @@ SceneSaving::~SceneSaving() {
 }
 
 void SceneSaving::take_file(const QString& path, const QString& text) {
+  scene_.edit().leave();  // what was typed belongs to the old file
   scene_.pyfile_path = path;
   scene_.canvas_widget()->widget_file_path = path;
   scene_.canvas_widget()->setWindowTitle(QFileInfo(path).fileName());

@@ -34,6 +34,7 @@ void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
   for (const LinePtr& line : scene_.pictures().changed_lines()) note_pictures(line);
   scene_.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit changes = scene_.document().take_edit();
+  if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
   if (push_edit(kind, changes) || kind != Kind::replace_content_of_lines) return;
   const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
@@ -111,8 +112,8 @@ void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
 
 void SceneUndo::begin_with(const QString& text) {
   recorded_text_ = text;
-  // Not from within one of its steps.
-  if (!scene_.inundo) scene_.canvas_widget()->undo_stack.clear();
+  old_pictures_.clear();
+  scene_.canvas_widget()->undo_stack.clear();
 }
 
 void SceneUndo::undo() { go(&QUndoStack::canUndo, &QUndoStack::undo); }
@@ -124,10 +125,10 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
   if (!(stack.*can)()) return;
   cursor_ = scene_.edit().text_cursor();
   scene_.edit().leave();
-  const int load_number = scene_.load_number;
+  place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
   (stack.*step)();
-  cursor_.reset();
-  if (scene_.load_number != load_number) stack.clear();
+  if (!scene_.folder_canvas_scene) check_text();
+  show(std::exchange(place_, {}), std::exchange(cursor_, {}));
 }
 
 void SceneUndo::restore_state(const UndoState& state) {
@@ -136,23 +137,19 @@ void SceneUndo::restore_state(const UndoState& state) {
   if (state.kind == Kind::item) {
     if (CanvasCodeLineItem* item = scene_.line_items().first_code_item(state.colored_line))
       item->setDefaultTextColor(state.color);
-    return cursor_ ? scene_.edit().enter(*cursor_) : show({state.colored_line}, {});
+    if (!cursor_) place_ = {state.colored_line};
+    return;
   }
   scene_.highlighted_text().clear();
-  scene_.edit().leave();
-  QString expected = recorded_text_;
-  expected.replace(state.py_start, state.py_end - state.py_start, state.py_text);
-  const Place place = place_of(state, cursor_);
+  place_ = state.pos_point ? Place{state.show_pos_item_line} : place_of(state, cursor_);
+  recorded_text_.replace(state.py_start, state.py_end - state.py_start, state.py_text);
   bring_back_lines(state);
-  check_text(expected);
-  scene_.saving().write(expected);
+  scene_.saving().write(recorded_text_);
 
+  if (!state.pos_point || scene_.canvas_widget()->stop_jump) return;
   CanvasView& view = *scene_.first_canvas_view();
-  if (!state.pos_point) return show(place, cursor_);
-  if (scene_.canvas_widget()->stop_jump) return;
   const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
   view.centerOn(*state.pos_point + middle);
-  show({state.show_pos_item_line}, cursor_);
 }
 
 void SceneUndo::bring_back_lines(const UndoState& state) {
@@ -170,13 +167,10 @@ void SceneUndo::bring_back_lines(const UndoState& state) {
 }
 
 // Whatever went wrong, the text is right. Only places chosen by hand are lost then.
-void SceneUndo::check_text(const QString& expected) {
-  if (scene_.document().text() == expected) {
-    recorded_text_ = expected;
-    return;
-  }
+void SceneUndo::check_text() {
+  if (scene_.document().text() == recorded_text_) return;
   log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
-  scene_.create_canvas_scene_content_from_py(expected);
+  scene_.create_canvas_scene_content_from_py(QString(recorded_text_));
 }
 
 // The first line that changes, behind what changes in it; else the first that comes, or the line
@@ -208,6 +202,7 @@ void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor
                  : document.structure_house()->list0().first()->list0().first();
   }
   if (!cursor) {
+    if (scene_.canvas_widget()->stop_jump) return;
     scene_.posline = place.line;
     scene_.first_canvas_view()->jump_to_item_line(place.line);
     return;

@@ -61,12 +61,14 @@ class SceneUndo {
   bool take_pictures(UndoState& old_state, UndoState& new_state);
   static Place place_of(const UndoState& state, const std::optional<SceneEdit::Cursor>& cursor);
   void bring_back_lines(const UndoState& state);
-  void check_text(const QString& expected);
+  void check_text();
   void show(Place place, const std::optional<SceneEdit::Cursor>& cursor);
 
   CanvasScene& scene_;
   QString recorded_text_;
   decltype(UndoState::pictures) old_pictures_;  // of lines that change
   bool is_recording_ = false;
-  std::optional<SceneEdit::Cursor> cursor_;  // before a step is undone or redone
+  // While a step is undone or redone: where the user was, and what is shown afterwards.
+  std::optional<SceneEdit::Cursor> cursor_;
+  Place place_;
 };

@@ -32,6 +32,9 @@ class FilesTest : public QObject {
     full.reset();
     QVERIFY(!small && !large);
     QVERIFY(small.error().english.contains(file) && small.error().chinese.contains(file));
+    for (const Result<>& result : {small, large})
+      QVERIFY2(result.error().english.endsWith(qt_error_string(EFBIG)),
+               qPrintable(result.error().english));
     QCOMPARE(*read_file(file), "old");
     QCOMPARE(QDir(folder_->path()).entryList(QDir::Files), QStringList{"tide.txt"});
   }

@@ -75,7 +75,10 @@ class CanvasSceneTest : public QObject {
   }
 
   void a_press_beside_the_text_means_its_line() {
-    TestCanvas canvas("first = 1\nsecond = 2\n\nlast = 4\n");
+    TestCanvas canvas(
+        "first = 1\nsecond = 2\n\nlast = 4\ndef wide():\n    return 'below the desk beside the "
+        "lines'\n");
+    canvas.widget.resize(1400, 1000);
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     for (const double zoom : {0.7, 1.0, 2.1}) {
@@ -89,7 +92,8 @@ class CanvasSceneTest : public QObject {
             {{line->x + 20, row.top()}, std::min(length, 2)},
             {{line->x + 20, row.bottom()}, std::min(length, 2)},
             {{line->right() + 20, row.top()}, length},
-            {{line->right() + 20, row.bottom()}, length}};
+            {{line->right() + 20, row.bottom()}, length},
+            {{row.right() + 90, row.center().y()}, length}};  // on the desk
         for (const auto& [place, index] : presses) {
           canvas.scene().clearFocus();
           press(canvas, place);

@@ -18,7 +18,7 @@ class LinePlacerTest : public QObject {
   void lines_go_where_they_are_dropped_data();
   void lines_go_where_they_are_dropped();
   void the_mouse_drags_and_drops_lines();
-  void a_house_that_is_moved_leaves_the_file_alone();
+  void a_house_that_is_moved_among_houses_leaves_the_file_alone();
   void a_paste_can_still_go_elsewhere();
   void comparing_deletes_nothing_but_the_listed_lines();
   void copied_text_is_plain_and_whole();
@@ -206,6 +206,11 @@ void LinePlacerTest::lines_go_where_they_are_dropped_data() {
       "if a:\n    b\nif d:\n\te\n\tc\n");
   row("the parameters of a header", "def f(\n▲    a,\n§    b,\n    c):\n    d\n", "",
       "def f(\n    b,\n    a,\n    c):\n    d\n");
+  row("a function between the lines of a text", "\"\"\"One.\n▼Two.\n\"\"\"\na\n§def f():\n    b\n",
+      "", "\"\"\"One.\nTwo.\n\"\"\"\ndef f():\n    b\na\n");
+  row("a line between two that belong together", "▼a = b + \\\n    c\n§d\ne\n", "",
+      "a = b + \\\n    c\nd\ne\n");
+  row("entries into a list", "a = [\n▼    b,\n]\n", "    c,\n", "a = [\n    b,\n    c,\n]\n");
   row("pasted lines", "a\ndef f():\n▲    b\n", "if x:\n\ty\r\n\n",
       "a\ndef f():\n    if x:\n        y\n\n    b\n");
   row("pasted lines below a long header", "def f(a,\n▲      b):\n    c\n", "    x\n",
@@ -273,7 +278,7 @@ void LinePlacerTest::the_mouse_drags_and_drops_lines() {
   QCOMPARE(canvas.scene().document().text(), "d = 4\nb = 2\nc = 3\na = 1\n");
 }
 
-void LinePlacerTest::a_house_that_is_moved_leaves_the_file_alone() {
+void LinePlacerTest::a_house_that_is_moved_among_houses_leaves_the_file_alone() {
   const QString text = "def f():\n    a\ndef g():\n    b\ndef h():\n    c\n";
   TestCanvas canvas(text);
   CanvasScene& scene = canvas.scene();
@@ -296,6 +301,11 @@ void LinePlacerTest::a_house_that_is_moved_leaves_the_file_alone() {
   QCOMPARE(rectcategory(*f), QList({1, 0, 0, 0}));
   QCOMPARE(rectcategory(*h), QList({2, 0, 0, 0}));
   QCOMPARE(canvas.widget.undo_stack.count(), 0);
+
+  scene.poshouse = h;  // next to a line its text goes along
+  scene.voice_move_house();
+  scene.fangzhi_items_followed({f, canvas.line(2), 0});
+  QCOMPARE(scene.document().text(), "def f():\n    def h():\n        c\n    a\ndef g():\n    b\n");
 }
 
 void LinePlacerTest::a_paste_can_still_go_elsewhere() {

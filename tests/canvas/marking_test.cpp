@@ -96,6 +96,7 @@ class MarkingTest : public QObject {
   void with_shift_a_click_marks_text_and_a_drag_moves_lines();
   void a_press_places_pending_lines_or_gives_them_up();
   void the_name_at_the_text_cursor_is_marked_elsewhere();
+  void a_drag_can_begin_where_no_line_is_in_sight();
   void the_view_scrolls_while_the_pointer_is_held_beyond_its_edge();
 };
 
@@ -159,6 +160,7 @@ void MarkingTest::keys_mark_text_and_end_the_marking_data() {
       {4, 15});
   row("up past a short line", {4, 12}, "Shift+Up; Shift+Up", " b):\n    both = a\n    return both ",
       {-2, 12});
+  row("behind typed blanks", {3, 0}, "Space; Shift+Down", "     both = a\n    r", {4, 1});
   row("up from the first line", {1, 3}, "Shift+Up", "fir", {1, 0});
   row("all", {3, 2}, "Ctrl+A", "*", {3, 2});
   row("left ends it", {3, 2}, "Shift+Down; Left", "", {3, 2});
@@ -215,6 +217,9 @@ void MarkingTest::presses_select_lines() {
   select(3);
   select(5);
   QCOMPARE(canvas.selected_lines(), Lines({3, 5}));
+  select(4);
+  QTest::mouseDClick(canvas.viewport(), Qt::LeftButton, Qt::ControlModifier, canvas.point({4, 2}));
+  QCOMPARE(canvas.selected_lines(), Lines({3, 5}));
   select(3);
   QCOMPARE(canvas.selected_lines(), Lines({5}));
   press_right({5, 1});
@@ -255,7 +260,10 @@ void MarkingTest::with_shift_a_click_marks_text_and_a_drag_moves_lines() {
   QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
   QCOMPARE(scene.document().text(), code);
 
-  canvas.drag(last, above_first, Qt::ShiftModifier);
+  QTest::mousePress(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, last);
+  canvas.move(above_first, Qt::ShiftModifier);
+  canvas.click(above_first, Qt::ShiftModifier, Qt::MiddleButton);  // changes nothing
+  QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
   QVERIFY(scene.document().text().startsWith("last = total(first, 2)\nfirst = 1\ndef total"));
   QVERIFY(scene.items_followed.isEmpty());
   canvas.press_keys("Ctrl+Z");
@@ -300,6 +308,17 @@ void MarkingTest::the_name_at_the_text_cursor_is_marked_elsewhere() {
   QTRY_COMPARE(places(), "2:4-9 5:7-12");
   scene.edit().leave();
   QTRY_COMPARE(places(), "");
+}
+
+void MarkingTest::a_drag_can_begin_where_no_line_is_in_sight() {
+  UsedCanvas canvas;
+  canvas.scene().setSceneRect(0, 0, 5000, 5000);
+  canvas.view().verticalScrollBar()->setValue(4000);
+  QTest::mousePress(canvas.viewport(), Qt::LeftButton, {}, {100, 100});
+  canvas.move({200, 200});
+  canvas.view().verticalScrollBar()->setValue(0);
+  QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, {}, {200, 200});
+  QCOMPARE(canvas.marked_text(), "");
 }
 
 void MarkingTest::the_view_scrolls_while_the_pointer_is_held_beyond_its_edge() {

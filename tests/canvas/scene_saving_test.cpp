@@ -167,6 +167,28 @@ class SceneSavingTest : public QObject {
     QVERIFY(!canvas.scene().saving().save_before_closing());  // it has no place on disk
   }
 
+  void what_was_typed_stays_with_its_own_file() {
+    const QString other = folder_->filePath("other.py");
+    write_foreign(other, "c = 3\n");
+    for (const bool shows_other : {true, false}) {
+      write_foreign(path_, "a = 1\nb = 2\n");
+      FileCanvas canvas(path_, resources_);
+      canvas.widget.show();
+      QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+      canvas.scene().edit().enter({canvas.line(2), -1});
+      QTest::keyClicks(&canvas.view(), "34");
+      if (shows_other) {
+        canvas.scene().saving().take_file(other, "c = 3\n");
+        canvas.scene().create_canvas_scene_content_from_py("c = 3\n");
+      } else {
+        canvas.scene().clear();
+      }
+      QVERIFY(canvas.is_written());
+      QCOMPARE(*read_file(path_), "a = 1\nb = 234\n");
+      QCOMPARE(*read_file(other), "c = 3\n");
+    }
+  }
+
   void columns_come_back_when_the_file_is_opened_again() {
     {
       FileCanvas canvas(path_, resources_);

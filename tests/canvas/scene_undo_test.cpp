@@ -333,16 +333,22 @@ void SceneUndoTest::a_colour_comes_back() {
 void SceneUndoTest::a_step_that_does_not_fit_leaves_the_right_text() {
   TestCanvas canvas(two_functions);
   CanvasScene& scene = canvas.scene();
-  const QUndoStack& stack = canvas.widget.undo_stack;
-  scene.undo().record(Kind::replace_content_of_lines,
-                      [&] { scene.document().set_text(canvas.line(6), "e"); });
+  QUndoStack& stack = canvas.widget.undo_stack;
+  const auto set_last_line = [&](const QString& text) {
+    scene.undo().record(Kind::replace_content_of_lines,
+                        [&] { scene.document().set_text(canvas.line(6), text); });
+  };
+  set_last_line("e");
   const QString text = scene.document().text();
+  stack.beginMacro({});
+  set_last_line("f");
   scene.document().take_line(canvas.line(2));
   scene.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit edit = scene.document().take_edit();
   UndoState wrong(Kind::change_items_all_scope, edit.before);
   wrong.add_items[0].number = 4;
   scene.push_undo_command(wrong, {Kind::change_items_all_scope, edit.after});
+  stack.endMacro();
   QCOMPARE(stack.count(), 2);
 
   scene.edit().enter({canvas.line(3), 0});

@@ -72,10 +72,12 @@ class Group : public Box {
 
   const QList<MemberPtr>& list0() const { return list0_; }
   int index_of(const Box& member) const override {
-    const auto is_member = [&member](const MemberPtr& other) { return other.get() == &member; };
-    if (!list0_.isEmpty() && is_member(list0_.last())) return list0_.size() - 1;
-    const auto found = std::find_if(list0_.begin(), list0_.end(), is_member);
-    return found == list0_.end() ? -2 : int(found - list0_.begin());
+    // From both ends, where lines mostly come and go.
+    for (int i = 0, last = int(list0_.size()) - 1; i <= last; ++i, --last) {
+      if (list0_[i].get() == &member) return i;
+      if (list0_[last].get() == &member) return last;
+    }
+    return -2;
   }
   BoxPtr member_at(int index) const override { return list0_.value(index); }
   void moveBy(double dx, double dy) override {

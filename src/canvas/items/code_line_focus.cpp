@@ -1,6 +1,7 @@
 #include <QFocusEvent>
 
 #include "base/app_state.h"
+#include "base/list_tools.h"
 #include "base/output.h"
 #include "base/source_text.h"
 #include "canvas/canvas_scene.h"
@@ -30,7 +31,7 @@ void collect_names(CanvasScene& scene, const CodeLine& line) {
     if (name.contains('_'))
       ++scene.complete_counter_zuheci[name];
     else
-      scene.main_window().state.new_add_words_to_complete += name;
+      append_unique_value(name, scene.main_window().state.new_add_words_to_complete);
   }
 }
 
@@ -59,14 +60,15 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
   if (!scene) return;
   // A menu or another window has the keyboard for a while. The line stays in edit, but what was
   // typed is recorded and on its way to the file.
-  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason)
+  if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) {
+    scene->set_now_cursor_info(this, textCursor().position());
     return scene->undo().record_typing();
+  }
 
   scene->posline_store = std::exchange(scene->posline, nullptr);
   scene->stop_scrollContentsBy = false;
   CanvasHostState& state = scene->main_window().state;
-  if (scene->folder_canvas_scene) return;
-  if (state.text_edit_2_type == 1) state.text_edit_2 = this;
+  if (!scene->folder_canvas_scene && state.text_edit_2_type == 1) state.text_edit_2 = this;
   clear_selection();
   if (scene->activeTextItem == this) scene->activeTextItem = nullptr;
   scene->focus_out_text_item(this);

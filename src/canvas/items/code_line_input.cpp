@@ -15,6 +15,11 @@ bool is_identifier_key(int key) {
          key == Qt::Key_Period || key == Qt::Key_Underscore;
 }
 
+// A line that lost all that was typed into an empty house has given way to a new one.
+CanvasCodeLineItem& in_edit(const CanvasScene& scene, CanvasCodeLineItem& typed) {
+  return scene.in_edit_text_item ? *scene.in_edit_text_item : typed;
+}
+
 }  // namespace
 
 void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
@@ -81,6 +86,9 @@ void CanvasCodeLineItem::send_message_to_super_from_item() {
 }
 
 void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
+  // The toolkit also asks the item that had the focus last.
+  const CanvasScene* scene = canvas_scene();
+  if (scene && scene->in_edit_text_item != this) return event->ignore();
   clear_scene_searched_item_lines_at_press();
   QInputMethodEvent one_line(event->preeditString(), event->attributes());
   one_line.setCommitString(with_line_ends_as_blanks(event->commitString()),
@@ -143,19 +151,11 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
     textCursor().removeSelectedText();
     when_text_changed();
     scene.enter_from_key = true;
-    scene.enter_from_item = this;
-    scene.enter_at_index = textCursor().position();
+    scene.enter_from_item = &in_edit(scene, *this);
+    scene.enter_at_index = scene.enter_from_item->textCursor().position();
     return scene.keyPressEvent(event);
   }
   if (is_backspace && textCursor().atStart() && !textCursor().hasSelection()) {
-    const LinePtr line = scene.upitem(*this);
-    const bool is_header = line && line->house() && get_pos_of_self(line).second == 0;
-    if (is_header)
-      return scene.main_window().show_message(
-          scene.canvas_widget(),
-          UiText{"Function Definition Line! Please use 'delete'.",
-                 "Function Definition Line! Please use 'delete'."},
-          3000);
     scene.remove_left_item = true;
     scene.now_edit_item = this;
     return scene.keyPressEvent(event);
@@ -165,11 +165,10 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   if (document()->revision() != revision) when_text_changed();
   if (is_identifier_key(event->key()) && !scene.folder_canvas_scene) {
     scene.show_completions_flag = 0;
-  } else if (is_backspace) {
-    const LinePtr line = scene.upitem(*this);
-    const bool is_empty_line = line && line->text_find().isEmpty();
-    show_completions(is_empty_line ? 2 : 0);
-  } else {
-    show_completions(1);
+    return;
   }
+  CanvasCodeLineItem& item = in_edit(scene, *this);
+  const LinePtr line = scene.upitem(item);
+  const bool is_empty_line = line && line->text_find().isEmpty();
+  item.show_completions(!is_backspace ? 1 : is_empty_line ? 2 : 0);
 }

@@ -1,6 +1,7 @@
 #include <QTextDocument>
 
 #include "base/list_tools.h"
+#include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
 
@@ -20,10 +21,15 @@ QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_in
   return cursor_over(start_index, end_index).selectedText();
 }
 
-// The toolkit's operation of this name would give the new text the ground of the old one.
+// The toolkit's operation of this name would give the new text the ground of the old one, and put
+// the cursor at its beginning.
 void CanvasCodeLineItem::setPlainText(const QString& text) {
+  const auto [start, old_end, new_end] = difference_of(real_text(), text);
+  qsizetype place = textCursor().position();
+  if (place > start) place = std::max(place - old_end, qsizetype(0)) + new_end;
   document()->setPlainText(text);
   setTextCursor(QTextCursor(document()));
+  put_cursor_at_index(int(place));
 }
 
 void CanvasCodeLineItem::set_text(const QString& text) {

@@ -1,0 +1,316 @@
+#include <QClipboard>
+#include <QFontDatabase>
+#include <QMouseEvent>
+#include <QPlainTextEdit>
+#include <QRandomGenerator>
+#include <QUndoStack>
+#include <QWheelEvent>
+
+#include "base/files.h"
+#include "canvas/document/document_check.h"
+#include "canvas/items/canvas_pixmap_item.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_pictures.h"
+#include "python_files.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+constexpr auto no_key = Qt::NoModifier;
+constexpr auto shift = Qt::ShiftModifier;
+constexpr auto control = Qt::ControlModifier;
+
+struct Key {
+  int key;
+  Qt::KeyboardModifiers held;
+};
+
+void press(QWidget& widget, const Key& key) {
+  QTest::keyClick(&widget, Qt::Key(key.key), key.held);
+}
+QString name_of(const Key& key) { return QKeySequence(key.key | int(key.held)).toString(); }
+
+// Somebody who clicks anywhere and presses any key. The same seed does the same.
+class RandomUser {
+ public:
+  RandomUser(CanvasView& view, quint32 seed) : view_(view), random_(seed) {}
+
+  // Gives back what was done.
+  QString act() {
+    switch (below(12)) {
+      case 0:
+        return drag();
+      case 1:
+        return turn_wheel();
+      case 2:
+        return compose();
+      case 3:
+        return look_elsewhere();
+      case 4:
+      case 5:
+        return click();
+      case 6:
+      case 7:
+      case 8:
+        return type();
+      default:
+        return press_key();
+    }
+  }
+
+ private:
+  int below(int limit) { return int(random_.bounded(limit)); }
+  template <typename List>
+  auto any_of(const List& list) {
+    return list[below(int(std::size(list)))];
+  }
+  QPoint any_place() {
+    return {below(view_.viewport()->width()), below(view_.viewport()->height())};
+  }
+
+  QString click() {
+    const QPoint place = any_place();
+    const auto held = below(8) ? no_key : below(2) ? shift : control;
+    const bool is_double = below(8) == 0;
+    QTest::mouseClick(view_.viewport(), Qt::LeftButton, held, place);
+    if (is_double) QTest::mouseDClick(view_.viewport(), Qt::LeftButton, held, place);
+    return QString("click at %1, %2").arg(place.x()).arg(place.y());
+  }
+
+  QString drag() {
+    const QPoint from = any_place();
+    const QPoint to = any_place();
+    const auto held = below(4) ? no_key : shift;
+    QTest::mousePress(view_.viewport(), Qt::LeftButton, held, from);
+    for (const QPoint& place : {(from + to) / 2, to}) {
+      QMouseEvent move(QEvent::MouseMove, place, view_.viewport()->mapToGlobal(place), Qt::NoButton,
+                       Qt::LeftButton, held);
+      QCoreApplication::sendEvent(view_.viewport(), &move);
+    }
+    QTest::mouseRelease(view_.viewport(), Qt::LeftButton, held, to);
+    return held ? "drag lines" : "drag over text";
+  }
+
+  QString turn_wheel() {
+    const QPoint place = any_place();
+    const auto held = below(4) ? no_key : control;
+    QWheelEvent event(place, view_.viewport()->mapToGlobal(place), {}, {0, below(2) ? 120 : -120},
+                      Qt::NoButton, held, Qt::NoScrollPhase, false);
+    QCoreApplication::sendEvent(view_.viewport(), &event);
+    return held ? "zoom" : "scroll";
+  }
+
+  QString type() {
+    static constexpr const char* codes[] = {"def f(a):", "class A:", "async def g(",
+                                            "if x:",     "else:",    "x = 1",
+                                            "return",    "  y",      "    ",
+                                            " ",         "(",        ")",
+                                            "[1, 2]",    "\"\"\"",   "'",
+                                            "\\",        "#",        "d",
+                                            ":",         "@cached"};
+    const char* code = any_of(codes);
+    QTest::keyClicks(&view_, code);
+    return QString("type ") + code;
+  }
+
+  // Input methods end by themselves before anything else happens.
+  QString compose() {
+    QInputMethodEvent begin("ni", {});
+    QCoreApplication::sendEvent(&view_, &begin);
+    QInputMethodEvent end;  // perhaps without a result
+    end.setCommitString(any_of(QStringList{"", "你", "é🙂", "\u00a0", "a\nb"}));
+    QCoreApplication::sendEvent(&view_, &end);
+    return "compose " + end.commitString();
+  }
+
+  QString look_elsewhere() {
+    view_.clearFocus();
+    view_.setFocus();
+    return "look elsewhere";
+  }
+
+  QString press_key() {
+    static constexpr Key edits[] = {
+        {Qt::Key_Return, no_key},    {Qt::Key_Return, no_key},    {Qt::Key_Enter, no_key},
+        {Qt::Key_Backspace, no_key}, {Qt::Key_Backspace, no_key}, {Qt::Key_Backspace, control},
+        {Qt::Key_Delete, no_key},    {Qt::Key_Delete, no_key},    {Qt::Key_Delete, control},
+        {Qt::Key_Tab, no_key},       {Qt::Key_Backtab, shift},    {Qt::Key_Escape, no_key},
+        {Qt::Key_X, control},        {Qt::Key_C, control},        {Qt::Key_V, control},
+        {Qt::Key_Delete, shift},     {Qt::Key_Insert, shift},     {Qt::Key_V, control},
+        {Qt::Key_Z, control},        {Qt::Key_Z, control},        {Qt::Key_Z, control | shift}};
+    static constexpr int moves[] = {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up,     Qt::Key_Down,
+                                    Qt::Key_Home, Qt::Key_End,   Qt::Key_PageUp, Qt::Key_PageDown};
+    static constexpr Qt::KeyboardModifiers held[] = {no_key, no_key, shift, control,
+                                                     control | shift};
+    const Key key = below(2) ? any_of(edits) : Key{any_of(moves), any_of(held)};
+    press(view_, key);
+    return name_of(key);
+  }
+
+  CanvasView& view_;
+  QRandomGenerator random_;
+};
+
+void show_pictures(CanvasScene& scene) {
+  const QString word = "self";
+  for (const LinePtr& line : scene.document().item_line_list_as_codelineno()) {
+    const QString text = line->text_find().toString();
+    if (const qsizetype at = find_name(text, word); at >= 0) {
+      PicturePlaces pictures;
+      pictures.emplace(at, new CanvasPixmapItem("", word, QPixmap(9, 30)));
+      scene.line_items().set_items(line, items_with_pictures(text, std::move(pictures)));
+      scene.changed_add_item(line);
+    }
+  }
+  scene.changed_layer_lists_check_subitems_and_boundary();
+}
+
+// A file that somebody works on. The steps of the user stand in `done`.
+struct UsedFile {
+  UsedFile(const QString& path, const QString& text) : path_(path) {
+    canvas.scene().saving().take_file(path, text);
+    canvas.scene().create_canvas_scene_content_from_py(text);
+    canvas.scene().document().set_name({});  // as in the document that is compared
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.view().setFocus();
+  }
+
+  // Of the file, the houses or the items; the text alone can't tell.
+  QString fault() {
+    CanvasScene& scene = canvas.scene();
+    if (const Result<> written = scene.saving().finish_writing(); !written)
+      return written.error().english;
+    const QString text = scene.document().text();
+    if (*read_file(path_) != text.toUtf8()) return "the file has another text";
+    if (!text.isValidUtf16()) return "half of a character is left";
+    for (const LinePtr& line : scene.document().get_all_item_lines_from_canvas_scene(true)) {
+      if (!LineItems::has_items(*line)) continue;
+      QString shown;
+      for (const CanvasItem* item : scene.items_of(line)) shown += item->toPlainText(false);
+      if (shown != line->text_find()) return "an item shows " + shown;
+    }
+    return fault_of(scene.document());
+  }
+
+  // False when something went wrong.
+  bool use(quint32 seed, int steps) {
+    CanvasScene& scene = canvas.scene();
+    RandomUser user(canvas.view(), seed);
+    int recorded = 0;
+    for (int step = 0; step < steps; ++step) {
+      const bool was_in_edit = scene.edit().text_cursor().has_value();
+      done += user.act();
+      const bool uses_mouse = done.last().startsWith("click") || done.last().startsWith("drag");
+      if (was_in_edit && !uses_mouse && !scene.edit().text_cursor()) {
+        done += "then the cursor is lost";
+        return false;
+      }
+      if (canvas.widget.undo_stack.index() == recorded) continue;
+      const auto cursor = scene.edit().text_cursor();
+      scene.edit().leave();
+      done += fault();
+      if (!done.last().isEmpty()) return false;
+      done.removeLast();
+      if (cursor) scene.edit().enter(*cursor);
+      recorded = canvas.widget.undo_stack.index();
+    }
+    scene.edit().leave();
+    return true;
+  }
+
+  TestCanvas canvas;
+  QStringList done;
+
+ private:
+  QString path_;
+};
+
+}  // namespace
+
+class RandomUserTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void nothing_is_lost_whatever_the_user_does();
+  void keys_work_as_in_a_plain_text_editor();
+};
+
+void RandomUserTest::nothing_is_lost_whatever_the_user_does() {
+  const bool takes_time = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES");
+  constexpr int largest_file = 40000;
+  QStringList files = python_files();
+  files.removeIf([](const QString& path) { return QFileInfo(path).size() > largest_file; });
+  if (!takes_time) files = files.first(5);
+  const QTemporaryDir folder;
+  const QString copy = folder.filePath("copy.py");
+  for (int i = 0; i < files.size(); ++i) {
+    const Result<QString> content = PyFileStore(files[i], {}).read();
+    if (!content) continue;  // it is no UTF-8
+    const QByteArray bytes = variants(content->toUtf8())[i % 5].content;
+    QVERIFY(write_file(copy, bytes));
+    const QString text = *PyFileStore(copy, {}).read();
+    UsedFile file(copy, text);
+    CanvasScene& scene = file.canvas.scene();
+    if (i % 2) show_pictures(scene);
+    const quint32 seed = i + qEnvironmentVariableIntValue("SEED");
+    if (!file.use(seed, takes_time ? 400 : 120))
+      QFAIL(qPrintable(files[i] + ": " + file.done.join("; ")));
+
+    const QUndoStack& undo_stack = file.canvas.widget.undo_stack;
+    while (undo_stack.canRedo()) scene.undo().redo();
+    const QString last_text = scene.document().text();
+    while (undo_stack.canUndo()) scene.undo().undo();
+    QCOMPARE(scene.document().text(), text);
+    QCOMPARE(file.fault(), "");
+    while (undo_stack.canRedo()) scene.undo().redo();
+    QCOMPARE(scene.document().text(), last_text);
+    QCOMPARE(file.fault(), "");
+  }
+}
+
+// Where nothing is indented and no line is a header, both mean the same.
+void RandomUserTest::keys_work_as_in_a_plain_text_editor() {
+  static constexpr Key keys[] = {
+      {Qt::Key_Return, no_key}, {Qt::Key_Return, no_key},     {Qt::Key_Backspace, no_key},
+      {Qt::Key_Delete, no_key}, {Qt::Key_Backspace, control}, {Qt::Key_Delete, control},
+      {Qt::Key_Left, no_key},   {Qt::Key_Right, no_key},      {Qt::Key_Left, control},
+      {Qt::Key_Up, no_key},     {Qt::Key_Up, no_key},         {Qt::Key_Right, control},
+      {Qt::Key_Down, no_key},   {Qt::Key_Down, no_key},       {Qt::Key_Home, control},
+      {Qt::Key_Home, no_key},   {Qt::Key_End, no_key},        {Qt::Key_End, control},
+      {Qt::Key_A, no_key},      {Qt::Key_Comma, no_key},      {Qt::Key_V, control}};
+  const QStringList pasted{"p", "q\nr", "s\n", "\n"};
+  const QString text = "first\nsecond,line\n\nfourth\nx";
+  QPlainTextEdit editor(text);
+  editor.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+  editor.show();
+  TestCanvas canvas(text);
+  canvas.widget.show();
+  QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+  canvas.view().setFocus();
+  CanvasScene& scene = canvas.scene();
+  scene.edit().enter({canvas.line(1), 0});
+
+  QRandomGenerator random(qEnvironmentVariableIntValue("SEED"));
+  QStringList done;
+  for (int step = 0; step < 2000; ++step) {
+    const Key key = keys[random.bounded(int(std::size(keys)))];
+    QGuiApplication::clipboard()->setText(pasted[random.bounded(int(pasted.size()))]);
+    press(canvas.view(), key);
+    press(editor, key);
+    done += name_of(key);
+    const auto cursor = scene.edit().text_cursor();
+    QVERIFY(cursor);
+    QString now = scene.document().text();
+    if (now.endsWith('\n')) now.chop(1);  // an empty last line has an end of its own
+    const int number = std::max(cursor->line->codelineno_with_comment(), 1);
+    const QTextCursor expected = editor.textCursor();
+    const bool is_same = now == editor.toPlainText() && number == expected.blockNumber() + 1 &&
+                         cursor->index == expected.positionInBlock();
+    QVERIFY2(is_same, qPrintable(done.mid(done.size() - 10).join(", ") + " in\n" + now));
+  }
+}
+
+const AddTest<RandomUserTest> add("random_user_test");
+#include "random_user_test.moc"
