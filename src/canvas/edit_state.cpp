@@ -164,6 +164,9 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   if (is_only_line && line->text_find().isEmpty() && filled_placeholder_.lock() == line)
     return take_back_line(line);
   scene_.follow_typing();
+  // A view that scrolled to the cursor can have begun a drag, which ended the edit.
+  if (scene_.in_edit_text_item != &item)
+    scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [] {});
 }
 
 // Nothing is left of what was typed into an empty house, so the file gets no line.

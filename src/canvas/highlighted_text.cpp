@@ -106,7 +106,6 @@ void HighlightedText::mark(const Cursor& from, const Cursor& to) {
   scene_.selected_item_lines.clear();
   scene_.in_duoxuan = false;
   from_ = from;
-  to_index_ = to.index;
   if (ranges == ranges_) return;
   ranges_ = ranges;
   scene_.update();
@@ -213,6 +212,8 @@ bool HighlightedText::key(QKeyEvent* event) {
   const Range first = ranges_.first();
   const Range last = ranges_.last();
   clear();
+  const bool is_word_step = event->modifiers() & Qt::ControlModifier;
+  if (is_word_step) return false;
   if (event->key() == Qt::Key_Left) {
     scene_.edit().enter({first.line, first.start});
   } else if (event->key() == Qt::Key_Right) {

@@ -58,5 +58,4 @@ class HighlightedText {
   CanvasScene& scene_;
   QList<Range> ranges_;
   Cursor from_;
-  int to_index_ = 0;  // can lie behind the end of a short line
 };

@@ -4,15 +4,11 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/line_places.h"
 
 namespace {
 
 using Kind = SceneUndo::Kind;
-
-LinePtr line_in_file(const LinePtr& line) {
-  const LinePtr header = line->line_mapping();
-  return header ? header : line;
-}
 
 ColumnPtr column_of(const CodeLine& line) {
   return std::static_pointer_cast<LineColumn>(line.upitem());

@@ -20,6 +20,11 @@ CodeLine::Role CodeLine::role(const LineShape& shape) const {
           shape.ends_with_colon};
 }
 
+int CodeLine::codelineno_with_comment() const {
+  const LinePtr header = kind_ == Kind::Name ? line_mapping() : nullptr;
+  return header ? header->number_ : number_;
+}
+
 int CodeLine::linetype() const {
   if (kind_ == Kind::Name) return 1;
   const BoxPtr column = upitem();

@@ -128,8 +128,9 @@ class CodeLine : public Box {
   QStringView white_space() const { return QStringView(source_).first(text_start_); }
   const QString& source() const { return source_; }
   int indent() const { return indent_; }  // a tab counts as 4
-  // From 1; 0 for the canvas's name line, -1 for a line that has never been in a file.
-  int codelineno_with_comment() const { return number_; }
+  // From 1, the same for both lines of a header; 0 for the canvas's name line, -1 for a line that
+  // has never been in a file.
+  int codelineno_with_comment() const;
 
   Kind kind() const { return kind_; }
   // 1 for a name line, -1 for the first code of a function or class, otherwise 0.

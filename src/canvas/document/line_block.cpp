@@ -93,7 +93,7 @@ QList<LinePtr> lines_of_file(const CanvasDocument& document, const QList<LinePtr
 
 QStringList lines_of_text(const QString& text, QStringView before, QStringView behind,
                           LexerState state) {
-  static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
+  static const QRegularExpression line_end("\\r\\n|[\\n\\r]");
   QStringList lines = text.split(line_end);
   if (!text.contains('\t')) return lines;
   for (QString& line : lines) {

@@ -148,8 +148,7 @@ LineEdit EditTracker::take(const CanvasDocument& document) {
   LinesState& after = edit.after;
 
   const QSet<LinePtr> added = std::exchange(added_, {});
-  for (const LinePtr& line : added)
-    after.add_items += {line, line->codelineno_with_comment()};
+  for (const LinePtr& line : added) after.add_items += {line, line->codelineno_with_comment()};
   before.add_items = std::exchange(taken_, {});
   for (LinesState* state : {&before, &after})
     std::ranges::sort(state->add_items, {}, &LinesState::Place::number);
