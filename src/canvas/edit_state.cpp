@@ -271,7 +271,7 @@ bool EditState::is_command(QKeyEvent* event) {
 
 bool EditState::is_menu_command(QKeyEvent* event) {
   if (event->matches(QKeySequence::Save)) {
-    scene_.canvas_scene_to_py_complete();
+    scene_.saving().save();
   } else if (event->matches(QKeySequence::Undo)) {
     scene_.undo().undo();
   } else if (event->matches(QKeySequence::Redo)) {

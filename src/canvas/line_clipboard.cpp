@@ -125,10 +125,10 @@ void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
     next = first;
   else if (!next || get_uphouse(*next) != house)
     next = above;
-  if (cursor && !is_on_canvas(cursor->line))
-    scene_.edit().enter({next, next == above ? -1 : 0});
-  else if (!cursor)
+  if (scene_.in_compare_content && !cursor)
     scene_.posline = next;
+  else if (!cursor || !is_on_canvas(cursor->line))
+    scene_.edit().enter({next, next == above ? -1 : 0});
 }
 
 void LineClipboard::paste_into_edit(const QString& text) {

@@ -273,7 +273,8 @@ void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   // The line that has the keyboard shows the toolkit's cursor.
   const CanvasCodeLineItem* edited = scene_.in_edit_text_item;
   const bool has_focus = edited && edited->hasFocus();
-  if (scene_.now_cursor_info &&
+  const bool is_in_use = edited || scene_.main_window().state.vosk_ready;
+  if (scene_.now_cursor_info && is_in_use &&
       !(has_focus && edited->line_belongto.lock() == scene_.now_cursor_info->line))
     draw_cursor(painter, *scene_.now_cursor_info, accent_color, false);
   if (scene_.fix_cursor_info && scene_.show_guding_line)

@@ -72,6 +72,13 @@ void SceneSaving::save_structure() {
       });
 }
 
+void SceneSaving::save() {
+  if (scene_.folder_canvas_scene) return;
+  if (!has_file()) return canvas_scene_to_another_py();
+  file_->tell_again();
+  write(scene_.document().text());
+}
+
 bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
   if (scene_.folder_canvas_scene) return false;
   if (!has_file()) {

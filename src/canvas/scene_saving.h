@@ -15,6 +15,8 @@ class SceneSaving : public QObject {
   // The canvas belongs to this file from now on; `text` is what the file holds.
   void take_file(const QString& path, const QString& text);
 
+  // For the user, who goes on typing: a failure is told when the disk has answered.
+  void save();
   // Hands the text and the places of its houses to their writers. Waits for the text if asked to;
   // false when it is not on disk then.
   bool canvas_scene_to_py_complete(bool wait = true);

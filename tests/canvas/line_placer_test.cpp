@@ -124,7 +124,7 @@ void LinePlacerTest::each_edit_gives_its_text_and_one_undo_takes_it_back_data() 
   };
   edit("delete selected lines", "delete", "a\n§b\n§c|\nd\n", "a\n|d\n");
   edit("delete a function", "delete",
-       "@one\n@two(\n    2)\n# why\n§def f():\n    def g():\n        a\n    b\nc\n", "c\n");
+       "@one\n@two(\n    2)\n# why\n§def f():\n    def g():\n        a\n    b\nc\n", "|c\n");
   edit("delete the last line of a function", "delete", "def f():\n    §a|\nb\n",
        "def f():\nb\n(placeholder)");
   edit("delete everything", "delete", "§def f():\n    a|\n§b\n", "(placeholder)");

@@ -89,6 +89,7 @@ const Mark marks[] = {
      }},
     {"voice cursor", accent_color,
      [](auto& scene, auto& line) {
+       scene.in_edit_text_item = scene.line_items().first_code_item(line);  // without the keyboard
        scene.now_cursor_info = {line, 2};
      }},
     {"fixed cursor", note_color,
