@@ -336,7 +336,7 @@ void EditState::move_by_page(const Cursor& from, int direction) {
   move_to_row(line, from.index);
 }
 
-void EditState::replace_unprintable() {
+void EditState::sanitize_text() {
   CanvasCodeLineItem* item = scene_.in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line || scene_.folder_canvas_scene) return;

@@ -44,7 +44,7 @@ class EditState {
 
   // What no Python source can have and came in since the line was recorded becomes "?", outside of
   // strings and comments. The user is told.
-  void replace_unprintable();
+  void sanitize_text();
 
  private:
   using LineBreak = Cursor (LineBreaks::*)(const Cursor& place);

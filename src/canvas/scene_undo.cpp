@@ -43,7 +43,7 @@ void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
 
 void SceneUndo::record_typing() {
   if (is_recording_) return;
-  scene_.edit().replace_unprintable();
+  scene_.edit().sanitize_text();
   scene_.follow_typing();
   push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
 }

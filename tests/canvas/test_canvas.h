@@ -19,7 +19,7 @@ class TestCanvas : private CanvasHost {
   // Line `number` of the file; 0 is the canvas's name line.
   LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
 
-  QStringList messages;  // that the user would have seen, in English
+  QStringList messages;              // that the user would have seen, in English
   std::function<void(bool)> answer;  // to the last question among them
 
   CanvasWidget widget;

@@ -76,6 +76,7 @@ QStringList structure_list_readin(const QString& path, const QString& python_pat
 }
 
 void apply_structure(CanvasDocument& document, const QStringList& structure_list) {
+  if (structure_list.isEmpty()) return;
   QHash<QString, HousePtr> houses;
   for (const auto& [name, house] : named_houses(document)) houses[name] = house;
   HouseGrid::PlacedHouses placed;
