@@ -77,21 +77,29 @@ QList<Piece> new_unprintable_pieces(QStringView old_text, QStringView text, Lexe
   return pieces;
 }
 
+// An empty line shows at the edge of its column even when it is indented less. Text that is typed
+// there would end the house, so it gets the white space of the other lines. A string may have an
+// edge of its own.
+QString white_space_for_text(const CanvasDocument& document, const CodeLine& line) {
+  const auto column = std::static_pointer_cast<LineColumn>(line.upitem());
+  const QList<LinePtr>& lines = column->list0();
+  const auto like = std::ranges::find(lines, column->indent(), &CodeLine::indent);
+  LinePtr other = like == lines.end() ? nullptr : *like;
+  if (line.lexer_state().quote) {
+    int number = line.codelineno_with_comment();
+    LinePtr above;
+    do above = document.get_item_line_by_lineno_in_pyfile(--number);
+    while (above->text_find().isEmpty());
+    if (above->indent() < column->indent()) other = above;
+  }
+  return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
+}
+
 // Keys after which Up and Down still know where they came from.
 bool keeps_column(int key) {
-  switch (key) {
-    case Qt::Key_Up:
-    case Qt::Key_Down:
-    case Qt::Key_PageUp:
-    case Qt::Key_PageDown:
-    case Qt::Key_Shift:
-    case Qt::Key_Control:
-    case Qt::Key_Meta:
-    case Qt::Key_Alt:
-      return true;
-    default:
-      return false;
-  }
+  constexpr int keys[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
+                          Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
+  return std::ranges::find(keys, key) != std::end(keys);
 }
 
 }  // namespace
@@ -106,8 +114,7 @@ std::optional<EditState::Cursor> EditState::text_cursor() const {
 void EditState::enter(const Cursor& place) {
   Cursor next = place;
   if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
-    const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
-    const Cursor old_place = leave_from(item, item.textCursor().position());
+    const Cursor old_place = leave_from(*scene_.in_edit_text_item);
     if (!can_be_edited(present_line(place.line))) next = old_place;
   }
   const LinePtr line = present_line(next.line);
@@ -116,9 +123,24 @@ void EditState::enter(const Cursor& place) {
   const QTextLayout& layout = *item->document()->firstBlock().layout();
   while (index > 0 && !layout.isValidCursorPosition(index)) --index;  // within an emoji
   item->enter_in_edit({}, index);
+  show_text_cursor();
+}
+
+// With the whole beginning of its line where there is room for it: after a long line the view goes
+// back to the line numbers.
+void EditState::show_text_cursor() {
+  const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  const LinePtr line = scene_.upitem(item);
+  SceneView& view = scene_.view_in_use();
   constexpr int room = 24;
-  scene_.view_in_use().ensureVisible(QRectF(item->get_cursor_pos_x(), line->y, 1, line->h), room,
-                                     room);
+  constexpr int edge = 8;  // where the toolkit leaves the cursor of an item
+  QRectF place(item.get_cursor_pos_x(), line->y, 1, line->h);
+  const QRectF visible = view.visible_scene_rect().adjusted(edge, 0, -edge, 0);
+  const bool is_in_sight = visible.left() <= place.left() && place.right() <= visible.right();
+  const double line_start = row_of(*line).left();
+  if (!is_in_sight && place.right() - line_start <= visible.width() - 2 * room)
+    place.setLeft(line_start);
+  view.ensureVisible(place, room, room);
 }
 
 void EditState::leave() {
@@ -131,9 +153,10 @@ void EditState::leave() {
 
 // Gives the place where the cursor was. Its line may be another one now, and blanks that were typed
 // in front of the text do not count any more.
-EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item, int index) {
+EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item) {
   LinePtr line = scene_.upitem(item);
   const auto [text, start] = item.get_pos_of_self(line);
+  const int index = item.textCursor().position();
   leave();
   line = present_line(line);
   if (!line) return {};
@@ -159,7 +182,13 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   if (!line) return;
   has_typed_ = true;
   if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
-  scene_.document().set_text(line, item.get_pos_of_self(line).first);
+  CanvasDocument& document = scene_.document();
+  const QString text = item.get_pos_of_self(line).first;
+  const QString old = document.recorded_source(line);
+  const bool was_empty = line->kind() == CodeLine::Kind::Ordinary && is_blank(old);
+  if (was_empty && text.isEmpty() != line->text_find().isEmpty())
+    document.set_white_space(line, text.isEmpty() ? old : white_space_for_text(document, *line));
+  document.set_text(line, text);
   const bool is_only_line = get_uphouse(*line)->list0().first()->list0() == QList{line};
   if (is_only_line && line->text_find().isEmpty() && filled_placeholder_.lock() == line)
     return take_back_line(line);
@@ -209,10 +238,10 @@ bool EditState::event(QEvent* event) {
 
 void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
   if (event->key() == Qt::Key_Control) scene_.ctrl_pressed = true;
-  if (std::exchange(scene_.enter_from_key, false))
-    return change_border(*scene_.enter_from_item, scene_.enter_at_index, &LineBreaks::split);
-  if (std::exchange(scene_.remove_left_item, false))
-    return change_border(*scene_.now_edit_item, 0, &LineBreaks::remove_left_of);
+  if (const auto item = std::exchange(scene_.enter_from_item, nullptr))
+    return change_border(*item, &LineBreaks::split);
+  if (const auto item = std::exchange(scene_.now_edit_item, nullptr))
+    return change_border(*item, &LineBreaks::remove_left_of);
 
   const std::optional<Cursor> cursor = text_cursor();
   const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
@@ -225,7 +254,9 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   toolkit();
   const Direction direction =
       std::exchange(scene_.to_edit_left_or_right_up_down, SceneEdit::Nowhere);
-  if (cursor && direction != SceneEdit::Nowhere) move_on(*cursor, direction);
+  if (cursor && direction != SceneEdit::Nowhere) return move_on(*cursor, direction);
+  const std::optional<Cursor> new_cursor = text_cursor();
+  if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
 }
 
 void EditState::keyReleaseEvent(QKeyEvent* event) {
@@ -233,9 +264,9 @@ void EditState::keyReleaseEvent(QKeyEvent* event) {
 }
 
 // First the houses become what the typed text asks for.
-void EditState::change_border(const CanvasCodeLineItem& item, int index, LineBreak change) {
+void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (shows_folders(scene_) || !scene_.upitem(item)) return;
-  if (const Cursor place = leave_from(item, index); place.line) enter((breaks_.*change)(place));
+  if (const Cursor place = leave_from(item); place.line) enter((breaks_.*change)(place));
 }
 
 bool EditState::removes_text(const QKeyEvent& event) const {
@@ -261,7 +292,7 @@ bool EditState::is_command(QKeyEvent* event) {
     scene_.delete_act();
   } else if (event->key() == Qt::Key_Delete && item && item->textCursor().atEnd() &&
              !item->textCursor().hasSelection()) {
-    change_border(*item, item->textCursor().position(), &LineBreaks::remove_right_of);
+    change_border(*item, &LineBreaks::remove_right_of);
   } else {
     if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();  // and then types
     return moves_far(event);

@@ -49,9 +49,10 @@ class EditState {
  private:
   using LineBreak = Cursor (LineBreaks::*)(const Cursor& place);
 
-  Cursor leave_from(const CanvasCodeLineItem& item, int index);
-  void change_border(const CanvasCodeLineItem& item, int index, LineBreak change);
+  Cursor leave_from(const CanvasCodeLineItem& item);
+  void change_border(const CanvasCodeLineItem& item, LineBreak change);
   void take_back_line(const LinePtr& line);
+  void show_text_cursor();
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
   bool removes_text(const QKeyEvent& event) const;

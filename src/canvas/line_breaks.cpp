@@ -37,6 +37,11 @@ LinePtr block_below(const CanvasDocument& document, const CodeLine& statement, i
   return nullptr;
 }
 
+// Enter leaves no blanks behind where they mean nothing.
+QString white_space_if_empty(const CodeLine& line) {
+  return line.lexer_state().quote ? line.white_space().toString() : QString();
+}
+
 }  // namespace
 
 LineBreaks::Cursor LineBreaks::split(const Cursor& place) {
@@ -60,7 +65,7 @@ LineBreaks::Cursor LineBreaks::fill_placeholder(const CodeLine& placeholder) {
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     const ColumnPtr column = column_of(placeholder);
     for (int i = 0; i < 2; ++i) {
-      line = std::make_shared<CodeLine>(placeholder.source());
+      line = std::make_shared<CodeLine>(i == 0 ? QString() : placeholder.source());
       scene_.document().insert_line(column, i, line);
     }
   });
@@ -71,7 +76,7 @@ void LineBreaks::open_line_above(const LinePtr& line) {
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     const ColumnPtr column = column_of(*line);
     scene_.document().insert_line(column, column->index_of(*line),
-                                  std::make_shared<CodeLine>(line->white_space().toString()));
+                                  std::make_shared<CodeLine>(white_space_if_empty(*line)));
   });
 }
 
@@ -90,6 +95,7 @@ LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
   const auto below = std::make_shared<CodeLine>(white_space + text.sliced(rest));
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     document.set_text(line, above);
+    if (above.isEmpty()) document.set_white_space(line, white_space_if_empty(*line));
     document.insert_line(number, below);
     if (shape.ends_with_colon && !block) document.set_indent(below, statement->indent() + 4);
   });

@@ -57,11 +57,8 @@ struct SceneEdit {
   bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
 
   // What an item asks of the scene with its keyPressEvent().
-  bool enter_from_key = false;
-  QPointer<CanvasCodeLineItem> enter_from_item;
-  int enter_at_index = 0;
-  bool remove_left_item = false;  // what stands left of the item, or the border of the line
-  QPointer<CanvasCodeLineItem> now_edit_item;
+  QPointer<CanvasCodeLineItem> enter_from_item;  // to divide its line at its text cursor
+  QPointer<CanvasCodeLineItem> now_edit_item;    // to remove what stands left of it
   enum Direction { Nowhere, Left, Right, Up, Down };
   Direction to_edit_left_or_right_up_down = Nowhere;
 

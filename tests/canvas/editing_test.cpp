@@ -80,6 +80,7 @@ class EditingTest : public QObject {
   void an_input_method_replaces_marked_text_only_when_it_types();
   void text_from_outside_stays_in_lines();
   void keys_that_are_no_text_leave_none();
+  void the_view_follows_the_cursor_and_comes_back_to_the_line_numbers();
   void keys_divide_no_rows_of_folders();
 };
 
@@ -128,6 +129,25 @@ void EditingTest::keys_change_the_text_and_undo_takes_them_back_data() {
   row("a function is typed", "|\na\n", "def f():<Return>b<Return><Backspace>c",
       "def f():\n    b\nc|\na\n", 5);
   row("CR LF", "a|b\r\nc\r\n", "<Return>", "a\r\n|b\r\nc\r\n");
+
+  row("Enter leaves no blanks in an empty line", "def f():\n    a\n    |\nb\n", "<Return>c",
+      "def f():\n    a\n\n    c|\nb\n", 2);
+  row("Enter above the text of a house", "def f():\n    |a\n", "<Return>", "def f():\n\n    |a\n");
+  row("Enter in an empty house", "def f():|\na\n", "<Return><Return>b", "def f():\n\n    b|\na\n",
+      2);
+  row("Enter in an empty line of a string", "'''\n  |\n'''\n", "<Return>", "'''\n  \n  |\n'''\n");
+  row("an empty line of a house gets text", "def f():\n    a\n|\n    b\n", "c",
+      "def f():\n    a\n    c|\n    b\n");
+  row("an empty line at the top of a house gets text", "def f():\n|\n\tb\n", "cd",
+      "def f():\n\tcd|\n\tb\n");
+  row("an empty line of a house gets text and loses it", "def f():\n    a\n|\n    b\n",
+      "c<Backspace>", "def f():\n    a\n|\n    b\n", 0);
+  row("an empty line below a house gets text", "def f():\n    a\n|\nb\n", "c",
+      "def f():\n    a\nc|\nb\n");
+  row("an empty line of a docstring gets text", "def f():\n    '''a\n\n|\n    '''\n", "c",
+      "def f():\n    '''a\n\n    c|\n    '''\n");
+  row("an empty line of a string without indentation gets text",
+      "def f():\n    a = '''\nb\n|\n'''\n", "c", "def f():\n    a = '''\nb\nc|\n'''\n");
 
   row("Backspace", "ab|c\n", "<Backspace>", "a|c\n");
   row("Backspace takes a whole emoji", "a🙂|c\n", "<Backspace>", "a|c\n");
@@ -356,6 +376,22 @@ void EditingTest::keys_that_are_no_text_leave_none() {
     QTest::sendKeyEvent(QTest::Click, &canvas.view(), Qt::Key(press.key), press.text,
                         press.modifiers);
     QCOMPARE(text_with_cursor(canvas.scene()), press.after);
+  }
+}
+
+void EditingTest::the_view_follows_the_cursor_and_comes_back_to_the_line_numbers() {
+  TestCanvas canvas("a = '" + QString(300, 'b') + "'\nc\n");
+  show(canvas);
+  put_cursor(canvas, "|a");
+  const auto sees = [&canvas](double x) {
+    const QRectF visible = canvas.view().visible_scene_rect();
+    return visible.left() < x && x < visible.right();
+  };
+  const double line_start = row_of(*canvas.line(1)).left();
+  for (const QString keys : {"<End>", "<Home>", "<End>1", "<Return>"}) {
+    type(canvas.view(), keys);
+    QVERIFY(sees(canvas.scene().in_edit_text_item->get_cursor_pos_x()));
+    QCOMPARE(sees(line_start), !keys.startsWith("<End>"));
   }
 }
 

@@ -150,13 +150,10 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
     if (event->modifiers() & Qt::ShiftModifier) return;
     textCursor().removeSelectedText();
     when_text_changed();
-    scene.enter_from_key = true;
     scene.enter_from_item = &in_edit(scene, *this);
-    scene.enter_at_index = scene.enter_from_item->textCursor().position();
     return scene.keyPressEvent(event);
   }
   if (is_backspace && textCursor().atStart() && !textCursor().hasSelection()) {
-    scene.remove_left_item = true;
     scene.now_edit_item = this;
     return scene.keyPressEvent(event);
   }
