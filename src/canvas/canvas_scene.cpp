@@ -19,7 +19,6 @@ CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_
   setItemIndexMethod(NoIndex);  // there are few items
   pyfile_path = widget->widget_file_path;
   canvas_view = view;
-  completer = view->completer();
   view->setScene(this);
 }
 
@@ -90,7 +89,18 @@ LinePtr CanvasScene::line_at(const QPointF& point) const {
   return ::line_at(*document_.canvas_whole_grid(), point);
 }
 
-void CanvasScene::changed_layer_lists_check_subitems_and_boundary() { follow(document_.settle()); }
+void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
+  take_item_texts();
+  follow(document_.settle());
+}
+
+// Of those that got another text by a call, which tells the document nothing.
+void CanvasScene::take_item_texts() {
+  for (const auto& item : std::exchange(changed_content_text_items, {})) {
+    const LinePtr line = item ? upitem(*item) : nullptr;
+    if (line) document_.set_text(line, item->get_pos_of_self(line).first);
+  }
+}
 
 void CanvasScene::follow(const DocumentChange& change) {
   if (change.is_empty() && !change.recoloured.is_set()) return;
@@ -100,6 +110,7 @@ void CanvasScene::follow(const DocumentChange& change) {
 }
 
 void CanvasScene::follow_typing() {
+  take_item_texts();
   const DocumentChange change = document_.settle(CanvasDocument::Houses::Keep);
   const bool only_texts = change.added.isEmpty() && change.removed.isEmpty() &&
                           change.columns.isEmpty() && change.moved.isEmpty();
@@ -174,11 +185,6 @@ bool CanvasScene::event(QEvent* event) {
 
 void CanvasScene::keyPressEvent(QKeyEvent* event) {
   edit_.keyPressEvent(event, [=, this] { QGraphicsScene::keyPressEvent(event); });
-}
-
-void CanvasScene::keyReleaseEvent(QKeyEvent* event) {
-  edit_.keyReleaseEvent(event);
-  QGraphicsScene::keyReleaseEvent(event);
 }
 
 void CanvasScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {

@@ -206,13 +206,13 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   bool event(QEvent* event) override;
   void drawBackground(QPainter* painter, const QRectF& exposed) override;
   void drawForeground(QPainter* painter, const QRectF& exposed) override;
-  void keyReleaseEvent(QKeyEvent* event) override;
   void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
 
  private:
+  void take_item_texts();
   void follow(const DocumentChange& change);
 
   CanvasHost& host_;

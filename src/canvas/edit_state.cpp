@@ -18,9 +18,6 @@
 
 namespace {
 
-// The name of the file can't.
-bool can_be_edited(const LinePtr& line) { return line && line->codelineno_with_comment() != 0; }
-
 // Alt with a letter, unless it gives another character, as on a Mac.
 bool is_for_menus(const QKeyEvent& event) {
   return event.modifiers() == Qt::AltModifier &&
@@ -237,7 +234,6 @@ bool EditState::event(QEvent* event) {
 }
 
 void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
-  if (event->key() == Qt::Key_Control) scene_.ctrl_pressed = true;
   if (const auto item = std::exchange(scene_.enter_from_item, nullptr))
     return change_border(*item, &LineBreaks::split);
   if (const auto item = std::exchange(scene_.now_edit_item, nullptr))
@@ -257,10 +253,6 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   if (cursor && direction != SceneEdit::Nowhere) return move_on(*cursor, direction);
   const std::optional<Cursor> new_cursor = text_cursor();
   if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
-}
-
-void EditState::keyReleaseEvent(QKeyEvent* event) {
-  if (event->key() == Qt::Key_Control) scene_.ctrl_pressed = false;
 }
 
 // First the houses become what the typed text asks for.

@@ -30,7 +30,6 @@ class EditState {
 
   // From the scene. `toolkit` hands the key to the item with the focus.
   void keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit);
-  void keyReleaseEvent(QKeyEvent* event);
   // True when nobody else shall see the event.
   bool event(QEvent* event);
 

@@ -33,10 +33,7 @@ LinePtr present_line(const LinePtr& line) {
   return is_on_canvas(other) ? other : nullptr;
 }
 
-LinePtr line_in_file(const LinePtr& line) {
-  const LinePtr header = line->line_mapping();
-  return header ? header : line;
-}
+bool can_be_edited(const LinePtr& line) { return line && line->codelineno_with_comment() != 0; }
 
 LinePtr shared(CodeLine& line) {
   return std::static_pointer_cast<CodeLine>(line.shared_from_this());

@@ -12,7 +12,7 @@ bool is_on_canvas(const LinePtr& line);
 // The line, or when its house was opened or closed meanwhile the other line of the same header.
 // None when both are gone.
 LinePtr present_line(const LinePtr& line);
-// Of a name line the header at its place in the file, of all others the line itself.
-LinePtr line_in_file(const LinePtr& line);
+// The name of the file can't be.
+bool can_be_edited(const LinePtr& line);
 // For those who keep a line that they have found.
 LinePtr shared(CodeLine& line);

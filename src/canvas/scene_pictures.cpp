@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/items/canvas_animated_image_item.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
@@ -132,8 +133,7 @@ QList<LinePtr> ScenePictures::changed_lines() {
     const LinePtr line = entry.lock();
     if (!line || !LineItems::size_with_pictures(*line)) return true;
     // Until the document is settled, only one line of a header has the new text.
-    const LinePtr header = line->line_mapping();
-    const LinePtr& in_file = header ? header : line;
+    const LinePtr in_file = line_in_file(line);
     const QString old_source = scene_.document().recorded_source(in_file);
     if (old_source != line->source() || old_source != in_file->source()) lines += line;
     return false;

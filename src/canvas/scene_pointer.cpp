@@ -15,8 +15,6 @@
 
 namespace {
 
-bool can_be_edited(const LinePtr& line) { return line && line->codelineno_with_comment() != 0; }
-
 CanvasItem* item_at(const QList<CanvasItem*>& items, double x) {
   const auto begins_before = [x](const CanvasItem* item) { return item->x_with_offset() <= x; };
   return *std::find_if(items.rbegin(), items.rend() - 1, begins_before);

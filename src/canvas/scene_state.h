@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QCompleter>
 #include <QHash>
 #include <QPoint>
 #include <QPointer>
@@ -71,7 +70,6 @@ struct SceneEdit {
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   QPointer<SceneView> canvas_view;  // that had the focus last
-  QPointer<QCompleter> completer;   // its completer
 
   struct Cursor {
     LinePtr line;
@@ -88,7 +86,6 @@ struct SceneEdit {
 
 struct SceneSelection {
   QList<LinePtr> selected_item_lines;
-  bool ctrl_pressed = false;
   bool moving_state = false;         // the left button drags
   bool rect_select_state = false;    // it draws a box around lines
   QList<LinePtr> inserted_lines;     // by the last paste

@@ -104,7 +104,6 @@ void SceneView::focusInEvent(QFocusEvent* event) {
   QGraphicsView::focusInEvent(event);
   if (CanvasScene* scene = canvas_scene()) {
     scene->canvas_view = this;
-    scene->completer = completer_;
   }
 }
 

@@ -90,6 +90,11 @@ class CodeLineTextTest : public QObject {
     QCOMPARE(scene.changed_content_text_items, QList<QPointer<Item>>{item});
     QVERIFY(scene.searched_item_lines_at_press.isEmpty());
     QVERIFY(scene.searched_item_lines_info_at_press.isEmpty());
+
+    scene.undo().record_typing();
+    QCOMPARE(scene.document().text(), "c = 2\n");
+    scene.undo().undo();
+    QCOMPARE(item->toPlainText(), "a = 1");
   }
 };
 

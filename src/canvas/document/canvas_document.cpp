@@ -386,8 +386,7 @@ void CanvasDocument::copy_headers_from_name_lines() {
 // Blanks typed in front of a line are its indentation once it is left.
 void CanvasDocument::end_typing() {
   for (const LinePtr& typed : std::exchange(typed_lines_, {})) {
-    const LinePtr header = typed->line_mapping();
-    const LinePtr& line = header ? header : typed;
+    const LinePtr line = line_in_file(typed);
     const qsizetype text_start = indentation_length(line->source_);
     if (text_start != line->text_start_) change_source(line, line->source_, text_start);
   }

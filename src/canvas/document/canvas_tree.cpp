@@ -47,6 +47,11 @@ QString header_name(const CodeLine& header) {
   return text.sliced(name.start, name.end - name.start).toString();
 }
 
+LinePtr line_in_file(const LinePtr& line) {
+  const LinePtr header = line->line_mapping();
+  return header ? header : line;
+}
+
 LinePtr get_another_name_line(const CodeLine& line) {
   if (line.kind() == CodeLine::Kind::Name) return line.line_mapping();
   const HousePtr house = line.house();

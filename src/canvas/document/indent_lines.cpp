@@ -42,14 +42,6 @@ void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LineP
     document.set_indent(line, line->indent() + step);
 }
 
-void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,
-                                     const QList<LineIndentation>& indentations) {
-  for (qsizetype i = 0; i < std::min(lines.size(), indentations.size()); ++i) {
-    document.set_white_space(lines[i], indentations[i].white_space);
-    lines[i]->x = indentations[i].x;
-  }
-}
-
 QString remove_gongyou_space_before_lines(const QString& text) {
   QStringList lines = text.split('\n');
   std::optional<QString> common;

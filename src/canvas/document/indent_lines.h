@@ -11,13 +11,6 @@ void voice_dedent(CanvasDocument& document, const QList<LinePtr>& lines);
 
 void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,
                                      int step);
-// Gives each line back what it had; an indentation alone would not tell blanks from tabs.
-struct LineIndentation {
-  QString white_space;
-  double x = 0;
-};
-void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,
-                                     const QList<LineIndentation>& indentations);
 
 // Takes away what all lines of a text are indented by. ("gongyou" means "common".)
 QString remove_gongyou_space_before_lines(const QString& text);

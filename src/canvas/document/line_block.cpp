@@ -76,8 +76,7 @@ QList<LinePtr> lines_of_file(const CanvasDocument& document, const QList<LinePtr
                              Functions functions) {
   std::set<int> numbers;
   for (const LinePtr& line : lines) {
-    const LinePtr header = line ? line->line_mapping() : nullptr;
-    const LinePtr& in_file = header ? header : line;
+    const LinePtr in_file = line ? line_in_file(line) : nullptr;
     const int number = in_file ? in_file->codelineno_with_comment() : 0;
     if (number < 1 || document.get_item_line_by_lineno_in_pyfile(number) != in_file) continue;
     numbers.insert(number);
