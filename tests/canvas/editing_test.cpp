@@ -231,13 +231,8 @@ void EditingTest::keys_change_the_text_and_undo_takes_them_back() {
   scene.edit().leave();
   QCOMPARE(scene.document().text(), without_cursor(after));
   QCOMPARE(fault_of(scene.document()), "");
-  QUndoStack& undo_stack = canvas.widget.undo_stack;
-  QCOMPARE(undo_stack.count(), steps);
-  for (int i = 0; i < steps; ++i) scene.undo().undo();
-  QCOMPARE(scene.document().text(), text);
-  QCOMPARE(fault_of(scene.document()), "");
-  for (int i = 0; i < steps; ++i) scene.undo().redo();
-  QCOMPARE(scene.document().text(), without_cursor(after));
+  QCOMPARE(canvas.widget.undo_stack.count(), steps);
+  QCOMPARE(fault_of_undo(canvas, text), "");
 }
 
 void EditingTest::only_new_characters_that_no_source_can_have_are_replaced() {

@@ -171,11 +171,7 @@ void LinePlacerTest::each_edit_gives_its_text_and_one_undo_takes_it_back() {
   scene.edit().leave();
   QCOMPARE(scene.document().text(), result);
   const qsizetype steps = canvas.widget.undo_stack.count();
-  for (qsizetype i = 0; i < steps; ++i) scene.undo().undo();
-  QCOMPARE(scene.document().text(), start);
-  QCOMPARE(fault_of(scene.document()), "");
-  for (qsizetype i = 0; i < steps; ++i) scene.undo().redo();
-  QCOMPARE(scene.document().text(), result);
+  QCOMPARE(fault_of_undo(canvas, start), "");
   words.removeAll("copy");
   QCOMPARE(steps, result == start && words.size() == 1 ? 0 : words.size());
 }
@@ -242,11 +238,7 @@ void LinePlacerTest::lines_go_where_they_are_dropped() {
   QVERIFY(scene.items_followed.isEmpty());
   const QString result = scene.document().text();
   QCOMPARE(canvas.widget.undo_stack.count(), result == start ? 0 : 1);
-  scene.undo().undo();
-  QCOMPARE(scene.document().text(), start);
-  QCOMPARE(fault_of(scene.document()), "");
-  scene.undo().redo();
-  QCOMPARE(scene.document().text(), result);
+  QCOMPARE(fault_of_undo(canvas, start), "");
 }
 
 void LinePlacerTest::the_mouse_drags_and_drops_lines() {

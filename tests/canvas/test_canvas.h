@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/document_check.h"
 
 // A canvas with a Python text, as the program shows it, but without a main window.
 class TestCanvas : private CanvasHost {
@@ -35,3 +36,20 @@ class TestCanvas : private CanvasHost {
   }
   void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
 };
+
+// What goes wrong when all edits are taken back and made again, or nothing.
+inline QString fault_of_undo(TestCanvas& canvas, const QString& first_text) {
+  const QUndoStack& steps = canvas.widget.undo_stack;
+  const CanvasDocument& document = canvas.scene().document();
+  const QString last_text = document.text();
+  const auto compare = [&document](const QString& expected) {
+    const QString text = document.text();
+    return text == expected ? fault_of(document)
+                            : "\"" + text + "\" instead of \"" + expected + '"';
+  };
+  while (steps.canUndo()) canvas.scene().undo().undo();
+  if (const QString fault = compare(first_text); !fault.isEmpty()) return "undo: " + fault;
+  while (steps.canRedo()) canvas.scene().undo().redo();
+  const QString fault = compare(last_text);
+  return fault.isEmpty() ? fault : "redo: " + fault;
+}
