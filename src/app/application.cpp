@@ -41,6 +41,8 @@ int run_application(int argc, char** argv, QString up_res_path) {
   // The toolkit has taken its own options out of the arguments.
   MainWindow window(up_res_path, application.arguments().value(1));
   app_state().main_window_instance = &window;
-  window.show();
+  // Not quit(), which gives up when another window refuses to close.
+  QObject::connect(&window, &MainWindow::closed, &application, [] { QCoreApplication::exit(); });
+  window.set_size_800();
   return application.exec();
 }

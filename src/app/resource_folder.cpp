@@ -17,9 +17,11 @@ bool is_usable(const QString& folder) {
 }
 
 Result<> fill(const QString& folder) {
-  for (const QString name : {"main.py", "1.icns"}) {
+  for (const QString name :
+       {"main.py", "1.icns", "Plenwick_res/images/English.png", "Plenwick_res/images/中文.png"}) {
     const QString path = folder + "/" + name;
     if (QFileInfo::exists(path)) continue;
+    QDir().mkpath(QFileInfo(path).path());
     Result<QByteArray> content = read_file(":/resource/" + name);
     if (!content) return Error{content.error()};
     const QString program = PythonValue(QCoreApplication::applicationFilePath()).repr();

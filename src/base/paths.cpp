@@ -11,3 +11,10 @@ bool is_path_inside_folder(const QString& self_folder_path, const QString& path2
   };
   return with_slash(path2).startsWith(with_slash(self_folder_path));
 }
+
+std::pair<QString, QString> split_extension(const QString& path) {
+  qsizetype start = path.lastIndexOf('/') + 1;
+  while (start < path.size() && path[start] == '.') ++start;
+  const qsizetype dot = path.lastIndexOf('.');
+  return dot > start ? std::pair(path.first(dot), path.sliced(dot)) : std::pair(path, QString());
+}

@@ -4,8 +4,8 @@
 #include <QString>
 #include <functional>
 
-#include "base/ui_text.h"
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/user_settings.h"
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
@@ -13,16 +13,10 @@ class QWidget;
 class SceneView;
 
 // What the canvases and the main window tell one another without a call.
-struct CanvasHostState {
-  Language language = Language::English;
+struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
-
-  // Display modes
-  bool always_show_function_name_background = true;
-  bool always_show_function_border = false;
-  bool always_show_lineno = false;
-  bool single_code_column = false;
+  QString folder_path;  // the open project
 
   // Voice input. `voice_stage` is a mode of the spoken commands; in "代码" they edit code.
   bool vosk_ready = false;
@@ -45,7 +39,6 @@ struct CanvasHostState {
   QStringList new_add_words_to_complete;  // from lines edited lately
   QStringList all_words_to_complete;
   int buquan_len_remove = 0;
-  bool use_small_keyboard = false;  // 7 is the Backspace key
 
   int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
   QPointer<SceneView> mouse_move_view;

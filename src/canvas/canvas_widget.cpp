@@ -1,11 +1,23 @@
 #include "canvas/canvas_widget.h"
 
+#include <QCloseEvent>
+#include <QDialogButtonBox>
+#include <QDir>
+#include <QFormLayout>
+#include <QMessageBox>
 #include <QShortcut>
+#include <QSpinBox>
 #include <QVBoxLayout>
 
+#include "base/background.h"
+#include "base/files.h"
+#include "base/paths.h"
 #include "canvas/canvas_data_window.h"
+#include "canvas/canvas_image_window.h"
+#include "canvas/canvas_program_window.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/edit_command.h"
 
 CanvasWidget::CanvasWidget(CanvasHost& main_window, QWidget* parent, bool folder_canvas_scene)
     : QWidget(parent),
@@ -30,9 +42,9 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, QWidget* parent, bool folder
   add(undo_action_menu, "Ctrl+Z", &QUndoStack::canUndoChanged, &SceneUndo::undo);
   add(redo_action_menu, "Ctrl+Shift+Z", &QUndoStack::canRedoChanged, &SceneUndo::redo);
 
-  const auto* pictures = new QShortcut(QKeySequence("Ctrl+G"), this);
-  connect(pictures, &QShortcut::activated, this,
-          [this] { canvas_scene_->All_instead_line_use_pic_item(); });
+  add_shortcut("Ctrl+T", &CanvasWidget::add_new_code_to_canvas);
+  add_shortcut("Ctrl+I", &CanvasWidget::show_image_source_window);
+  add_shortcut("Ctrl+G", &CanvasWidget::replace_pictures);
 }
 
 // The line in edit records what was typed when it loses the focus, for which the undo stack has to
@@ -40,4 +52,131 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, QWidget* parent, bool folder
 CanvasWidget::~CanvasWidget() {
   canvas_scene_->edit().leave();
   delete canvas_view_;
+}
+
+void CanvasWidget::add_shortcut(const char* keys, void (CanvasWidget::*operation)()) {
+  auto* shortcut = new QShortcut(QKeySequence(keys), this);
+  shortcut->setContext(Qt::WidgetWithChildrenShortcut);
+  connect(shortcut, &QShortcut::activated, this, operation);
+}
+
+void CanvasWidget::replace_pictures() { canvas_scene_->All_instead_line_use_pic_item(); }
+
+void CanvasWidget::show_json_window_content() {
+  if (current_json_save_path.isEmpty()) return;
+  in_background(
+      this, [path = current_json_save_path] { return read_text(path); },
+      [this](const Result<QString>& text) {
+        if (text) json_window_->setText(*text);
+      });
+}
+
+CanvasProgramWindow* CanvasWidget::program_window() {
+  if (!program_window_) program_window_ = new CanvasProgramWindow(this);
+  return program_window_;
+}
+
+void CanvasWidget::show_program_window_content() {
+  if (widget_file_path.isEmpty()) return;
+  canvas_scene_->undo().record_typing();
+  [[maybe_unused]] const Result<> told_already = canvas_scene_->saving().finish_writing();
+  const auto read = [path = widget_file_path]() -> std::optional<Result<QString>> {
+    if (!QFileInfo::exists(path)) return std::nullopt;
+    return PyFileStore(path, {}).read();
+  };
+  in_background(this, read, [this](const std::optional<Result<QString>>& text) {
+    if (text && !*text) return host_.message_box(text->error());
+    if (!text) canvas_scene_->canvas_scene_to_py_complete(false);  // somebody has deleted it
+    program_window()->setText(text ? **text : canvas_scene_->document().text());
+    program_window()->setWindowTitle(widget_file_path);
+  });
+}
+
+void CanvasWidget::add_new_code_to_canvas() { program_window()->show(); }
+
+CanvasImageWindow* CanvasWidget::image_window() {
+  if (!image_window_) image_window_ = new CanvasImageWindow(this);
+  return image_window_;
+}
+
+void CanvasWidget::show_image_source_window() {
+  if (widget_file_path.isEmpty()) return;
+  const QDir project(host_.state.folder_path);
+  const QString name = split_extension(project.relativeFilePath(widget_file_path)).first + ".pkl";
+  image_window()->setWindowTitle(name);
+  image_window()->load_images_from_file(project.filePath("pkl"), name);
+  image_window()->show();
+}
+
+void CanvasWidget::renew_from_py(const QString& file_path) {
+  const QString path = file_path.isEmpty() ? widget_file_path : file_path;
+  const Result<> saved = canvas_scene_->saving().save_before_closing();
+  if (saved) return read_again(path);
+  const auto& [english, chinese] = saved.error();
+  host_.ask({english + "\n\nRead the text anew? What is not saved will be lost.",
+             chinese + "\n\n要重新读取文本吗？未保存的内容将会丢失。"},
+            ui_text("Read", "读取"), ui_text("Cancel", "取消"),
+            [this, guard = QPointer(this), path](bool reads) {
+              if (guard && reads) read_again(path);
+            });
+}
+
+void CanvasWidget::read_again(const QString& path) {
+  const QString old_text = canvas_scene_->document().text();
+  const auto read = [path] { return PyFileStore(path, {}).read(); };
+  in_background(this, read, [this, path, old_text](const Result<QString>& text) {
+    if (!text) return host_.message_box(text.error());
+    if (canvas_scene_->document().text() != old_text) return renew_from_py(path);  // still typing
+    if (path == widget_file_path) canvas_scene_->saving().take_file(path, *text);
+    canvas_scene_->create_canvas_scene_content_from_py(*text);
+    canvas_scene_->canvas_scene_to_py_complete(false);
+  });
+}
+
+void CanvasWidget::resize_canvas() {
+  auto* dialog = new QDialog(this);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle("Resize Canvas");
+  auto* form = new QFormLayout(dialog);
+  const auto add_row = [form](const QString& label, double value) {
+    auto* box = new QSpinBox;
+    box->setRange(1, 10000);
+    box->setValue(int(value));
+    form->addRow(label, box);
+    return box;
+  };
+  const QRectF rect = canvas_scene_->sceneRect();
+  const QSpinBox* width = add_row("Width:", rect.width());
+  const QSpinBox* height = add_row("Height:", rect.height());
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  form->addWidget(buttons);
+  connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+  connect(dialog, &QDialog::accepted, this, [this, width, height] {
+    const QSize old_size = canvas_scene_->sceneRect().size().toSize();
+    undo_stack.push(
+        new CanvasResizeCommand(canvas_scene_, old_size, {width->value(), height->value()}));
+    canvas_scene_->update();
+  });
+  dialog->open();
+}
+
+void CanvasWidget::closeEvent(QCloseEvent* event) {
+  const bool may_close = is_given_up_ || canvas_scene_->saving().save_before_closing();
+  event->setAccepted(may_close);
+  if (!may_close) ask_before_leaving();
+}
+
+void CanvasWidget::ask_before_leaving() {
+  auto* box = new QMessageBox(QMessageBox::Question, "Tip",
+                              "This canvas hasn't been saved. Do you want to save before leave?",
+                              QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  connect(box, &QMessageBox::finished, this, [this](int answer) {
+    if (answer == QMessageBox::Cancel) return;
+    is_given_up_ = answer == QMessageBox::No;
+    if (is_given_up_ || canvas_scene_->canvas_scene_to_py_complete())
+      (sub_window ? sub_window.data() : this)->close();
+  });
+  box->open();
 }

@@ -6,7 +6,9 @@
 
 #include "canvas/canvas_host.h"
 
+class CanvasImageWindow;
 class CanvasJsonWindow;
+class CanvasProgramWindow;
 class CanvasScene;
 class CanvasView;
 
@@ -21,18 +23,46 @@ class CanvasWidget : public QWidget {
   CanvasHost& main_window() const { return host_; }
   CanvasView* canvas_view() const { return canvas_view_; }
   CanvasScene* canvas_scene() const { return canvas_scene_; }
-  CanvasJsonWindow* json_window() const { return json_window_; }
 
   QUndoStack undo_stack;
   QAction* const undo_action_menu;
   QAction* const redo_action_menu;
 
-  QString widget_file_path;  // of the Python file that it shows
-  bool stop_jump = false;    // jumps are refused while found text is replaced
+  QPointer<QWidget> sub_window;    // in which the main window shows it
+  QString widget_file_path;        // of the Python file that it shows
+  QString current_json_save_path;  // of the file with its data
+  bool stop_jump = false;          // jumps are refused while found text is replaced
+
+  // Windows with what stands behind the canvas on disk. Only the first has to be shown by the
+  // caller.
+  CanvasJsonWindow* json_window() const { return json_window_; }
+  void show_json_window_content();
+  CanvasProgramWindow* program_window();
+  void show_program_window_content();
+  void add_new_code_to_canvas();
+  CanvasImageWindow* image_window();
+  void show_image_source_window();
+
+  // Shows what a file holds now, by default its own. The undo steps are gone then.
+  void renew_from_py(const QString& file_path = {});
+  // Asks for the size of the scene.
+  void resize_canvas();
+
+ protected:
+  // Asks before text is lost that could not be saved.
+  void closeEvent(QCloseEvent* event) override;
 
  private:
+  void add_shortcut(const char* keys, void (CanvasWidget::*operation)());
+  void replace_pictures();
+  void read_again(const QString& path);
+  void ask_before_leaving();
+
   CanvasHost& host_;
   CanvasView* canvas_view_;
   CanvasJsonWindow* json_window_;
+  CanvasProgramWindow* program_window_ = nullptr;
+  CanvasImageWindow* image_window_ = nullptr;
   CanvasScene* canvas_scene_;
+  bool is_given_up_ = false;  // the user lets the text go that is not saved
 };

@@ -263,7 +263,7 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
 
 bool EditState::removes_text(const QKeyEvent& event) const {
   const bool is_small_backspace =
-      event.key() == Qt::Key_7 && scene_.main_window().state.use_small_keyboard;
+      event.key() == Qt::Key_7 && scene_.main_window().state.use_small_keyboard_flag;
   return event.key() == Qt::Key_Backspace || event.key() == Qt::Key_Delete || is_small_backspace;
 }
 

@@ -103,13 +103,13 @@ bool SceneSaving::wait_and_tell() {
   return written.has_value();
 }
 
-Result<> SceneSaving::finish_writing() {
-  const Result<> written = file_ ? file_->finish_writing() : Result<>();
+Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
+  const Result<> written = file_ ? file_->finish_writing(deadline) : Result<>();
   count_writing();
   return written;
 }
 
-Result<> SceneSaving::save_before_closing() {
+Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
   if (scene_.folder_canvas_scene) return {};
   scene_.undo().record_typing();
   const QString text = scene_.document().text();
@@ -117,7 +117,7 @@ Result<> SceneSaving::save_before_closing() {
     if (text.isEmpty()) return {};
     return Error{ui_text("This canvas has no file yet.", "此画布还没有文件。")};
   }
-  Result<> saved = finish_writing();
+  Result<> saved = finish_writing(deadline);
   if (!saved && !file_->is_writing()) saved = file_->save_python_file_for_canvas_scene(text);
   if (!saved) file_->keep_foreign();
   count_writing();

@@ -27,10 +27,10 @@ class SceneSaving : public QObject {
   // Asks for a name.
   void canvas_scene_to_another_py();
   bool save_python_file_for_canvas_scene();
-  Result<> finish_writing();
+  Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
   // Records what was typed, waits for the disk and tries once more when that failed. It is the
   // caller who shows the error and asks whether to close all the same.
-  Result<> save_before_closing();
+  Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
 
  private:
   bool has_file();

@@ -3,118 +3,153 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
-#include <QLabel>
+#include <QMimeData>
 #include <QSessionManager>
+#include <QSplitter>
 #include <QVBoxLayout>
 
-#include "base/background.h"
-#include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/document/structure_lines.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+#include "shell/main_menu_bar.h"
 
 namespace {
 
-// The desk on which the files will lie, empty but for the program's sign and the folder's name.
-QWidget* make_empty_desk(const QIcon& sign, const QString& folder_name) {
-  auto* desk = new QWidget;
-  desk->setBackgroundRole(QPalette::AlternateBase);
-  desk->setAutoFillBackground(true);
-  auto* picture = new QLabel;
-  picture->setPixmap(sign.pixmap(96));
-  auto* name = new QLabel;
-  name->setTextFormat(Qt::PlainText);
-  constexpr int longest = 500;
-  name->setText(name->fontMetrics().elidedText(folder_name, Qt::ElideMiddle, longest));
-  name->setForegroundRole(QPalette::PlaceholderText);
-  auto* layout = new QVBoxLayout(desk);
-  layout->setSpacing(16);
-  layout->addStretch();
-  layout->addWidget(picture, 0, Qt::AlignHCenter);
-  layout->addWidget(name, 0, Qt::AlignHCenter);
-  layout->addStretch();
-  return desk;
-}
+QString first_file(const QMimeData& data) { return data.urls().value(0).toLocalFile(); }
 
 }  // namespace
 
-MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path) {
-  const QString folder_name = input_directory_path.isEmpty()
-                                  ? QString()
-                                  : QDir(QDir(input_directory_path).absolutePath()).dirName();
-  setWindowTitle("AI Assistant");
-  setCentralWidget(make_empty_desk(windowIcon(), folder_name));
-  resize(800, 410);
-  canvas_messages_.state.up_res_path = up_res_path;
-  canvas_messages_.state.pics_path = up_res_path + "/Plenwick_pics";
-  canvas_messages_.state.always_show_lineno = true;
-  connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
-    if (!may_close() && session.allowsInteraction()) session.cancel();
-  });
-  if (!input_directory_path.isEmpty()) open_first_file(input_directory_path);
+MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path)
+    : settings_(up_res_path + "/Plenwick_res", canvas_services_.state),
+      menu_bar_(new MainMenuBar(canvas_services_.state, up_res_path + "/Plenwick_res")),
+      tab_bar_(new FileTabBar),
+      mdi_area_(new CanvasMdiArea(ui_text("Drop a Python file here", "把 Python 文件拖到这里")
+                                      .in(canvas_services_.state.language))),
+      mdi_tab_widget_(new QWidget),
+      Splitter_(new QSplitter) {
+  CanvasHostState& state = canvas_services_.state;
+  state.up_res_path = up_res_path;
+  state.pics_path = up_res_path + "/Plenwick_pics";
+  state.folder_path = input_directory_path.isEmpty() ? QDir::homePath() + "/Desktop/zodi_ruzivov"
+                                                     : QDir(input_directory_path).absolutePath();
+  set_up();
+  if (!input_directory_path.isEmpty()) project_files_.open_first_file(state.folder_path);
 }
 
 MainWindow::~MainWindow() {
-  if (canvas()) canvas()->canvas_scene()->undo().record_typing();
-  delete takeCentralWidget();  // a canvas needs what it talks to
+  hide();
+  mdi_area_->disconnect(&canvas_registry_);
+  tab_bar_->disconnect(&canvas_registry_);
+  delete takeCentralWidget();  // canvases need what they talk to
 }
 
-void MainWindow::open_first_file(const QString& folder) {
-  const auto find = [folder] {
-    const QFileInfoList files = QDir(folder).entryInfoList({"*.py"}, QDir::Files, QDir::Name);
-    return std::pair(files.value(0).absoluteFilePath(), files.value(0).size());
+void MainWindow::set_up() {
+  setWindowTitle("AI Assistant");
+  setMenuBar(menu_bar_);
+  setAcceptDrops(true);
+  set_signal();
+  set_layout();
+}
+
+void MainWindow::set_signal() {
+  connect(menu_bar_->open_file_action, &QAction::triggered, this,
+          [this] { project_files_.open_py_file(); });
+  connect(menu_bar_->close_action, &QAction::triggered, this, &MainWindow::close);
+  const auto choose_language = [this](QAction* action, void (Settings::*choose)()) {
+    connect(action, &QAction::triggered, this, [this, choose] {
+      (settings_.*choose)();
+      messenger_.show_message(ui_text("What is already open changes at the next start.",
+                                      "已打开的内容将在下次启动时更改。"));
+    });
   };
-  in_background(this, find, [this](const std::pair<QString, qint64>& file) {
-    const auto& [path, size] = file;
-    constexpr qint64 megabyte = 1'000'000;
-    if (path.isEmpty()) return;
-    if (size <= 10 * megabyte) return open_py_file(path);
-    canvas_messages_.ask(ui_text("%1 has %2 MB. Open it?", "%1 有 %2 MB。要打开吗？")
-                             .arg(path, QString::number(size / megabyte)),
-                         ui_text("Open", "打开"), ui_text("Cancel", "取消"),
-                         [this, path = path](bool opens) {
-                           if (opens) open_py_file(path);
-                         });
+  choose_language(menu_bar_->English_action, &Settings::set_english);
+  choose_language(menu_bar_->zh_action, &Settings::set_chinese);
+  connect(menu_bar_, &MainMenuBar::display_mode_chosen, &settings_, &Settings::set_display_mode);
+
+  connect(&settings_, &Settings::display_modes_changed, this, [this] {
+    for (const CanvasWidget* canvas : canvas_registry_.canvas_widgets())
+      canvas->canvas_scene()->update();
   });
-}
+  connect(&settings_, &Settings::mode_switched_on, this,
+          [this](const UiText& message) { messenger_.message_box({.text = message}); });
+  connect(&settings_, &Settings::write_failed, &messenger_, &Messenger::show_tips);
 
-void MainWindow::open_py_file(const QString& path) {
-  struct File {
-    Result<QString> text;
-    QStringList structure_list = {};
-  };
-  const auto read = [path, up_res_path = canvas_messages_.state.up_res_path] {
-    return File{PyFileStore(path, {}).read(),
-                structure_list_readin(json_file_path(up_res_path, path), path)};
-  };
-  in_background(this, read, [this, path](const File& file) {
-    if (!file.text) return canvas_messages_.message_box(file.text.error());
-    auto* canvas = new CanvasWidget(canvas_messages_);
-    CanvasScene& scene = *canvas->canvas_scene();
-    scene.saving().take_file(path, *file.text);
-    scene.structure_list = file.structure_list;
-    scene.create_canvas_scene_content_from_py(*file.text);
-    scene.draw_whole_grid = true;
-    setCentralWidget(canvas);
-    canvas->canvas_view()->setFocus();
+  connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
+    if (!may_close() && session.allowsInteraction()) session.cancel();
   });
+  shutdown_.add(std::chrono::seconds(1),
+                [this](auto deadline) { settings_.finish_writing(deadline); });
 }
 
-CanvasWidget* MainWindow::canvas() const { return qobject_cast<CanvasWidget*>(centralWidget()); }
+void MainWindow::set_layout() {
+  auto* tab_row = new QWidget;
+  auto* row = new QHBoxLayout(tab_row);
+  row->setContentsMargins(0, 0, 0, 0);
+  row->addStretch();
+  row->addWidget(tab_bar_);
+  auto* column = new QVBoxLayout(mdi_tab_widget_);
+  column->setSpacing(0);
+  column->setContentsMargins(0, 0, 0, 0);
+  column->addWidget(mdi_area_);
+  column->addWidget(tab_row);
+  Splitter_->setHandleWidth(0);
+  Splitter_->addWidget(mdi_tab_widget_);
+  setCentralWidget(Splitter_);
+}
 
-void MainWindow::closeEvent(QCloseEvent* event) { event->setAccepted(may_close()); }
+void MainWindow::set_size_800() {
+  resize(800, 410);
+  show_and_raise();
+}
+
+void MainWindow::show_and_raise() {
+  show();
+  raise();
+  setFocus();
+}
+
+void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
+  if (first_file(*event->mimeData()).endsWith(".py"))
+    event->acceptProposedAction();
+  else
+    event->ignore();
+}
+
+void MainWindow::dropEvent(QDropEvent* event) {
+  project_files_.open_py_file(first_file(*event->mimeData()));
+}
+
+void MainWindow::closeEvent(QCloseEvent* event) {
+  if (!may_close()) return event->ignore();
+  for (QWidget* window : QApplication::topLevelWidgets()) window->hide();
+  shutdown_.close_self();
+  event->accept();
+  emit closed();
+}
 
 bool MainWindow::may_close() {
-  if (closes_anyway_ || !canvas()) return true;
-  const Result<> saved = canvas()->canvas_scene()->saving().save_before_closing();
-  if (saved) return true;
-  const auto& [english, chinese] = saved.error();
-  canvas_messages_.ask({english + "\n\nClose all the same? What is not saved will be lost.",
-                        chinese + "\n\n仍要关闭吗？未保存的内容将会丢失。"},
-                       ui_text("Close", "关闭"), ui_text("Cancel", "取消"), [this](bool closes) {
-                         closes_anyway_ = closes;
-                         if (closes) close();
-                       });
+  if (closes_anyway_) return true;
+  const QList<CanvasWidget*> canvases = canvas_registry_.canvas_widgets();
+  for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->undo().record_typing();
+  const QDeadlineTimer deadline(FileWriter::patience);  // for all: their writers work side by side
+  UiText errors;
+  for (const CanvasWidget* canvas : canvases) {
+    const Result<> saved = canvas->canvas_scene()->saving().save_before_closing(deadline);
+    if (saved) continue;
+    errors.english += saved.error().english + '\n';
+    errors.chinese += saved.error().chinese + '\n';
+  }
+  if (errors == UiText()) return true;
+  const Messenger::Question question{
+      .text = {errors.english + "\nClose all the same? What is not saved will be lost.",
+               errors.chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
+      .accept_word = ui_text("Close", "关闭"),
+      .cancel_word = ui_text("Cancel", "取消"),
+      .cancel_is_default = true};
+  messenger_.message_box(question, [this](std::optional<bool> closes, const QString&) {
+    closes_anyway_ = closes.value_or(false);
+    if (closes_anyway_) close();
+  });
   return false;
 }

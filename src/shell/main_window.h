@@ -2,11 +2,20 @@
 
 #include <QMainWindow>
 
-#include "shell/canvas_messages.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_services.h"
+#include "shell/messenger.h"
+#include "shell/project_files.h"
+#include "shell/settings.h"
+#include "shell/shutdown.h"
 
-class CanvasWidget;
+class CanvasMdiArea;
+class FileTabBar;
+class MainMenuBar;
+class QSplitter;
 
-// The program's one window.
+// The program's one main window. It joins the services that do the work, each of which knows only
+// what it needs.
 class MainWindow : public QMainWindow {
   Q_OBJECT
  public:
@@ -15,17 +24,37 @@ class MainWindow : public QMainWindow {
   explicit MainWindow(const QString& up_res_path, const QString& input_directory_path = {});
   ~MainWindow() override;
 
+  void set_size_800();
+  void show_and_raise();
+
+ signals:
+  // All has ended that the window had started.
+  void closed();
+
  protected:
   void closeEvent(QCloseEvent* event) override;
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
 
  private:
-  // Shows the first Python file of a folder, if there is one.
-  void open_first_file(const QString& folder);
-  void open_py_file(const QString& path);
-  CanvasWidget* canvas() const;
+  void set_up();
+  void set_signal();
+  void set_layout();
   // False while text is not on disk; the user is asked then.
   bool may_close();
 
-  CanvasMessages canvas_messages_{this};
+  CanvasServices canvas_services_{*this, messenger_};
+  Settings settings_;
+  Messenger messenger_{*this, canvas_services_.state};
+
+  MainMenuBar* const menu_bar_;
+  FileTabBar* const tab_bar_;
+  CanvasMdiArea* const mdi_area_;
+  QWidget* const mdi_tab_widget_;  // the canvases with their tabs
+  QSplitter* const Splitter_;
+
+  CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
+  ProjectFiles project_files_{canvas_services_, canvas_registry_};
+  Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

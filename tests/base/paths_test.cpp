@@ -29,6 +29,15 @@ class PathsTest : public QObject {
     for (const auto& [folder, path, inside] : cases)
       QVERIFY2(is_path_inside_folder(folder, path) == inside, qPrintable(folder + " | " + path));
   }
+
+  void an_extension_begins_at_the_last_dot_of_the_name() {
+    const std::pair<QString, QString> cases[] = {
+        {"/a.b/main.py", ".py"}, {"a.tar.gz", ".gz"}, {"/a.b/name", ""}, {".env", ""},
+        {"..env.x", ".x"},       {"name.", "."},
+    };
+    for (const auto& [path, extension] : cases)
+      QCOMPARE(split_extension(path), std::pair(path.chopped(extension.size()), extension));
+  }
 };
 
 const AddTest<PathsTest> add("paths_test");

@@ -365,7 +365,7 @@ void EditingTest::keys_that_are_no_text_leave_none() {
                         {Qt::Key_Meta, Qt::NoModifier, "", true, "bc|\n"}};
   for (const Case& press : cases) {
     TestCanvas canvas("bc\n");
-    canvas.host().state.use_small_keyboard = press.use_small_keyboard;
+    canvas.host().state.use_small_keyboard_flag = press.use_small_keyboard;
     show(canvas);
     put_cursor(canvas, "bc|");
     QTest::sendKeyEvent(QTest::Click, &canvas.view(), Qt::Key(press.key), press.text,

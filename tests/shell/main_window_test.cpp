@@ -1,37 +1,80 @@
 #include "shell/main_window.h"
 
 #include <QAbstractButton>
+#include <QDropEvent>
+#include <QMdiSubWindow>
 #include <QMessageBox>
+#include <QMimeData>
 
 #include "base/files.h"
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "shell/file_tab_bar.h"
 #include "test_registry.h"
 
 namespace {
 
-CanvasWidget* canvas_of(const MainWindow& window) {
-  return qobject_cast<CanvasWidget*>(window.centralWidget());
-}
+// A main window with a resource folder and a project of its own.
+struct TestWindow {
+  explicit TestWindow(const QMap<QString, QByteArray>& files = {}) {
+    QDir().mkpath(project);
+    for (const auto& [name, content] : files.asKeyValueRange())
+      if (!write_file(path(name), content)) qFatal("no test files");
+    start();
+  }
+  void start() {
+    window.reset();
+    window = std::make_unique<MainWindow>(folder.filePath("resources"));
+    window->set_size_800();
+  }
 
-// The text of the box that the window shows; empty without one.
-QString question_of(const MainWindow& window) {
-  const auto* box = window.findChild<QMessageBox*>();
-  return box ? box->text() : QString();
-}
+  QString path(const QString& name) const { return project + '/' + name; }
+  QTabBar& tabs() const { return *window->findChild<FileTabBar*>(); }
 
-void answer(const MainWindow& window, const QString& button) {
-  for (QAbstractButton* each : window.findChild<QMessageBox*>()->buttons())
-    if (each->text() == button) each->click();
-}
+  // As a user drops it; none when nobody takes it.
+  bool drop(const QString& name) const {
+    QMimeData data;
+    data.setUrls({QUrl::fromLocalFile(path(name))});
+    const QPoint place = window->rect().center();
+    QWidget* target = window->childAt(place);
+    while (!target->acceptDrops()) target = target->parentWidget();
+    const QPoint there = target->mapFrom(window.get(), place);
+    QDragEnterEvent enter(there, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    enter.ignore();
+    QApplication::sendEvent(target, &enter);
+    if (!enter.isAccepted()) return false;
+    QDropEvent drop(there, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    return QApplication::sendEvent(target, &drop);
+  }
+  void open(const QString& name) const {
+    const int count = tabs().count();
+    QVERIFY(drop(name));
+    QTRY_COMPARE(tabs().count(), count + 1);
+  }
 
-void type(const MainWindow& window, const QString& text) {
-  QTRY_VERIFY(canvas_of(window)->isVisible());
-  CanvasScene& scene = *canvas_of(window)->canvas_scene();
-  scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
-  QTest::keyClicks(window.focusWidget(), text);
-}
+  // The canvas with the keyboard focus.
+  CanvasView* view() const { return qobject_cast<CanvasView*>(window->focusWidget()); }
+  QString text() const { return view() ? view()->canvas_scene()->document().text() : "no canvas"; }
+  void type(const QString& text, int line = 1) const {
+    CanvasScene& scene = *view()->canvas_scene();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(line), -1});
+    QTest::keyClicks(window->focusWidget(), text);
+  }
+
+  QMessageBox* box() const { return window->findChild<QMessageBox*>(); }
+  QString question() const { return box() ? box()->text() : QString(); }
+  void answer(const QString& button) const {
+    for (QAbstractButton* each : box()->buttons())
+      if (each->text() == button && !each->isHidden()) return each->click();
+    QFAIL("no such button");
+  }
+
+  const QTemporaryDir folder;
+  const QString project = folder.filePath("project");
+  std::unique_ptr<MainWindow> window;
+};
 
 }  // namespace
 
@@ -39,79 +82,109 @@ class MainWindowTest : public QObject {
   Q_OBJECT
  private slots:
   void shows_the_first_python_file_of_its_folder() {
-    const QTemporaryDir folder;
-    QVERIFY(write_file(folder.filePath("a.txt"), "no code"));
-    QVERIFY(write_file(folder.filePath("b.py"), "first = 1\r\n"));
-    QVERIFY(write_file(folder.filePath("c.py"), "second = 2\n"));
-    MainWindow window(folder.path(), folder.path());
+    const TestWindow other({{"a.txt", "no code"}, {"b.py", "first = 1\r\n"}, {"c.py", "2\n"}});
+    MainWindow window(other.folder.path(), other.project);
     window.show();
-    QTRY_VERIFY(qobject_cast<CanvasWidget*>(window.centralWidget()));
-    QVERIFY(window.centralWidget()->isAncestorOf(window.focusWidget()));  // keys work at once
-    const CanvasScene& scene = *static_cast<CanvasWidget*>(window.centralWidget())->canvas_scene();
+    QTRY_VERIFY(qobject_cast<CanvasView*>(window.focusWidget()));  // keys work at once
+    const CanvasScene& scene = *static_cast<CanvasView*>(window.focusWidget())->canvas_scene();
     QCOMPARE(scene.document().text(), "first = 1\r\n");
-    QCOMPARE(scene.pyfile_path, folder.filePath("b.py"));
+    QCOMPARE(scene.pyfile_path, other.path("b.py"));
+  }
+
+  void a_dropped_python_file_is_opened() {
+    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 2\n"}, {"notes.txt", "no"}});
+    QVERIFY(!test.drop("notes.txt"));
+    test.open("tide.py");
+    QCOMPARE(test.text(), "a = 1\n");
+    test.open("wave.py");  // over a canvas, which would take it
+    QCOMPARE(test.text(), "b = 2\n");
+  }
+
+  void a_closed_tab_keeps_its_canvas() {
+    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 2\n"}});
+    test.open("tide.py");
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.type("2");
+    test.open("wave.py");
+    emit test.tabs().tabCloseRequested(0);
+    QCOMPARE(test.tabs().count(), 1);
+    QCOMPARE(test.text(), "b = 2\n");
+    test.open("tide.py");
+    QCOMPARE(test.text(), "a = 12\n");
+    test.view()->canvas_widget()->undo_action_menu->trigger();
+    QCOMPARE(test.text(), "a = 1\n");
+  }
+
+  void without_tabs_there_is_no_current_canvas() {
+    const TestWindow test({{"tide.py", "a = 1\n"}});
+    test.open("tide.py");
+    emit test.tabs().tabCloseRequested(0);
+    QVERIFY(!test.view());
+    QCOMPARE(test.window->windowTitle(), "AI Assistant");
+    QVERIFY(test.window->close());
   }
 
   void says_why_a_file_does_not_open() {
-    const QTemporaryDir folder;
-    QVERIFY(write_file(folder.filePath("latin.py"), "caf\xe9 = 1\n"));
-    const MainWindow window(folder.path(), folder.path());
-    QTRY_VERIFY(window.findChild<QMessageBox*>());
-    QVERIFY(window.findChild<QMessageBox*>()->text().contains("latin.py"));
-  }
-
-  void what_is_typed_is_on_disk_when_the_window_goes() {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("tide.py");
-    QVERIFY(write_file(path, "a = 1\n"));
-    for (const bool is_closed : {true, false}) {  // a session can end without closing windows
-      MainWindow window(folder.filePath("resources"), folder.path());
-      window.show();
-      QTRY_VERIFY(canvas_of(window));
-      QVERIFY(QTest::qWaitForWindowActive(&window));
-      type(window, "2");
-      if (is_closed) QVERIFY(window.close());
-    }
-    QCOMPARE(*read_file(path), "a = 122\n");
-    QCOMPARE(*read_file(backup_file_path(folder.filePath("resources"), path)), "a = 12\n");
-  }
-
-  void unsaved_text_is_given_up_only_when_the_user_says_so() {
-    const QTemporaryDir folder;
-    const QString project = folder.filePath("project");
-    QVERIFY(QDir().mkdir(project) && write_file(project + "/tide.py", "a = 1\n"));
-    MainWindow window(folder.path(), project);
-    window.show();
-    QTRY_VERIFY(canvas_of(window));
-    QVERIFY(QTest::qWaitForWindowActive(&window));
-    type(window, "2");
-    QVERIFY(QDir().rename(project, folder.filePath("aside")));
-
-    QVERIFY(!window.close());
-    QVERIFY(question_of(window).contains(project + "/tide.py"));
-    answer(window, "Cancel");
-    QTRY_COMPARE(question_of(window), "");
-    QVERIFY(window.isVisible());
-    window.activateWindow();                      // no window manager does it here
-    QTest::keyClicks(window.focusWidget(), "3");  // the line has stayed in edit
-
-    QVERIFY(!window.close());
-    answer(window, "Close");
-    QVERIFY(!window.isVisible());
-    QVERIFY(QDir().rename(folder.filePath("aside"), project));
-    QVERIFY(window.close());
-    QCOMPARE(canvas_of(window)->canvas_scene()->document().text(), "a = 123\n");
+    const TestWindow test({{"latin.py", "caf\xe9 = 1\n"}});
+    QVERIFY(test.drop("latin.py"));
+    QTRY_VERIFY(test.question().contains("latin.py"));
+    QCOMPARE(test.tabs().count(), 0);
   }
 
   void a_large_file_is_opened_only_after_a_question() {
-    const QTemporaryDir folder;
-    QVERIFY(write_file(folder.filePath("large.py"),
-                       QByteArray(1'100, '#').append('\n').repeated(10'000)));
-    const MainWindow window(folder.path(), folder.path());
-    QTRY_VERIFY(question_of(window).contains("large.py has 11 MB"));
-    QVERIFY(!canvas_of(window));
-    answer(window, "Open");
-    QTRY_VERIFY_WITH_TIMEOUT(canvas_of(window), 60'000);
+    const QByteArray large = QByteArray(1'100, '#').append('\n').repeated(10'000);
+    const TestWindow test({{"large.py", large}});
+    QVERIFY(test.drop("large.py"));
+    QTRY_VERIFY(test.question().contains("large.py has 11 MB"));
+    test.answer("Cancel");
+    QTRY_VERIFY(!test.box());
+    QVERIFY(test.drop("large.py"));
+    QTRY_VERIFY(test.box());
+    QCOMPARE(test.tabs().count(), 0);
+    test.answer("Open");
+    QTRY_COMPARE_WITH_TIMEOUT(test.tabs().count(), 1, 60'000);
+  }
+
+  void what_is_typed_is_on_disk_when_the_window_goes() {
+    TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 2\n"}});
+    for (const bool is_closed : {true, false}) {  // a session can end without closing windows
+      test.start();
+      test.open("tide.py");
+      QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+      test.type("2");
+      emit test.tabs().tabCloseRequested(0);
+      test.open("wave.py");
+      test.type("3");
+      if (is_closed) QVERIFY(test.window->close());
+    }
+    test.window.reset();
+    QCOMPARE(*read_file(test.path("tide.py")), "a = 122\n");
+    QCOMPARE(*read_file(test.path("wave.py")), "b = 233\n");
+    const QString backup =
+        backup_file_path(test.folder.filePath("resources"), test.path("tide.py"));
+    QCOMPARE(*read_file(backup), "a = 12\n");
+  }
+
+  void unsaved_text_is_given_up_only_when_the_user_says_so() {
+    const TestWindow test({{"tide.py", "a = 1\n"}});
+    test.open("tide.py");
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.type("2");
+    const QString aside = test.folder.filePath("aside");
+    QVERIFY(QDir().rename(test.project, aside));
+
+    QVERIFY(!test.window->close());
+    QVERIFY(test.question().contains(test.path("tide.py")));
+    test.answer("Cancel");
+    QTRY_VERIFY(!test.box());
+    QVERIFY(test.window->isVisible());
+    test.window->activateWindow();                      // no window manager does it here
+    QTest::keyClicks(test.window->focusWidget(), "3");  // the line has stayed in edit
+    QCOMPARE(test.text(), "a = 123\n");
+
+    QVERIFY(!test.window->close());
+    test.answer("Close");
+    QVERIFY(!test.window->isVisible());
   }
 };
 

@@ -45,6 +45,7 @@ struct FileWriter::State {
   Result<> result;
   bool untold = false;
   bool failure_told = false;
+  bool is_slow = false;  // somebody has waited in vain
 };
 
 void FileWriter::State::write_all() {
@@ -69,7 +70,8 @@ FileWriter::FileWriter(const QString& path) : path_(path), state_(std::make_shar
 }
 
 FileWriter::~FileWriter() {
-  if (const Result<> result = finish_writing(); !result) log_error(result.error().english);
+  const QDeadlineTimer deadline(state_->is_slow ? 0 : patience);
+  if (const Result<> result = finish_writing(deadline); !result) log_error(result.error().english);
   const std::lock_guard lock(state_->mutex);
   state_->owner = nullptr;
 }
@@ -89,10 +91,12 @@ bool FileWriter::is_writing() const {
   return state_->phase == State::Phase::Writing;
 }
 
-Result<> FileWriter::finish_writing() {
+Result<> FileWriter::finish_writing(QDeadlineTimer deadline) {
   std::unique_lock lock(state_->mutex);
   const auto finished = [this] { return state_->phase != State::Phase::Writing; };
-  if (state_->finished.wait_for(lock, std::chrono::seconds(5), finished)) return state_->result;
+  const std::chrono::nanoseconds patience_left = deadline.remainingTimeAsDuration();
+  state_->is_slow = !state_->finished.wait_for(lock, patience_left, finished);
+  if (!state_->is_slow) return state_->result;
   return Error{
       ui_text("%1 is not saved yet: the disk does not answer.", "%1 尚未保存：磁盘没有响应。")
           .arg(path_)};

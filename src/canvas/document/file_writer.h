@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QObject>
 #include <functional>
 #include <memory>
@@ -20,7 +21,8 @@ class FileWriter : public QObject {
   using Write = std::function<Outcome()>;
 
   explicit FileWriter(const QString& path);
-  // Waits like finish_writing(). A disk that takes longer still gets the newest content.
+  // Waits like finish_writing(), but only once. A disk that takes longer still gets the newest
+  // content.
   ~FileWriter() override;
 
   void write(const QByteArray& content);
@@ -28,8 +30,10 @@ class FileWriter : public QObject {
 
   // True while something waits for the disk, but not while it waits for an answer.
   bool is_writing() const;
-  // Waits at most 5 s and handles no events. An error whenever the newest content is not on disk.
-  Result<> finish_writing();
+  static constexpr int patience = 5000;
+  // Waits no longer than that and handles no events. An error whenever the newest content is not on
+  // disk.
+  Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(patience));
 
   bool needs_answer() const;
   void write_again();

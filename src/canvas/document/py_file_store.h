@@ -19,8 +19,10 @@ class PyFileStore : public QObject {
   // Returns at once; the newest text ends up on disk.
   void write(const QString& text);
   bool is_writing() const { return writer_.is_writing(); }
-  // Waits at most 5 s and handles no events. An error whenever the newest text is not on disk.
-  Result<> finish_writing() { return writer_.finish_writing(); }
+  // Handles no events. An error whenever the newest text is not on disk.
+  Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience)) {
+    return writer_.finish_writing(deadline);
+  }
   Result<> save_python_file_for_canvas_scene(const QString& text);
   // For a name that the user has just chosen: writes over whatever stands there.
   Result<> canvas_scene_to_another_py(const QString& text);

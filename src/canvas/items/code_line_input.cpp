@@ -103,7 +103,7 @@ void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   CanvasScene& scene = *canvas_scene();
   scene.show_completions_flag = 1;
   if (!scene.posline) return;
-  if (scene.main_window().state.use_small_keyboard) {
+  if (scene.main_window().state.use_small_keyboard_flag) {
     if (event->key() == Qt::Key_Meta) return;
     if (event->key() == Qt::Key_7) {
       QKeyEvent backspace(event->type(), Qt::Key_Backspace, event->modifiers(), " ");

@@ -3,16 +3,14 @@
 #include <QFileInfo>
 #include <QPainter>
 
+#include "base/paths.h"
 #include "base/python_text.h"
 #include "base/python_value.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/painting.h"
 
 QString picture_name(const QString& file_path) {
-  const QString name = QFileInfo(file_path).fileName();
-  const qsizetype dot = name.lastIndexOf('.');
-  const bool has_extension = dot >= 0 && name.first(dot).count('.') < dot;
-  return has_extension ? name.first(dot) : name;
+  return split_extension(QFileInfo(file_path).fileName()).first;
 }
 
 PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap& picture)

@@ -2,12 +2,14 @@
 
 #include "canvas/canvas_host.h"
 
-// Shows what the canvases have to say, over the window that holds them.
-class CanvasMessages : public CanvasHost {
- public:
-  explicit CanvasMessages(QWidget* window) : window_(window) {}
+class Messenger;
 
-  QWidget* window() override { return window_; }
+// What the canvases get from the main window: hands their calls to whoever answers them.
+class CanvasServices : public CanvasHost {
+ public:
+  CanvasServices(QWidget& window, Messenger& messenger) : window_(window), messenger_(messenger) {}
+
+  QWidget* window() override { return &window_; }
   void message_box(const UiText& text) override;
   void show_message(QWidget* over, const UiText& text, int duration) override;
   void ask(const UiText& question, const UiText& yes, const UiText& no,
@@ -15,5 +17,6 @@ class CanvasMessages : public CanvasHost {
   void clear_all_button_widgets() override {}
 
  private:
-  QWidget* const window_;
+  QWidget& window_;
+  Messenger& messenger_;
 };

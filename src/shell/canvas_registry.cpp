@@ -1,0 +1,170 @@
+#include "shell/canvas_registry.h"
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+
+namespace {
+
+CanvasSubWindow* sub_window_of(const CanvasWidget& canvas) {
+  return qobject_cast<CanvasSubWindow*>(canvas.sub_window);
+}
+
+// A hidden canvas is read, but not all is made that only its display needs.
+void complete_canvas_scene_content(CanvasScene& scene) {
+  if (!scene.tihuan && !scene.jiegou)
+    scene.tihuan_and_arr_whole_grid();
+  else if (!scene.tihuan)
+    scene.tihuan_lines_items_without_show(scene.document().item_line_list_as_codelineno());
+  else if (!scene.jiegou)
+    scene.arr_whole_grid_only();
+  scene.draw_whole_grid = true;
+  scene.update();
+}
+
+}  // namespace
+
+CanvasRegistry::CanvasRegistry(CanvasHost& host, CanvasMdiArea& mdi_area, FileTabBar& tab_bar)
+    : host_(host), mdi_area_(mdi_area), tab_bar_(tab_bar) {
+  connect(&tab_bar, &QTabBar::currentChanged, this, &CanvasRegistry::focus_on_sub_window);
+  connect(&tab_bar, &QTabBar::tabCloseRequested, this, &CanvasRegistry::hide_sub_window);
+  connect(&mdi_area, &QMdiArea::subWindowActivated, this,
+          &CanvasRegistry::on_sub_window_focus_changed);
+}
+
+CanvasWidget* CanvasRegistry::get_active_canvas_widget() const {
+  const CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_bar_.currentIndex());
+  return sub_window ? sub_window->canvas_widget() : nullptr;
+}
+
+QList<CanvasWidget*> CanvasRegistry::canvas_widgets() const {
+  QList<CanvasWidget*> canvases;
+  for (const CanvasSubWindow* sub_window : sub_windows()) canvases += sub_window->canvas_widget();
+  return canvases;
+}
+
+CanvasWidget* CanvasRegistry::canvas_of_file(const QString& path) const {
+  for (CanvasWidget* canvas : canvas_widgets())
+    if (canvas->widget_file_path == path) return canvas;
+  return nullptr;
+}
+
+bool CanvasRegistry::is_hidden(const CanvasWidget& canvas) const {
+  const CanvasSubWindow* sub_window = sub_window_of(canvas);
+  return !sub_window || find_tab_index_for_subwindow(*sub_window) < 0;
+}
+
+CanvasWidget* CanvasRegistry::create_new_canvas(bool hide, bool empty) {
+  auto* canvas = new CanvasWidget(host_);
+  auto* sub_window = new CanvasSubWindow(canvas);
+  mdi_area_.add_canvas(sub_window);
+  connect(sub_window, &CanvasSubWindow::closed, this, [=, this] { forget(sub_window); });
+  if (empty) canvas->canvas_scene()->create_empty_canvas_scene_content();
+  if (hide) return canvas;
+  canvas->setWindowTitle("Canvas " + QString::number(sub_windows().size()));
+  show_hidden_canvas(canvas);
+  return canvas;
+}
+
+void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
+  CanvasSubWindow* sub_window = canvas ? sub_window_of(*canvas) : nullptr;
+  if (!sub_window) return;
+  int index = find_tab_index_for_subwindow(*sub_window);
+  if (index < 0) {
+    complete_canvas_scene_content(*canvas->canvas_scene());
+    const QString name = tab_bar_.generate_unique_tab_name(sub_window->windowTitle());
+    const QSignalBlocker no_focus_yet(tab_bar_);  // the first tab is current before it has its data
+    index = tab_bar_.add_tab_with_index(name);
+    tab_bar_.setTabData(index, sub_window->uuid());
+    tab_bar_.setTabToolTip(index, canvas->widget_file_path);
+  }
+  sub_window->showMaximized();
+  tab_bar_.setCurrentIndex(index);
+  focus_on_sub_window(index);
+  emit canvas_shown(canvas);
+}
+
+void CanvasRegistry::hide_sub_window(int tab_index) {
+  CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
+  if (!sub_window) return;
+  tab_bar_.remove_tab_with_index(tab_index);  // the next one gets the focus
+  sub_window->hide();
+}
+
+void CanvasRegistry::close_sub_window(int tab_index) {
+  if (CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index)) sub_window->close();
+}
+
+void CanvasRegistry::close_huabu_from_voice() {
+  const CanvasScene* scene = the_last_paint_scene_;
+  const CanvasSubWindow* sub_window = scene ? sub_window_of(*scene->canvas_widget()) : nullptr;
+  if (sub_window) hide_sub_window(find_tab_index_for_subwindow(*sub_window));
+}
+
+void CanvasRegistry::forget(CanvasSubWindow* sub_window) {
+  const int index = find_tab_index_for_subwindow(*sub_window);
+  if (index >= 0) tab_bar_.remove_tab_with_index(index);
+  sub_window->deleteLater();  // with the canvas
+}
+
+void CanvasRegistry::focus_on_sub_window(int tab_index) {
+  CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
+  mdi_area_.setActiveSubWindow(sub_window);
+  if (!sub_window) return;
+  sub_window->canvas_widget()->canvas_view()->setFocus();
+  append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
+}
+
+void CanvasRegistry::on_sub_window_focus_changed(QMdiSubWindow* activated) {
+  const auto* sub_window = qobject_cast<CanvasSubWindow*>(activated);
+  const int index = sub_window ? find_tab_index_for_subwindow(*sub_window) : -1;
+  if (index < 0) return;
+  tab_bar_.setCurrentIndex(index);
+  append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
+}
+
+CanvasScene* CanvasRegistry::the_last_paint_scene() const { return the_last_paint_scene_; }
+
+void CanvasRegistry::append_the_last_paint_scene(CanvasScene* scene) {
+  constexpr int most_remembered = 10;
+  the_last_paint_scene_ = scene;
+  QList<QPointer<CanvasScene>>& scenes = the_last_paint_scene_list_;
+  if (scenes.isEmpty() || scenes.last() != scene) scenes += scene;
+  if (scenes.size() > most_remembered) scenes.removeFirst();
+}
+
+CanvasScene* CanvasRegistry::get_non_folder_the_last_paint_scene() const {
+  const auto has_code = [this](const QPointer<CanvasScene>& scene) {
+    return scene && !scene->folder_canvas_scene && !is_hidden(*scene->canvas_widget());
+  };
+  const auto& scenes = the_last_paint_scene_list_;
+  const auto found = std::find_if(scenes.rbegin(), scenes.rend(), has_code);
+  return found == scenes.rend() ? nullptr : found->data();
+}
+
+CanvasSubWindow* CanvasRegistry::get_sub_window_by_tab_index(int index) const {
+  return get_sub_window_by_uuid(tab_bar_.tabData(index).toUuid());
+}
+
+CanvasSubWindow* CanvasRegistry::get_sub_window_by_uuid(const QUuid& uuid) const {
+  for (CanvasSubWindow* sub_window : sub_windows())
+    if (sub_window->uuid() == uuid) return sub_window;
+  return nullptr;
+}
+
+int CanvasRegistry::find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const {
+  for (int index = 0; index < tab_bar_.count(); ++index)
+    if (tab_bar_.tabData(index).toUuid() == sub_window.uuid()) return index;
+  return -1;
+}
+
+QList<CanvasSubWindow*> CanvasRegistry::sub_windows() const {
+  QList<CanvasSubWindow*> open;
+  for (QMdiSubWindow* each : mdi_area_.subWindowList())
+    if (auto* sub_window = qobject_cast<CanvasSubWindow*>(each);
+        sub_window && sub_window->canvas_widget())
+      open += sub_window;
+  return open;
+}

@@ -1,0 +1,62 @@
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+#include <QUuid>
+
+class CanvasHost;
+class CanvasMdiArea;
+class CanvasScene;
+class CanvasSubWindow;
+class CanvasWidget;
+class FileTabBar;
+class QMdiSubWindow;
+
+// Knows all canvases of Python files. Each lies in a sub-window; those on display have a tab, the
+// others are hidden and keep their undo steps until somebody wants to see them again.
+class CanvasRegistry : public QObject {
+  Q_OBJECT
+ public:
+  CanvasRegistry(CanvasHost& host, CanvasMdiArea& mdi_area, FileTabBar& tab_bar);
+
+  // The canvas that the user sees and works on; none while no canvas is on display.
+  CanvasWidget* get_active_canvas_widget() const;
+  // Hidden ones, too.
+  QList<CanvasWidget*> canvas_widgets() const;
+  CanvasWidget* canvas_of_file(const QString& path) const;
+  bool is_hidden(const CanvasWidget& canvas) const;
+
+  CanvasWidget* create_new_canvas(bool hide = false, bool empty = false);
+  // Brings a canvas to the front, hidden or not.
+  void show_hidden_canvas(CanvasWidget* canvas);
+  void hide_sub_window(int tab_index);
+  void close_sub_window(int tab_index);
+  // "huabu" is the canvas. The one worked on last is hidden, as with its tab's button.
+  void close_huabu_from_voice();
+
+  CanvasSubWindow* get_sub_window_by_tab_index(int index) const;
+  int find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const;
+
+  // The scene that the user worked on last, also one without a file. It changes what voice
+  // commands, completions and questions act on.
+  CanvasScene* the_last_paint_scene() const;
+  void append_the_last_paint_scene(CanvasScene* scene);
+  // The last one with code that is still on display.
+  CanvasScene* get_non_folder_the_last_paint_scene() const;
+
+ signals:
+  void canvas_shown(CanvasWidget* canvas);
+
+ private:
+  void focus_on_sub_window(int tab_index);
+  void on_sub_window_focus_changed(QMdiSubWindow* activated);
+  void forget(CanvasSubWindow* sub_window);
+  CanvasSubWindow* get_sub_window_by_uuid(const QUuid& uuid) const;
+  QList<CanvasSubWindow*> sub_windows() const;
+
+  CanvasHost& host_;
+  CanvasMdiArea& mdi_area_;
+  FileTabBar& tab_bar_;
+  QPointer<CanvasScene> the_last_paint_scene_;
+  QList<QPointer<CanvasScene>> the_last_paint_scene_list_;  // the newest last
+};

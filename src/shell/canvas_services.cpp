@@ -1,0 +1,17 @@
+#include "shell/canvas_services.h"
+
+#include "shell/messenger.h"
+
+void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
+
+void CanvasServices::show_message(QWidget* over, const UiText& text, int duration) {
+  messenger_.show_message(over, text, duration);
+}
+
+// The question comes up by itself, so the answer to somebody's next Enter has to be harmless.
+void CanvasServices::ask(const UiText& question, const UiText& yes, const UiText& no,
+                         const std::function<void(bool)>& answer) {
+  messenger_.message_box(
+      {.text = question, .accept_word = yes, .cancel_word = no, .cancel_is_default = true},
+      [answer](std::optional<bool> accepted, const QString&) { answer(accepted.value_or(false)); });
+}

@@ -1,0 +1,27 @@
+#include "shell/main_menu_bar.h"
+
+MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
+    : file_menu(addMenu(ui_text("File", "文件").in(settings.language))),
+      language_menu(addMenu(ui_text("language", "语言").in(settings.language))),
+      display_modes_menu(addMenu(ui_text("Display Modes", "显示模式").in(settings.language))),
+      open_file_action(
+          file_menu->addAction(ui_text("Open File 03", "打开文件 03").in(settings.language))),
+      close_action(file_menu->addAction(ui_text("Close 05", "关闭 05").in(settings.language))),
+      English_action(
+          language_menu->addAction(QIcon(res_path + "/images/English.png"), "English 01")),
+      zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")) {
+  const std::pair<DisplayMode, UiText> modes[] = {
+      {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
+      {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},
+      {&UserSettings::always_show_function_name_background,
+       ui_text("Function Name Background", "函数名背景")},
+      {&UserSettings::always_show_function_border, ui_text("Function Border", "函数边框")},
+      {&UserSettings::always_show_lineno, ui_text("Line Numbers", "行号")}};
+  for (const auto& [mode, text] : modes) {
+    QAction* action = display_modes_menu->addAction(text.in(settings.language));
+    action->setCheckable(true);
+    action->setChecked(settings.*mode);
+    connect(action, &QAction::triggered, this,
+            [this, mode = mode](bool checked) { emit display_mode_chosen(mode, checked); });
+  }
+}

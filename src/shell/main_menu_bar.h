@@ -1,0 +1,25 @@
+#pragma once
+
+#include <QMenuBar>
+
+#include "canvas/user_settings.h"
+
+// The menus of the main window. Each entry's number is what a user says to choose it.
+class MainMenuBar : public QMenuBar {
+  Q_OBJECT
+ public:
+  // The flags of the languages are in the folder `res_path`.
+  MainMenuBar(const UserSettings& settings, const QString& res_path);
+
+  QMenu* const file_menu;
+  QMenu* const language_menu;
+  QMenu* const display_modes_menu;
+
+  QAction* const open_file_action;
+  QAction* const close_action;
+  QAction* const English_action;
+  QAction* const zh_action;
+
+ signals:
+  void display_mode_chosen(DisplayMode mode, bool value);
+};

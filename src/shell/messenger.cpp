@@ -1,0 +1,123 @@
+#include "shell/messenger.h"
+
+#include <QGuiApplication>
+#include <QMessageBox>
+#include <QPushButton>
+#include <QScreen>
+#include <QTextEdit>
+#include <QVBoxLayout>
+
+#include "shell/text_overlay.h"
+#include "shell/toast_label.h"
+
+namespace {
+
+// The text is dark, because the theme's own would not be seen on this ground.
+constexpr char light_box[] =
+    "QMessageBox { background-color: #F0F0F0; border-bottom: 1px solid #A0A0A0; }"
+    "QMessageBox QLabel { color: #232527; }";
+
+// Its place on the screen when a point has to lie at two thirds of its width and one of its height.
+QRect place_near(const QPoint& point, const QSize& size) {
+  const QSize screen = QGuiApplication::primaryScreen()->availableGeometry().size();
+  const int x = std::min(point.x() - int(size.width() / 3.0 * 2), screen.width() - size.width());
+  const int y = std::min(point.y() - int(size.height() / 3.0), screen.height() - size.height());
+  return {QPoint(std::max(0, x), std::max(0, y)), size};
+}
+
+QTextEdit* add_text_edit(QMessageBox& box, const QString& text) {
+  auto* edit = new QTextEdit;
+  edit->setPlaceholderText("Enter your text here...");
+  edit->setPlainText(text);
+  edit->setWordWrapMode(QTextOption::WordWrap);
+  box.setInformativeText("Please enter your input below:");
+  auto* widget = new QWidget;
+  (new QVBoxLayout(widget))->addWidget(edit);
+  box.layout()->addWidget(widget);
+  return edit;
+}
+
+}  // namespace
+
+Messenger::Messenger(QWidget& window, const UserSettings& settings)
+    : window_(window), settings_(settings) {
+  show_top_text_timer_.setSingleShot(true);
+  show_top_text_timer_.setInterval(200);
+  connect(&show_top_text_timer_, &QTimer::timeout, this, &Messenger::show_top_text);
+}
+
+Messenger::~Messenger() = default;
+
+QMessageBox* Messenger::make_box(const UiText& text, const UiText& title, bool no_icon) {
+  auto* box = new QMessageBox(&window_);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  box->setWindowTitle(title.in(settings_.language));
+  box->setTextFormat(Qt::PlainText);  // names of files and answers of others can look like markup
+  box->setText(text.in(settings_.language));
+  box->setIcon(no_icon ? QMessageBox::NoIcon : QMessageBox::Warning);
+  if (no_icon) box->setStyleSheet(light_box);
+  return box;
+}
+
+void Messenger::message_box(const Question& question, const Answer& answer) {
+  QMessageBox* box = make_box(question.text, question.title, question.no_icon);
+  box->setWindowFlags(Qt::Window | Qt::WindowStaysOnTopHint);
+  const QTextEdit* edit =
+      question.text_for_edit ? add_text_edit(*box, *question.text_for_edit) : nullptr;
+  const Language language = settings_.language;
+  QPushButton* accept = box->addButton(question.accept_word.in(language), QMessageBox::AcceptRole);
+  QPushButton* cancel = box->addButton(question.cancel_word.in(language), QMessageBox::NoRole);
+  box->addButton(cancel->text(), QMessageBox::RejectRole)->hide();  // so that Escape ends the box
+  box->setDefaultButton(question.cancel_is_default ? cancel : accept);
+  if (question.place) {
+    box->adjustSize();
+    box->setGeometry(place_near(*question.place, box->size()));
+  }
+  connect(box, &QMessageBox::finished, this, [=] {
+    std::optional<bool> accepted;
+    if (box->clickedButton() == accept || box->clickedButton() == cancel)
+      accepted = box->clickedButton() == accept;
+    if (answer) answer(accepted, edit ? edit->toPlainText() : QString());
+  });
+  box->open();
+}
+
+void Messenger::message_box_multi(const UiText& text, const QList<UiText>& buttons,
+                                  const std::function<void(std::optional<int>)>& answer) {
+  QMessageBox* box = make_box(text, ui_text("Tips", "Tips"), false);
+  for (const UiText& button : buttons)
+    box->addButton(button.in(settings_.language), QMessageBox::ActionRole);
+  connect(box, &QMessageBox::finished, this, [box, answer] {
+    const qsizetype index = box->buttons().indexOf(box->clickedButton());
+    answer(index < 0 ? std::nullopt : std::optional(int(index)));
+  });
+  box->open();
+}
+
+void Messenger::show_tips(const UiText& tips) {
+  QMessageBox* box = make_box(tips, ui_text("Tips", "Tips"), false);
+  box->setIcon(QMessageBox::Information);
+  box->setStandardButtons(QMessageBox::Ok);
+  box->open();
+}
+
+void Messenger::show_message(QWidget* over, const UiText& message, int duration, int index) {
+  constexpr int step = 100;
+  auto* toast = new ToastLabel(message.in(settings_.language), duration, over);
+  toast->move(0, std::clamp(step * index, 0, std::max(0, over->height() - toast->height())));
+  toast->show();
+}
+
+void Messenger::show_message(const UiText& message, int duration, int index) {
+  show_message(&window_, message, duration, index);
+}
+
+void Messenger::set_top_text(const QString& text) {
+  top_text_ = text;
+  if (!show_top_text_timer_.isActive()) show_top_text_timer_.start();
+}
+
+void Messenger::show_top_text() {
+  if (!score_dialog_) score_dialog_ = std::make_unique<TextOverlay>();
+  score_dialog_->set_text(top_text_);
+}

@@ -1,0 +1,98 @@
+#include "shell/project_files.h"
+
+#include <QDir>
+#include <QFileDialog>
+
+#include "base/background.h"
+#include "base/state_file_names.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_state_files.h"
+
+namespace {
+
+constexpr qint64 megabyte = 1'000'000;
+constexpr qint64 large_file = 10 * megabyte;
+
+}  // namespace
+
+struct ProjectFiles::File {
+  qint64 size = 0;
+  std::optional<Result<QString>> text = {};  // none of a large file
+  QStringList structure_list = {};
+};
+
+ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
+    : host_(host), registry_(registry) {}
+
+void ProjectFiles::open_py_file() {
+  auto* dialog = new QFileDialog(host_.window(), "Open File", "./", "Files (*.py)");
+  dialog->setFileMode(QFileDialog::ExistingFile);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QFileDialog::fileSelected, this,
+          [this](const QString& path) { open_py_file(path); });
+  dialog->open();
+}
+
+void ProjectFiles::open_py_file(const QString& path, const Opened& then) {
+  if (!path.endsWith(".py")) return;
+  if (CanvasWidget* canvas = registry_.canvas_of_file(path)) {
+    registry_.show_hidden_canvas(canvas);
+    if (then) then(canvas);
+    return;
+  }
+  const bool is_opening = opening_.contains(path);
+  opening_[path] += then;
+  if (!is_opening) read(path, false);
+}
+
+void ProjectFiles::read(const QString& path, bool is_large_too) {
+  const auto work = [path, is_large_too, up_res_path = host_.state.up_res_path]() -> File {
+    const qint64 size = QFileInfo(path).size();
+    if (size > large_file && !is_large_too) return {size};
+    return {size, PyFileStore(path, {}).read(), check_json_file_existed(up_res_path, path)};
+  };
+  in_background(this, work, [this, path](const File& file) { take(path, file); });
+}
+
+void ProjectFiles::take(const QString& path, const File& file) {
+  if (!file.text) return ask_about_size(path, file.size);
+  const QList<Opened> waiting = opening_.take(path);
+  if (!*file.text) return host_.message_box(file.text->error());
+  CanvasWidget* canvas = open_py_file_hideen(path, file);
+  registry_.show_hidden_canvas(canvas);
+  for (const Opened& then : waiting)
+    if (then) then(canvas);
+}
+
+CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File& file) {
+  CanvasWidget* canvas = registry_.create_new_canvas(true);
+  CanvasScene& scene = *canvas->canvas_scene();
+  scene.saving().take_file(path, **file.text);
+  canvas->current_json_save_path = json_file_path(host_.state.up_res_path, path);
+  scene.structure_list = file.structure_list;
+  scene.create_canvas_scene_content_from_py(**file.text, false);
+  return canvas;
+}
+
+void ProjectFiles::ask_about_size(const QString& path, qint64 size) {
+  host_.ask(ui_text("%1 has %2 MB. Open it?", "%1 有 %2 MB。要打开吗？")
+                .arg(path, QString::number(size / megabyte)),
+            ui_text("Open", "打开"), ui_text("Cancel", "取消"), [this, path](bool opens) {
+              if (opens)
+                read(path, true);
+              else
+                opening_.remove(path);
+            });
+}
+
+void ProjectFiles::open_first_file(const QString& folder) {
+  const auto find = [folder] {
+    return QDir(folder)
+        .entryInfoList({"*.py"}, QDir::Files, QDir::Name)
+        .value(0)
+        .absoluteFilePath();
+  };
+  in_background(this, find, [this](const QString& path) { open_py_file(path); });
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <functional>
+
+#include "base/result.h"
+
+class CanvasHost;
+class CanvasRegistry;
+class CanvasWidget;
+
+// Opens the user's files. None of it waits for a disk.
+class ProjectFiles : public QObject {
+  Q_OBJECT
+ public:
+  ProjectFiles(CanvasHost& host, CanvasRegistry& registry);
+
+  // Asks which one.
+  void open_py_file();
+  // Brings the canvas of a Python file to the front, and reads the file if it has none. `then` gets
+  // the canvas; it is not called when the file does not open, which the user is told.
+  using Opened = std::function<void(CanvasWidget*)>;
+  void open_py_file(const QString& path, const Opened& then = {});
+
+  // The first Python file in a folder, if there is one.
+  void open_first_file(const QString& folder);
+
+ private:
+  struct File;
+  void read(const QString& path, bool is_large_too);
+  void take(const QString& path, const File& file);
+  CanvasWidget* open_py_file_hideen(const QString& path, const File& file);
+  void ask_about_size(const QString& path, qint64 size);
+
+  CanvasHost& host_;
+  CanvasRegistry& registry_;
+  QHash<QString, QList<Opened>> opening_;  // by path
+};

@@ -1,0 +1,19 @@
+#include "shell/toast_label.h"
+
+#include <QTimer>
+
+ToastLabel::ToastLabel(const QString& message, int duration, QWidget* parent)
+    : QLabel(message, parent) {
+  setAutoFillBackground(true);
+  QPalette colors = palette();
+  colors.setColor(backgroundRole(), QColor(0, 0, 0, 128));
+  setPalette(colors);
+  setAlignment(Qt::AlignCenter);
+  setStyleSheet("color: red; font-size: 20px");
+  setAttribute(Qt::WA_TransparentForMouseEvents);
+  setWordWrap(true);
+  ensurePolished();  // the height depends on the font of the style sheet
+  setFixedHeight(heightForWidth(parent->width()));
+  resize(parent->width(), height());
+  QTimer::singleShot(duration, this, &QObject::deleteLater);
+}
