@@ -1,7 +1,5 @@
 #include "shell/theme.h"
 
-#include <QLabel>
-
 #include "shell/main_window.h"
 #include "test_registry.h"
 
@@ -19,15 +17,14 @@ class ThemeTest : public QObject {
     QVERIFY(count > 10);
   }
 
-  void the_window_is_dark_and_names_its_folder() {
+  void the_window_is_dark() {
     apply_theme(*qApp);
-    MainWindow window({}, "/home/user/tides/.");
+    MainWindow window({});
     window.show();
     QVERIFY(QTest::qWaitForWindowExposed(&window));
-    QCOMPARE(window.grab().toImage().pixelColor(3, 3), QColor("#2b2b2b"));
-    const QList<QLabel*> labels = window.findChildren<QLabel*>();
-    QVERIFY(std::any_of(labels.begin(), labels.end(),
-                        [](const QLabel* label) { return label->text() == "tides"; }));
+    const QImage picture = window.grab().toImage();
+    QCOMPARE(picture.pixelColor(3, 3), QColor("#333333"));                      // the menus
+    QCOMPARE(picture.pixelColor(3, picture.height() - 40), QColor("#2b2b2b"));  // the desk
   }
 };
 
