@@ -1,6 +1,6 @@
 #include "shell/settings.h"
 
-#include <QFile>
+#include <QDir>
 
 #include "base/error_log.h"
 
@@ -23,6 +23,7 @@ QByteArray digit(bool value) { return value ? "1" : "0"; }
 
 Settings::Settings(const QString& res_path, UserSettings& values)
     : res_path_(res_path), values_(values) {
+  QDir().mkpath(res_path);
   values_.language = read_flag(language_file) ? Language::Chinese : Language::English;
   values_.use_small_keyboard_flag = read_flag(small_keyboard_file);
   values_.speech_model_live_improvement_flag = read_flag(speech_model_file);

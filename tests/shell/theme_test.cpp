@@ -19,7 +19,8 @@ class ThemeTest : public QObject {
 
   void the_window_is_dark() {
     apply_theme(*qApp);
-    MainWindow window({});
+    const QTemporaryDir folder;
+    MainWindow window(folder.path());
     window.show();
     QVERIFY(QTest::qWaitForWindowExposed(&window));
     const QImage picture = window.grab().toImage();
