@@ -29,6 +29,9 @@ struct AddBenchmark {
   explicit AddBenchmark(const MemoryBenchmark& benchmark);
 };
 
+// What a child process does that is started to be measured; see shell_bench.cpp.
+int run_until_painted(int argc, char** argv);
+
 // Keeps the compiler from leaving out work whose result nobody uses.
 template <typename Value>
 void use(const Value& value) {

@@ -6,7 +6,6 @@
 #include "base/background.h"
 #include "base/files.h"
 #include "base/ordered_json.h"
-#include "base/paths.h"
 #include "canvas/canvas_widget.h"
 
 namespace {
@@ -18,17 +17,12 @@ struct NamedImage {
   QImage image;
 };
 
-QList<NamedImage> images_from_file(const QString& folder, const QString& name) {
-  const QFileInfo file(QDir::cleanPath(folder + '/' + name));
-  if (!file.exists() && is_path_inside_folder(folder, file.filePath())) {
-    QDir().mkpath(file.path());
-    QFile(file.filePath()).open(QIODevice::NewOnly);
-  }
+QList<NamedImage> images_from_file(const QString& file) {
   // Whatever else the file holds comes from another program and means no pictures.
-  const Json paths = parse_json(read_file(file.filePath()).value_or({})).value_or({});
+  const Json paths = parse_json(read_file(file).value_or({})).value_or({});
   QList<NamedImage> images;
   for (const Json& path : paths) {
-    const QImage image(file.dir().absoluteFilePath(path.to_string()));
+    const QImage image(QFileInfo(file).dir().absoluteFilePath(path.to_string()));
     if (image.isNull()) continue;
     images += {QFileInfo(path.to_string()).fileName(),
                image.scaled(picture_size, Qt::KeepAspectRatio, Qt::SmoothTransformation)};
@@ -39,21 +33,26 @@ QList<NamedImage> images_from_file(const QString& folder, const QString& name) {
 }  // namespace
 
 CanvasImageWindow::CanvasImageWindow(CanvasWidget* parent)
-    : QMainWindow(parent), list_(new QListWidget) {
+    : QMainWindow(parent),
+      list_(new QListWidget),
+      nothing_(ui_text("No pictures are recorded for this file.", "没有为此文件记录图片。")
+                   .in(parent->main_window().state.language)) {
   list_->setViewMode(QListView::IconMode);
   list_->setResizeMode(QListView::Adjust);
   list_->setMovement(QListView::Static);
   list_->setIconSize(picture_size);
   setCentralWidget(list_);
   resize(430, 400);
+  move(600, 0);
 }
 
-void CanvasImageWindow::load_images_from_file(const QString& folder, const QString& name) {
+void CanvasImageWindow::load_images_from_file(const QString& path) {
   in_background(
-      this, [folder, name] { return images_from_file(folder, name); },
+      this, [path] { return images_from_file(path); },
       [this](const QList<NamedImage>& images) {
         list_->clear();
         for (const NamedImage& each : images)
           list_->addItem(new QListWidgetItem(QPixmap::fromImage(each.image), each.name));
+        if (images.isEmpty()) list_->addItem(nothing_);
       });
 }

@@ -11,10 +11,11 @@ class CanvasImageWindow : public QMainWindow {
  public:
   explicit CanvasImageWindow(CanvasWidget* parent);
 
-  // The file `name` in `folder` holds a JSON list of picture files, which can lie beside it. It is
-  // created empty when it is missing, but not outside of the folder.
-  void load_images_from_file(const QString& folder, const QString& name);
+  // The file holds a JSON list of picture files, which can lie beside it. Without it there are no
+  // pictures.
+  void load_images_from_file(const QString& path);
 
  private:
   QListWidget* const list_;
+  const QString nothing_;  // what it says without pictures
 };

@@ -104,7 +104,7 @@ void CanvasWidget::show_image_source_window() {
   const QDir project(host_.state.folder_path);
   const QString name = split_extension(project.relativeFilePath(widget_file_path)).first + ".pkl";
   image_window()->setWindowTitle(name);
-  image_window()->load_images_from_file(project.filePath("pkl"), name);
+  image_window()->load_images_from_file(project.filePath("pkl/" + name));
   image_window()->show();
 }
 

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/code_metrics.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
 #include "canvas/line_places.h"
@@ -27,6 +28,11 @@ CanvasCodeLineItem* make_code_item(const CodeLine& line) {
   item->setTextInteractionFlags(Qt::NoTextInteraction);
   item->setFlag(QGraphicsItem::ItemIsFocusable, false);
   return item;
+}
+
+bool has_own_size(const CanvasItemPtr& item) {
+  return item->item_type == CanvasItem::Picture ||
+         static_cast<const CanvasCodeLineItem&>(*item).font() != code_font();
 }
 
 }  // namespace
@@ -85,6 +91,16 @@ std::pair<CanvasCodeLineItem*, int> LineItems::code_item_at(const LinePtr& line,
   return place;
 }
 
+void LineItems::set_color(const LinePtr& line, const QColor& color) {
+  for (CanvasItem* item : items_of(line)) {
+    if (item->item_type != CanvasItem::Code) continue;
+    auto& code = static_cast<CanvasCodeLineItem&>(*item);
+    code.fix_color = color;
+    code.setDefaultTextColor(color.isValid() ? color : QColor(code_color(CodeKind::Plain)));
+    code.colour_tokens();
+  }
+}
+
 void LineItems::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {
   LineRecord& record = record_of(*line);
   record.items = std::move(items);
@@ -94,10 +110,7 @@ void LineItems::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items)
 
 std::optional<QSize> LineItems::size_with_pictures(const CodeLine& line) {
   const LineRecord* record = find_record(line);
-  if (!record || std::none_of(record->items.begin(), record->items.end(), [](const auto& item) {
-        return item->item_type == CanvasItem::Picture;
-      }))
-    return {};
+  if (!record || std::ranges::none_of(record->items, has_own_size)) return {};
   QSize size;
   for (const CanvasItemPtr& item : record->items)
     size = {size.width() + item->w(), std::max(size.height(), item->h())};
@@ -202,7 +215,7 @@ bool LineItems::is_needed(const CodeLine& line) const {
   if (size_with_pictures(line)) return true;
   const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
   return &item == scene_.focusItem() || item.effect.playing || item.original_opacity != 1 ||
-         item.fix_color.isValid() || &item == scene_.in_edit_text_item ||
+         item.scale() != 1 || item.fix_color.isValid() || &item == scene_.in_edit_text_item ||
          &item == scene_.activeTextItem;
 }
 

@@ -40,9 +40,11 @@ class LineItems : public QObject {
   // The code in which a place of the line's text is, and the index there; -1 is the end.
   std::pair<CanvasCodeLineItem*, int> code_item_at(const LinePtr& line, int index);
   static bool has_items(const CodeLine& line);
-  // Of a line in which pictures stand; the text alone tells the size of all others.
+  // Of a line with pictures or a font of its own; the text alone tells the size of all others.
   static std::optional<QSize> size_with_pictures(const CodeLine& line);
 
+  // Of all code in a line; without one its tokens have theirs.
+  void set_color(const LinePtr& line, const QColor& color);
   // The line shows these items from now on, in this order.
   void set_items(const LinePtr& line, std::vector<CanvasItemPtr> items);
   // Has the items of a line show `text`. Pictures whose names still stand in it stay.

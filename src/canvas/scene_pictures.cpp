@@ -17,8 +17,6 @@
 
 namespace {
 
-const QStringList picture_files{"*.png", "*.jpg", "*.jpeg", "*.gif", "*.bmp"};
-
 CanvasItemPtr make_picture(const QString& file_path, const QPixmap& pixmap = {}) {
   if (is_gif(file_path)) return CanvasItemPtr(new CanvasAnimatedImageItem(file_path));
   return CanvasItemPtr(new CanvasPixmapItem(file_path, {}, pixmap));
@@ -204,6 +202,7 @@ CanvasItemPtr ScenePictures::deepcopy_item(const CanvasItem& item) {
   CanvasItemPtr copy;
   if (item.item_type == CanvasItem::Picture) {
     copy = static_cast<const PictureItem&>(item).copy();
+    static_cast<PictureItem&>(*copy).set_color(static_cast<const PictureItem&>(item).color());
   } else {
     const auto& old_code = static_cast<const CanvasCodeLineItem&>(item);
     auto* code = new CanvasCodeLineItem(old_code.toPlainText(false), old_code.fix_color);
@@ -212,6 +211,7 @@ CanvasItemPtr ScenePictures::deepcopy_item(const CanvasItem& item) {
     if (const LinePtr line = item.line_belongto.lock()) code->set_lexer_state(line->lexer_state());
   }
   copy->setPos(item.graphics().pos());
+  copy->graphics().setScale(item.graphics().scale());
   copy->original_opacity = item.original_opacity;
   copy->graphics().setOpacity(item.original_opacity);
   return copy;

@@ -9,6 +9,8 @@
 
 class CanvasScene;
 
+inline const QStringList picture_files{"*.png", "*.jpg", "*.jpeg", "*.gif", "*.bmp"};
+
 // The pictures in the lines of a canvas. The file has their names.
 class ScenePictures {
  public:

@@ -64,6 +64,17 @@ void SceneUndo::changed_line_write_in_undo(const QList<Content>& before,
   if (before != after) changed_lines_push_in_undo();
 }
 
+void SceneUndo::set_color(const LinePtr& line, const QColor& color) {
+  record_typing();
+  UndoState old_state(Kind::item);
+  old_state.colored_line = line;
+  old_state.color = scene_.line_items().first_code_item(line)->fix_color;
+  UndoState new_state = old_state;
+  new_state.color = color;
+  push_undo_command(old_state, new_state);
+  scene_.line_items().set_color(line, color);
+}
+
 void SceneUndo::note_pictures(const LinePtr& line) {
   if (old_pictures_.contains(line)) return;
   old_pictures_[line] = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*line));
@@ -135,8 +146,7 @@ void SceneUndo::restore_state(const UndoState& state) {
   const QScopedValueRollback undoing(scene_.inundo, true);
   scene_.after_search_no_change = false;
   if (state.kind == Kind::item) {
-    if (CanvasCodeLineItem* item = scene_.line_items().first_code_item(state.colored_line))
-      item->setDefaultTextColor(state.color);
+    scene_.line_items().set_color(state.colored_line, state.color);
     if (!cursor_) place_ = {state.colored_line};
     return;
   }

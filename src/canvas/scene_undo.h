@@ -34,6 +34,9 @@ class SceneUndo {
   }
   void changed_line_write_in_undo(const QList<Content>& before, const QList<Content>& after);
 
+  // Changes the colour of a line, which is a step that leaves the file alone.
+  void set_color(const LinePtr& line, const QColor& color);
+
   // A new text was loaded. No earlier step fits it.
   void begin_with(const QString& text);
 

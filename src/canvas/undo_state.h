@@ -34,7 +34,7 @@ struct UndoState : LinesState {
   QHash<LinePtr, std::shared_ptr<const PicturePlaces>> pictures;
 
   LinePtr colored_line;
-  QColor color;
+  QColor color;  // none: that of its tokens
 
   // Where the view goes instead of to the changed line.
   std::optional<QPointF> pos_point;

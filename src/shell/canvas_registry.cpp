@@ -113,6 +113,7 @@ void CanvasRegistry::focus_on_sub_window(int tab_index) {
   CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
   mdi_area_.setActiveSubWindow(sub_window);
   if (!sub_window) return;
+  if (sub_window->isMinimized()) sub_window->showNormal();
   sub_window->canvas_widget()->canvas_view()->setFocus();
   append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
 }

@@ -5,6 +5,7 @@
 
 #include "base/error_log.h"
 #include "base/files.h"
+#include "base/paths.h"
 #include "base/state_file_names.h"
 #include "canvas/document/structure_lines.h"
 
@@ -31,4 +32,15 @@ QStringList check_json_file_existed(const QString& up_res_path, const QString& p
   constexpr char empty_mapping[] = "\x80\x04}\x94.";  // as Python's pickle writes it
   create(files.pkl, empty_mapping);
   return {};
+}
+
+QString get_pkl_path_from_json(const QString& json_file_path) {
+  const QFileInfo file(json_file_path);
+  return QDir::cleanPath(file.path() + "/../pkl/" + split_extension(file.fileName()).first +
+                         ".pkl");
+}
+
+QString get_py_path_from_json(const QString& folder_path, const QString& json_file_path) {
+  const QString name = QDir(folder_path + "/json").relativeFilePath(json_file_path);
+  return folder_path + '/' + split_extension(name).first + ".py";
 }

@@ -13,6 +13,7 @@ CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) 
   setAttribute(Qt::WA_DeleteOnClose, false);
   setWidget(canvas);
   canvas->sub_window = this;
+  setWindowIcon(QIcon(":/icons/python-file.svg"));
   hide();
 }
 

@@ -21,7 +21,6 @@ class CanvasSubWindow : public QMdiSubWindow {
   bool has_place = false;  // among the others, for when none fills the whole area
 
   void switch_maximize();
-  QPoint get_global_position() const { return mapToGlobal(QPoint(0, 0)); }
 
  signals:
   void closed(CanvasWidget* canvas);

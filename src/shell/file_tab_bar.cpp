@@ -21,6 +21,7 @@ constexpr char look[] =
 
 FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
   setTabsClosable(true);
+  setExpanding(false);
 #ifndef Q_OS_WIN
   setStyleSheet(look);
 #endif

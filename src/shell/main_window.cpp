@@ -11,8 +11,10 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "shell/canvas_sub_window.h"
+#include "shell/file_docks.h"
 #include "shell/file_tab_bar.h"
 #include "shell/main_menu_bar.h"
+#include "shell/press_watcher.h"
 
 namespace {
 
@@ -95,7 +97,29 @@ void MainWindow::set_layout() {
   column->addWidget(tab_row);
   Splitter_->setHandleWidth(0);
   Splitter_->addWidget(mdi_tab_widget_);
-  setCentralWidget(Splitter_);
+  auto* centre = new QWidget;
+  auto* panes = new QHBoxLayout(centre);
+  panes->setSpacing(0);
+  panes->setContentsMargins(0, 0, 0, 0);
+  panes->addLayout(make_handles());  // in a dock area each would bring a thick separator
+  panes->addWidget(Splitter_);
+  setCentralWidget(centre);
+}
+
+QLayout* MainWindow::make_handles() {
+  auto* column = new QVBoxLayout;
+  const auto add = [&](const QString& name, void (CanvasSideWindows::*bring_up)()) {
+    auto* handle = new FileDockHandle(name);
+    column->addWidget(handle);
+    connect(handle, &FileDockHandle::touched, this,
+            [this, bring_up] { (side_windows_.*bring_up)(); });
+  };
+  add("image", &CanvasSideWindows::show_image_source_window);
+  add("code", &CanvasSideWindows::show_program);
+  add("json", &CanvasSideWindows::show_json_window);
+  connect(new PressWatcher(mdi_tab_widget_), &PressWatcher::pressed, this,
+          [this] { side_windows_.close_image_program_json_window(); });
+  return column;
 }
 
 void MainWindow::set_size_800() {

@@ -4,6 +4,7 @@
 
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
+#include "shell/canvas_side_windows.h"
 #include "shell/messenger.h"
 #include "shell/project_files.h"
 #include "shell/settings.h"
@@ -40,6 +41,8 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void set_layout();
+  // Of the windows that belong to the current canvas.
+  QLayout* make_handles();
   // False while text is not on disk; the user is asked then.
   bool may_close();
 
@@ -55,6 +58,7 @@ class MainWindow : public QMainWindow {
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   ProjectFiles project_files_{canvas_services_, canvas_registry_};
+  CanvasSideWindows side_windows_{canvas_registry_};
   Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

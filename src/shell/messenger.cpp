@@ -1,11 +1,12 @@
 #include "shell/messenger.h"
 
+#include <QDialogButtonBox>
+#include <QGridLayout>
 #include <QGuiApplication>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
 #include <QTextEdit>
-#include <QVBoxLayout>
 
 #include "shell/text_overlay.h"
 #include "shell/toast_label.h"
@@ -17,23 +18,27 @@ constexpr char light_box[] =
     "QMessageBox { background-color: #F0F0F0; border-bottom: 1px solid #A0A0A0; }"
     "QMessageBox QLabel { color: #232527; }";
 
-// Its place on the screen when a point has to lie at two thirds of its width and one of its height.
-QRect place_near(const QPoint& point, const QSize& size) {
+// Where a box has to stand for a point to lie at two thirds of its width and one of its height.
+QPoint place_near(const QPoint& point, const QSize& size) {
   const QSize screen = QGuiApplication::primaryScreen()->availableGeometry().size();
   const int x = std::min(point.x() - int(size.width() / 3.0 * 2), screen.width() - size.width());
   const int y = std::min(point.y() - int(size.height() / 3.0), screen.height() - size.height());
-  return {QPoint(std::max(0, x), std::max(0, y)), size};
+  return {std::max(0, x), std::max(0, y)};
 }
 
+// Between the texts and the buttons of the box.
 QTextEdit* add_text_edit(QMessageBox& box, const QString& text) {
+  box.setInformativeText("Please enter your input below:");
   auto* edit = new QTextEdit;
   edit->setPlaceholderText("Enter your text here...");
   edit->setPlainText(text);
   edit->setWordWrapMode(QTextOption::WordWrap);
-  box.setInformativeText("Please enter your input below:");
-  auto* widget = new QWidget;
-  (new QVBoxLayout(widget))->addWidget(edit);
-  box.layout()->addWidget(widget);
+  edit->setMinimumWidth(320);
+  auto* layout = static_cast<QGridLayout*>(box.layout());
+  auto* buttons = box.findChild<QDialogButtonBox*>();
+  layout->removeWidget(buttons);
+  for (QWidget* each : {static_cast<QWidget*>(edit), static_cast<QWidget*>(buttons)})
+    layout->addWidget(each, layout->rowCount(), 0, 1, -1);
   return edit;
 }
 
@@ -69,10 +74,6 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
   QPushButton* cancel = box->addButton(question.cancel_word.in(language), QMessageBox::NoRole);
   box->addButton(cancel->text(), QMessageBox::RejectRole)->hide();  // so that Escape ends the box
   box->setDefaultButton(question.cancel_is_default ? cancel : accept);
-  if (question.place) {
-    box->adjustSize();
-    box->setGeometry(place_near(*question.place, box->size()));
-  }
   connect(box, &QMessageBox::finished, this, [=] {
     std::optional<bool> accepted;
     if (box->clickedButton() == accept || box->clickedButton() == cancel)
@@ -80,6 +81,8 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
     if (answer) answer(accepted, edit ? edit->toPlainText() : QString());
   });
   box->open();
+  if (question.place)
+    box->move(place_near(*question.place, box->frameSize()));  // it has its size now
 }
 
 void Messenger::message_box_multi(const UiText& text, const QList<UiText>& buttons,

@@ -313,21 +313,23 @@ void SceneUndoTest::only_the_canvas_with_the_focus_answers() {
 }
 
 void SceneUndoTest::a_colour_comes_back() {
-  TestCanvas canvas("a\n");
+  TestCanvas canvas("x = 'a'\n" + QString("b\n").repeated(300));
   CanvasScene& scene = canvas.scene();
-  CanvasCodeLineItem* item = scene.line_items().first_code_item(canvas.line(1));
-  const QColor old_color = item->defaultTextColor();
-  UndoState before(Kind::item);
-  UndoState after(Kind::item);
-  before.colored_line = after.colored_line = canvas.line(1);
-  before.color = old_color;
-  after.color = Qt::red;
-  scene.push_undo_command(before, after);
-  item->setDefaultTextColor(Qt::red);
+  const auto colors = [&] {
+    for (const LinePtr& line : scene.document().item_line_list_as_codelineno())
+      scene.items_of(line);  // so many that those go again which nobody needs
+    QCoreApplication::processEvents();
+    return scene.line_items().first_code_item(canvas.line(1))->token_colors();
+  };
+  const auto own_colors = colors();
+  const decltype(own_colors) red{{7, Qt::red}};
+  QVERIFY(own_colors.size() > 1);
+  scene.undo().set_color(canvas.line(1), Qt::red);
+  QCOMPARE(colors(), red);
   scene.undo().undo();
-  QCOMPARE(item->defaultTextColor(), old_color);
+  QCOMPARE(colors(), own_colors);
   scene.undo().redo();
-  QCOMPARE(item->defaultTextColor(), QColor(Qt::red));
+  QCOMPARE(colors(), red);
 }
 
 void SceneUndoTest::a_step_that_does_not_fit_leaves_the_right_text() {

@@ -78,7 +78,8 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   std::pair<QString, int> get_code_and_cursor_row_and_col(const QTextCursor& cursor) const;
 
   // Colours
-  const QColor fix_color;
+  QColor fix_color;      // none: that of its tokens
+  void colour_tokens();  // after that has changed
   // How the lexer enters the line; it decides the colours.
   void set_lexer_state(LexerState state);
   // Lengths and colours of the pieces that make up the text.
@@ -159,7 +160,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void show_single_words(const QStringList& words, bool no_del);
 
   QList<CodeSpan> spans() const;
-  void colour_tokens();
   void drawTextMethod(QPainter& painter) const;
 
   LexerState lexer_state_;

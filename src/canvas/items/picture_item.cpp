@@ -53,6 +53,11 @@ void PictureItem::dis_high_light_itself() {
   update();
 }
 
+void PictureItem::set_color(const QColor& color) {
+  color_ = color;
+  update();
+}
+
 void PictureItem::draw_picture(QPainter& painter) const {
   painter.drawPixmap(QRect(QPoint(), size_), pixmap);
 }
@@ -60,6 +65,9 @@ void PictureItem::draw_picture(QPainter& painter) const {
 void PictureItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWidget*) {
   painter->setRenderHint(QPainter::SmoothPixmapTransform);
   draw_picture(*painter);
+  QColor glass = color_;
+  glass.setAlphaF(color_.alphaF() / 2);
+  fill_int_rect(*painter, 0, 0, w(), h(), glass);
   if (!highlighted_) return;
   const CanvasScene* scene = canvas_scene();
   const QColor color = scene && scene->finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;

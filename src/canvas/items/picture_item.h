@@ -31,6 +31,9 @@ class PictureItem : public QGraphicsItem, public CanvasItem {
   ItemProperties output_property() override;
   void highlight_itself(const QColor& color = {}) override;
   void dis_high_light_itself() override;
+  // As if seen through glass of this colour.
+  void set_color(const QColor& color);
+  QColor color() const { return color_; }
   void release() override { delete this; }
 
   QRectF boundingRect() const override { return QRectF(QPointF(), size_); }
@@ -43,6 +46,7 @@ class PictureItem : public QGraphicsItem, public CanvasItem {
 
  private:
   QSize size_;
+  QColor color_ = Qt::transparent;
   bool highlighted_ = false;
   QColor set_color_;
 };

@@ -1,0 +1,155 @@
+#include "canvas/canvas_widget.h"
+
+#include <QListWidget>
+#include <QMessageBox>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <QSpinBox>
+#include <QTextEdit>
+
+#include "base/files.h"
+#include "canvas/canvas_data_window.h"
+#include "canvas/canvas_image_window.h"
+#include "canvas/canvas_program_window.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+// A canvas with a file in a project of its own.
+struct FileCanvas : TestCanvas {
+  FileCanvas() {
+    host().state.folder_path = folder.path();
+    if (!QDir().mkpath(folder.filePath("tools")) || !write_file(path, text)) qFatal("no file");
+    scene().saving().take_file(path, text);
+    scene().create_canvas_scene_content_from_py(text);
+  }
+  void type(const QString& letters) {
+    widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&widget));
+    scene().edit().enter({line(1), -1});
+    QTest::keyClicks(&view(), letters);
+  }
+
+  const QTemporaryDir folder;
+  const QString path = folder.filePath("tools/net.py");
+  const QByteArray text = "if a<b and c>d: x = 1\n";
+};
+
+}  // namespace
+
+class CanvasWidgetTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void the_program_window_shows_the_file() {
+    FileCanvas canvas;
+    canvas.type("2");
+    canvas.widget.show_program_window_content();
+    const CanvasProgramWindow& window = *canvas.widget.program_window();
+    QTRY_VERIFY(window.isVisible());
+    const auto shown = [&window] { return window.findChild<QPlainTextEdit*>()->toPlainText(); };
+    QCOMPARE(shown(), "if a<b and c>d: x = 12\n");
+    QCOMPARE(window.windowTitle(), canvas.path);
+
+    QVERIFY(write_file(canvas.path, "y = 2\n"));
+    canvas.widget.show_program_window_content();
+    QTRY_COMPARE(shown(), "y = 2\n");
+    QVERIFY(QFile::remove(canvas.path));  // what the canvas still has comes back
+    canvas.widget.show_program_window_content();
+    QTRY_COMPARE(shown(), "if a<b and c>d: x = 12\n");
+    QTRY_VERIFY(QFileInfo::exists(canvas.path));
+  }
+
+  void the_data_window_shows_the_data_as_they_are() {
+    FileCanvas canvas;
+    canvas.widget.current_json_save_path = canvas.folder.filePath("data.json");
+    QVERIFY(write_file(canvas.widget.current_json_save_path, "{\"a\":  <b>1</b>"));
+    for (int time = 0; time < 2; ++time) canvas.widget.show_json_window_content();
+    const auto* edit = canvas.widget.json_window()->findChild<QTextEdit*>();
+    QTRY_COMPARE(edit->toPlainText(), "{\"a\":  <b>1</b>");
+  }
+
+  void the_picture_window_shows_what_is_recorded() {
+    FileCanvas canvas;
+    const QString record = canvas.folder.filePath("pkl/tools/net.pkl");
+    canvas.widget.show_image_source_window();
+    CanvasImageWindow& window = *canvas.widget.image_window();
+    QCOMPARE(window.windowTitle(), "tools/net.pkl");
+
+    QVERIFY(QDir().mkpath(canvas.folder.filePath("pkl/tools")));
+    QImage picture(4, 4, QImage::Format_RGB32);
+    QVERIFY(picture.save(canvas.folder.filePath("pkl/tools/wave.png")));
+    QVERIFY(write_file(record, R"(["wave.png", "gone.png", 5])"));
+    canvas.widget.show_image_source_window();
+    const auto& list = *window.findChild<QListWidget*>();
+    QTRY_COMPARE(list.count() ? list.item(0)->text() : "", "wave.png");
+    QCOMPARE(list.count(), 1);
+    QVERIFY(write_file(record, "\x80\x04}\x94."));  // another program's
+    canvas.widget.show_image_source_window();
+    QTRY_COMPARE(list.item(0)->text(), "No pictures are recorded for this file.");
+  }
+
+  void reads_its_file_anew() {
+    FileCanvas canvas;
+    canvas.type("2");
+    const int load_number = canvas.scene().load_number;
+    canvas.widget.renew_from_py();
+    QTRY_COMPARE(canvas.scene().load_number, load_number + 1);
+    QCOMPARE(canvas.scene().document().text(), "if a<b and c>d: x = 12\n");
+    QVERIFY(!canvas.widget.undo_stack.canUndo());
+
+    QVERIFY(write_file(canvas.path, "y = 2\n"));
+    canvas.widget.renew_from_py();
+    QTRY_COMPARE(canvas.scene().document().text(), "y = 2\n");
+    canvas.type("3");
+    canvas.scene().edit().leave();
+    QTRY_COMPARE(*read_file(canvas.path), "y = 23\n");
+    QCOMPARE(canvas.messages, QStringList());
+  }
+
+  void keeps_its_text_when_a_file_does_not_open() {
+    FileCanvas canvas;
+    canvas.widget.renew_from_py(canvas.folder.filePath("gone.py"));
+    QTRY_COMPARE(canvas.messages.size(), 1);
+    QCOMPARE(canvas.scene().document().text(), canvas.text);
+  }
+
+  void a_new_size_can_be_undone() {
+    TestCanvas canvas("a = 1\n");
+    canvas.scene().setSceneRect(0, 0, 812.7, 20000);
+    canvas.widget.resize_canvas();
+    auto* dialog = canvas.widget.findChild<QDialog*>();
+    const QList<QSpinBox*> boxes = dialog->findChildren<QSpinBox*>();
+    QCOMPARE(boxes[0]->value(), 812);
+    QCOMPARE(boxes[1]->value(), 10000);
+    boxes[0]->setValue(900);
+    boxes[1]->setValue(600);
+    dialog->accept();
+    QCOMPARE(canvas.scene().sceneRect(), QRectF(0, 0, 900, 600));
+    QCOMPARE(canvas.widget.undo_stack.undoText(), "Resize canvas to 900x600");
+    canvas.widget.undo_stack.undo();
+    QCOMPARE(canvas.scene().sceneRect(), QRectF(0, 0, 813, 20000));
+  }
+
+  void asks_before_unsaved_text_is_lost() {
+    FileCanvas canvas;
+    canvas.type("2");
+    QVERIFY(QFile::rename(canvas.folder.filePath("tools"), canvas.folder.filePath("aside")));
+    const auto close_and_answer = [&canvas](QMessageBox::StandardButton answer) {
+      QVERIFY(!canvas.widget.close());
+      auto* box = canvas.widget.findChild<QMessageBox*>();
+      QVERIFY(box);
+      box->button(answer)->click();
+      QTRY_VERIFY(!canvas.widget.findChild<QMessageBox*>());
+    };
+    close_and_answer(QMessageBox::Cancel);
+    QVERIFY(canvas.widget.isVisible());
+    close_and_answer(QMessageBox::Yes);  // still in vain
+    QVERIFY(canvas.widget.isVisible());
+    close_and_answer(QMessageBox::No);
+    QVERIFY(!canvas.widget.isVisible());
+  }
+};
+
+const AddTest<CanvasWidgetTest> add("canvas_widget_test");
+#include "canvas_widget_test.moc"

@@ -1,0 +1,104 @@
+#include "shell/canvas_registry.h"
+
+#include "canvas/canvas_scene.h"
+#include "shell/canvas_services.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+#include "shell/messenger.h"
+#include "test_registry.h"
+
+namespace {
+
+struct TestRegistry {
+  TestRegistry() {
+    area.resize(800, 600);
+    area.show();
+  }
+  // Without a file.
+  CanvasWidget* add(const QString& title, const QString& text = {}) {
+    CanvasWidget* canvas = registry.create_new_canvas(true);
+    canvas->setWindowTitle(title);
+    canvas->canvas_scene()->create_canvas_scene_content_from_py(text, false);
+    return canvas;
+  }
+  CanvasScene* shown() const { return registry.get_non_folder_the_last_paint_scene(); }
+
+  QWidget window;
+  CanvasServices host{window, messenger};
+  Messenger messenger{window, host.state};
+  CanvasMdiArea area{"empty"};
+  FileTabBar tabs;
+  CanvasRegistry registry{host, area, tabs};
+};
+
+}  // namespace
+
+class CanvasRegistryTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void hidden_canvases_are_complete_when_shown() {
+    TestRegistry test;
+    CanvasWidget* canvas = test.add("a.py");
+    QVERIFY(test.registry.is_hidden(*canvas) && !test.registry.get_active_canvas_widget());
+    QVERIFY(!canvas->canvas_scene()->jiegou);
+    for (int time = 0; time < 2; ++time) test.registry.show_hidden_canvas(canvas);
+    QCOMPARE(test.tabs.count(), 1);
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvas);
+    QVERIFY(canvas->canvas_scene()->jiegou && canvas->canvas_scene()->draw_whole_grid);
+    QVERIFY(canvas->isVisible() && canvas->sub_window->isMaximized());
+    QCOMPARE(test.registry.create_new_canvas()->windowTitle(), "Canvas 2");
+  }
+
+  void the_current_canvas_is_always_one_on_display() {
+    TestRegistry test;
+    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py"), test.add("a.py")};
+    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    QCOMPARE(test.tabs.tabText(2), "a.py (1)");
+    test.tabs.setCurrentIndex(0);
+    QCOMPARE(test.shown(), canvases[0]->canvas_scene());
+    test.registry.close_huabu_from_voice();  // a.py
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvases[1]);
+    test.registry.close_sub_window(0);  // b.py
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvases[2]);
+    QCOMPARE(test.shown(), canvases[2]->canvas_scene());
+    QCOMPARE(test.registry.canvas_widgets(), QList({canvases[0], canvases[2]}));
+    const QPointer<QWidget> closed = canvases[1]->sub_window;
+    QTRY_VERIFY(!closed);
+
+    test.registry.hide_sub_window(0);
+    QVERIFY(!test.registry.get_active_canvas_widget() && !test.shown());
+    test.registry.show_hidden_canvas(canvases[0]);
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvases[0]);
+  }
+
+  void canvases_go_side_by_side_and_keep_their_places() {
+    TestRegistry test;
+    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py")};
+    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    QWidget* first = canvases[0]->sub_window;
+    QWidget* second = canvases[1]->sub_window;
+    second->showNormal();
+    QTRY_VERIFY(!first->geometry().intersects(second->geometry()));
+
+    // The canvas that the user clicks is the current one.
+    QTest::mouseClick(canvases[0]->focusWidget(), Qt::LeftButton);
+    QTRY_COMPARE(test.registry.get_active_canvas_widget(), canvases[0]);
+    const QRect place(50, 60, 300, 200);
+    first->setGeometry(place);
+    first->showMaximized();
+    first->showNormal();
+    QTest::qWait(0);
+    QCOMPARE(first->geometry(), place);
+  }
+
+  void a_canvas_with_unsaved_text_stays_when_its_window_is_closed() {
+    TestRegistry test;
+    CanvasWidget* canvas = test.add("a.py", "a = 1\n");
+    test.registry.show_hidden_canvas(canvas);
+    QVERIFY(!canvas->sub_window->close());
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvas);
+  }
+};
+
+const AddTest<CanvasRegistryTest> add("canvas_registry_test");
+#include "canvas_registry_test.moc"

@@ -1,0 +1,52 @@
+#include "shell/text_dialogs.h"
+
+#include <QClipboard>
+#include <QPushButton>
+#include <QTextEdit>
+
+#include "test_registry.h"
+
+namespace {
+
+void click(const QDialog& dialog, const QString& text) {
+  for (auto* button : dialog.findChildren<QPushButton*>())
+    if (button->text() == text) return button->click();
+  QFAIL("no such button");
+}
+
+}  // namespace
+
+class TextDialogsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void a_text_is_changed_and_copied() {
+    EditTextDialog dialog("  first\n");
+    dialog.open();
+    auto* edit = dialog.findChild<QTextEdit*>();
+    edit->moveCursor(QTextCursor::End);
+    QTest::keyClicks(edit, "second ");
+    QTest::keyClick(edit, Qt::Key_Return);
+    click(dialog, "复制文本");
+    QCOMPARE(QGuiApplication::clipboard()->text(), "  first\nsecond \n");
+    QVERIFY(dialog.isVisible());
+    click(dialog, "确认");
+    QCOMPARE(dialog.result(), QDialog::Accepted);
+    QCOMPARE(dialog.get_text(), "  first\nsecond \n");
+  }
+
+  void a_new_prompt_can_be_given_up() {
+    const std::pair<const char*, int> cases[] = {{"确定", QDialog::Accepted},
+                                                 {"取消", QDialog::Rejected}};
+    for (const auto& [button, result] : cases) {
+      NewPromptDialog dialog;
+      dialog.open();
+      QTest::keyClicks(dialog.findChild<QTextEdit*>(), "Explain");
+      click(dialog, button);
+      QCOMPARE(dialog.result(), result);
+      QCOMPARE(dialog.get_text(), "Explain");
+    }
+  }
+};
+
+const AddTest<TextDialogsTest> add("text_dialogs_test");
+#include "text_dialogs_test.moc"
