@@ -116,7 +116,9 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   static CanvasItemPtr deepcopy_item(const CanvasItem& item) {
     return ScenePictures::deepcopy_item(item);
   }
-  bool to_pic(const QString& file) { return pictures_.to_pic(file); }
+  void to_pic(const QString& file, const std::function<void(bool)>& done) {
+    pictures_.to_pic(file, done);
+  }
 
   // Editing
   void focus_out_text_item(CanvasCodeLineItem* item) { edit_.focus_out_text_item(item); }

@@ -217,20 +217,23 @@ CanvasItemPtr ScenePictures::deepcopy_item(const CanvasItem& item) {
   return copy;
 }
 
-bool ScenePictures::to_pic(const QString& file) {
+void ScenePictures::to_pic(const QString& file, const std::function<void(bool)>& done) {
   constexpr double longest_side = 32767;  // painters draw no further
   constexpr double most_pixels = 3e7;     // many programs open no more
   const QSizeF size = scene_.sceneRect().size();
   const double scale = std::min({1.0, longest_side / std::max(size.width(), size.height()),
                                  std::sqrt(most_pixels / (size.width() * size.height()))});
   QImage image((size * scale).toSize(), QImage::Format_RGB32);
-  if (image.isNull()) return false;
+  if (image.isNull()) return done(false);
   QPainter painter(&image);
   scene_.render(&painter);
   painter.end();
-  QBuffer content;
-  return image.save(&content, QFileInfo(file).suffix().toLatin1()) &&
-         write_file(file, content.data()).has_value();
+  const auto write = [image, file] {
+    QBuffer content;
+    return image.save(&content, QFileInfo(file).suffix().toLatin1()) &&
+           write_file(file, content.data()).has_value();
+  };
+  in_background(&scene_, write, done);
 }
 
 void ScenePictures::tell(const UiText& text) {

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QImage>
+#include <functional>
 #include <set>
 
 #include "base/ui_text.h"
@@ -34,8 +35,9 @@ class ScenePictures {
 
   // The same content, place and colours, in no line and on no canvas.
   static CanvasItemPtr deepcopy_item(const CanvasItem& item);
-  // The whole canvas as a picture file, smaller when it would be too large for one.
-  bool to_pic(const QString& file);
+  // The whole canvas as a picture file, smaller when it would be too large for one. `done` hears
+  // whether it could be written.
+  void to_pic(const QString& file, const std::function<void(bool)>& done);
 
  private:
   struct FolderPicture {

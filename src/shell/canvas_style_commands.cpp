@@ -142,10 +142,12 @@ void CanvasStyleCommands::export_to_pic() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();
   if (!canvas) return;
   const auto write_picture = [this, canvas](const QString& file) {
-    const QString success = "Export successfully!";
-    const UiText failure =
-        ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file);
-    messenger_.show_tips(canvas->canvas_scene()->to_pic(file) ? UiText{success, success} : failure);
+    canvas->canvas_scene()->to_pic(file, [this, file](bool is_written) {
+      const QString success = "Export successfully!";
+      const UiText failure =
+          ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file);
+      messenger_.show_tips(is_written ? UiText{success, success} : failure);
+    });
   };
   choose_file(*canvas, "png", "Files (*.jpg *.jpeg *.png *.bmp)", write_picture);
 }

@@ -310,15 +310,20 @@ class ScenePicturesTest : public QObject {
     TestCanvas canvas(QString("x = 1\n").repeated(3000));
     ScenePictures& pictures = canvas.scene().pictures();
     const QString file = folder_->filePath("canvas.png");
-    QVERIFY(pictures.to_pic(file));
+    const auto to_pic = [&pictures](const QString& path) {
+      std::optional<bool> is_written;
+      pictures.to_pic(path, [&is_written](bool value) { is_written = value; });
+      return QTest::qWaitFor([&] { return is_written.has_value(); }, 60'000) && *is_written;
+    };
+    QVERIFY(to_pic(file));
     const QImage image(file);
     const QSizeF size = canvas.scene().sceneRect().size();
     QVERIFY(image.height() > 20000 && image.height() <= 32767);
     QVERIFY(qAbs(image.width() / size.width() - image.height() / size.height()) < 0.01);
     QVERIFY(image.pixelColor(image.width() / 4, image.height() - 400) !=
             image.pixelColor(image.width() - 1, image.height() - 400));  // drawn to the end
-    QVERIFY(!pictures.to_pic(folder_->filePath("missing/canvas.png")));
-    QVERIFY(!pictures.to_pic(folder_->filePath("canvas.txt")));
+    QVERIFY(!to_pic(folder_->filePath("missing/canvas.png")));
+    QVERIFY(!to_pic(folder_->filePath("canvas.txt")));
   }
 
  private:
