@@ -78,7 +78,9 @@ QTabBar& tabs_of_window() {
     if (!write_file(path, python_source(1000).toUtf8())) std::abort();
     QMimeData data;
     data.setUrls({QUrl::fromLocalFile(path)});
+    QDragEnterEvent enter({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
+    QCoreApplication::sendEvent(window, &enter);
     QCoreApplication::sendEvent(window, &drop);
     wait_until([=] { return tabs->count() > count; });
   }
@@ -90,7 +92,8 @@ QMdiArea& bare_area() {
   auto* area = new QMdiArea;
   area->resize(window_size);
   area->show();
-  static Messenger messenger(*area, UserSettings());
+  static const UserSettings settings;
+  static Messenger messenger(*area, settings);
   static CanvasServices services(*area, messenger);
   for (int count = 0; count < canvas_count; ++count) {
     auto* canvas = new CanvasWidget(services);
@@ -101,13 +104,15 @@ QMdiArea& bare_area() {
   return *area;
 }
 
-// Goes to the next canvas and waits until it is painted.
-void switch_canvas(QMdiArea& area, const std::function<void(int)>& go_to) {
+// Once through all canvases, each until it is painted.
+void switch_canvases(QMdiArea& area, const std::function<void(int)>& go_to) {
+  area.activateWindow();
   const QList<QMdiSubWindow*> windows = area.subWindowList();
-  const qsizetype next = (windows.indexOf(area.currentSubWindow()) + 1) % windows.size();
-  PaintWatch watch(windows[next]->findChild<CanvasView*>()->viewport());
-  go_to(next);
-  watch.wait();
+  for (int index = 0; index < canvas_count; ++index) {
+    PaintWatch watch(windows[index]->findChild<CanvasView*>()->viewport());
+    go_to(index);
+    watch.wait();
+  }
 }
 
 const AddBenchmark switching(
@@ -116,13 +121,13 @@ const AddBenchmark switching(
          [] {
            static QTabBar& tabs = tabs_of_window();
            static QMdiArea& area = *tabs.window()->findChild<QMdiArea*>();
-           switch_canvas(area, [&](int index) { tabs.setCurrentIndex(index); });
+           switch_canvases(area, [&](int index) { tabs.setCurrentIndex(index); });
          },
      .reference_name = "QMdiArea",
      .reference =
          [] {
            static QMdiArea& area = bare_area();
-           switch_canvas(
+           switch_canvases(
                area, [&](int index) { area.setActiveSubWindow(area.subWindowList()[index]); });
          },
      .at_most = 1.5});

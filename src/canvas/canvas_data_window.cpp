@@ -6,11 +6,9 @@
 #include "canvas/canvas_widget.h"
 
 CanvasJsonWindow::CanvasJsonWindow(CanvasWidget* parent)
-    : QMainWindow(parent), canvas_widget_(parent), edit_(new QTextEdit) {
-  setCentralWidget(edit_);
-  resize(430, 800);
-  move(600, 0);
-}
+    : CanvasWindow(parent, new QTextEdit),
+      canvas_widget_(parent),
+      edit_(static_cast<QTextEdit*>(centralWidget())) {}
 
 // A file's text can look like markup.
 void CanvasJsonWindow::setText(const QString& value) { edit_->setPlainText(value); }

@@ -1,15 +1,13 @@
 #pragma once
 
-#include <QMainWindow>
-
+#include "canvas/canvas_window.h"
 #include "canvas/undo_state.h"
 
-class CanvasWidget;
 class QTextEdit;
 
 // Shows the data of a canvas as text. It also puts lines back and takes them out for undo; the
 // caller has the canvas laid out.
-class CanvasJsonWindow : public QMainWindow {
+class CanvasJsonWindow : public CanvasWindow {
   Q_OBJECT
  public:
   explicit CanvasJsonWindow(CanvasWidget* parent);

@@ -33,17 +33,14 @@ QList<NamedImage> images_from_file(const QString& file) {
 }  // namespace
 
 CanvasImageWindow::CanvasImageWindow(CanvasWidget* parent)
-    : QMainWindow(parent),
-      list_(new QListWidget),
+    : CanvasWindow(parent, new QListWidget),
+      list_(static_cast<QListWidget*>(centralWidget())),
       nothing_(ui_text("No pictures are recorded for this file.", "没有为此文件记录图片。")
                    .in(parent->main_window().state.language)) {
   list_->setViewMode(QListView::IconMode);
   list_->setResizeMode(QListView::Adjust);
   list_->setMovement(QListView::Static);
   list_->setIconSize(picture_size);
-  setCentralWidget(list_);
-  resize(430, 400);
-  move(600, 0);
 }
 
 void CanvasImageWindow::load_images_from_file(const QString& path) {

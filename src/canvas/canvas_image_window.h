@@ -1,12 +1,10 @@
 #pragma once
 
-#include <QMainWindow>
-
-class CanvasWidget;
+#include "canvas/canvas_window.h"
 class QListWidget;
 
 // Shows the pictures that are recorded for a Python file, each with its name.
-class CanvasImageWindow : public QMainWindow {
+class CanvasImageWindow : public CanvasWindow {
   Q_OBJECT
  public:
   explicit CanvasImageWindow(CanvasWidget* parent);

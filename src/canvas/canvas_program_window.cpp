@@ -6,13 +6,11 @@
 #include "canvas/code_metrics.h"
 
 CanvasProgramWindow::CanvasProgramWindow(CanvasWidget* parent)
-    : QMainWindow(parent), edit_(new QPlainTextEdit) {
+    : CanvasWindow(parent, new QPlainTextEdit),
+      edit_(static_cast<QPlainTextEdit*>(centralWidget())) {
   edit_->setFont(code_font());
   edit_->setReadOnly(true);
   edit_->setLineWrapMode(QPlainTextEdit::NoWrap);
-  setCentralWidget(edit_);
-  resize(430, 800);
-  move(600, 0);
 }
 
 void CanvasProgramWindow::setText(const QString& value) {

@@ -1,12 +1,10 @@
 #pragma once
 
-#include <QMainWindow>
-
-class CanvasWidget;
+#include "canvas/canvas_window.h"
 class QPlainTextEdit;
 
 // Shows the Python text of a canvas, to be read and copied.
-class CanvasProgramWindow : public QMainWindow {
+class CanvasProgramWindow : public CanvasWindow {
   Q_OBJECT
  public:
   explicit CanvasProgramWindow(CanvasWidget* parent);

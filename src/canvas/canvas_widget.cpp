@@ -92,7 +92,10 @@ void CanvasWidget::show_program_window_content() {
   });
 }
 
-void CanvasWidget::add_new_code_to_canvas() { program_window()->show(); }
+void CanvasWidget::add_new_code_to_canvas() {
+  program_window()->show();
+  show_program_window_content();
+}
 
 CanvasImageWindow* CanvasWidget::image_window() {
   if (!image_window_) image_window_ = new CanvasImageWindow(this);

@@ -4,7 +4,6 @@
 #include <QPointer>
 
 class CanvasRegistry;
-class CanvasWidget;
 class QWidget;
 
 // Shows what stands behind the canvas that the user works on, each in a window that is open only
@@ -19,7 +18,7 @@ class CanvasSideWindows {
   void close_image_program_json_window();
 
  private:
-  void bring_up(QWidget* window, const CanvasWidget& canvas);
+  void bring_up(QWidget* window);
 
   const CanvasRegistry& registry_;
   QList<QPointer<QWidget>> wait_to_hide_;

@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
+#include <QLibraryInfo>
 #include <QMimeData>
 #include <QSessionManager>
 #include <QSplitter>
@@ -50,6 +51,7 @@ void MainWindow::set_up() {
   setWindowTitle("AI Assistant");
   setMenuBar(menu_bar_);
   setAcceptDrops(true);
+  translate_toolkit();
   set_signal();
   set_layout();
 }
@@ -61,6 +63,7 @@ void MainWindow::set_signal() {
   const auto choose_language = [this](QAction* action, void (Settings::*choose)()) {
     connect(action, &QAction::triggered, this, [this, choose] {
       (settings_.*choose)();
+      translate_toolkit();
       messenger_.show_message(ui_text("What is already open changes at the next start.",
                                       "已打开的内容将在下次启动时更改。"));
     });
@@ -82,6 +85,14 @@ void MainWindow::set_signal() {
   });
   shutdown_.add(std::chrono::seconds(1),
                 [this](auto deadline) { settings_.finish_writing(deadline); });
+}
+
+void MainWindow::translate_toolkit() {
+  QCoreApplication::removeTranslator(&translator_);
+  const QString folder = QLibraryInfo::path(QLibraryInfo::TranslationsPath);
+  if (canvas_services_.state.language == Language::Chinese &&
+      translator_.load("qtbase_zh_CN", folder))
+    QCoreApplication::installTranslator(&translator_);
 }
 
 void MainWindow::set_layout() {

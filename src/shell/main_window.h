@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMainWindow>
+#include <QTranslator>
 
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
@@ -41,11 +42,13 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void set_layout();
+  void translate_toolkit();
   // Of the windows that belong to the current canvas.
   QLayout* make_handles();
   // False while text is not on disk; the user is asked then.
   bool may_close();
 
+  QTranslator translator_;  // for the toolkit's own dialogs
   CanvasServices canvas_services_{*this, messenger_};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};

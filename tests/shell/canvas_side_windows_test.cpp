@@ -18,7 +18,8 @@ class CanvasSideWindowsTest : public QObject {
  private slots:
   void a_press_on_a_canvas_closes_the_windows_beside_it() {
     QWidget window;
-    Messenger messenger(window, {});
+    const UserSettings settings;
+    Messenger messenger(window, settings);
     CanvasServices services(window, messenger);
     CanvasMdiArea area({}, &window);
     FileTabBar tabs;
