@@ -79,16 +79,20 @@ CanvasProgramWindow* CanvasWidget::program_window() {
 void CanvasWidget::show_program_window_content() {
   if (widget_file_path.isEmpty()) return;
   canvas_scene_->undo().record_typing();
-  [[maybe_unused]] const Result<> told_already = canvas_scene_->saving().finish_writing();
+  const auto show = [this](const QString& text) {
+    program_window()->setText(text);
+    program_window()->setWindowTitle(widget_file_path);
+  };
+  if (canvas_scene_->saving().is_writing())  // the file is about to hold it
+    return show(canvas_scene_->document().text());
   const auto read = [path = widget_file_path]() -> std::optional<Result<QString>> {
     if (!QFileInfo::exists(path)) return std::nullopt;
     return PyFileStore(path, {}).read();
   };
-  in_background(this, read, [this](const std::optional<Result<QString>>& text) {
+  in_background(this, read, [this, show](const std::optional<Result<QString>>& text) {
     if (text && !*text) return host_.message_box(text->error());
     if (!text) canvas_scene_->canvas_scene_to_py_complete(false);  // somebody has deleted it
-    program_window()->setText(text ? **text : canvas_scene_->document().text());
-    program_window()->setWindowTitle(widget_file_path);
+    show(text ? **text : canvas_scene_->document().text());
   });
 }
 

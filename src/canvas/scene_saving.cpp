@@ -109,16 +109,20 @@ Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
   return written;
 }
 
+void SceneSaving::try_again() {
+  scene_.undo().record_typing();
+  if (has_file() && !file_->is_writing() && !file_->finish_writing())
+    file_->write(scene_.document().text());
+}
+
 Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
   if (scene_.folder_canvas_scene) return {};
-  scene_.undo().record_typing();
-  const QString text = scene_.document().text();
+  try_again();
   if (!has_file()) {
-    if (text.isEmpty()) return {};
+    if (scene_.document().text().isEmpty()) return {};
     return Error{ui_text("This canvas has no file yet.", "此画布还没有文件。")};
   }
-  Result<> saved = finish_writing(deadline);
-  if (!saved && !file_->is_writing()) saved = file_->save_python_file_for_canvas_scene(text);
+  const Result<> saved = finish_writing(deadline);
   if (!saved) file_->keep_foreign();
   count_writing();
   return saved;

@@ -28,8 +28,11 @@ class SceneSaving : public QObject {
   void canvas_scene_to_another_py();
   bool save_python_file_for_canvas_scene();
   Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
-  // Records what was typed, waits for the disk and tries once more when that failed. It is the
-  // caller who shows the error and asks whether to close all the same.
+  bool is_writing() const { return is_writing_; }
+  // Records what was typed. What could not be saved is on its way to the disk once more.
+  void try_again();
+  // The same, and waits for the disk. It is the caller who shows the error and asks whether to
+  // close all the same.
   Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
 
  private:

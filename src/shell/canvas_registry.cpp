@@ -29,6 +29,9 @@ void complete_canvas_scene_content(CanvasScene& scene) {
 CanvasRegistry::CanvasRegistry(CanvasHost& host, CanvasMdiArea& mdi_area, FileTabBar& tab_bar)
     : host_(host), mdi_area_(mdi_area), tab_bar_(tab_bar) {
   connect(&tab_bar, &QTabBar::currentChanged, this, &CanvasRegistry::focus_on_sub_window);
+  connect(&tab_bar, &QTabBar::tabBarClicked, this, [this](int index) {
+    if (index == tab_bar_.currentIndex()) focus_on_sub_window(index);  // it may be minimised
+  });
   connect(&tab_bar, &QTabBar::tabCloseRequested, this, &CanvasRegistry::hide_sub_window);
   connect(&mdi_area, &QMdiArea::subWindowActivated, this,
           &CanvasRegistry::on_sub_window_focus_changed);
@@ -74,7 +77,8 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
   int index = find_tab_index_for_subwindow(*sub_window);
   if (index < 0) {
     complete_canvas_scene_content(*canvas->canvas_scene());
-    const QString name = tab_bar_.generate_unique_tab_name(sub_window->windowTitle());
+    const QString name = tab_bar_.generate_unique_tab_name(canvas->windowTitle());
+    sub_window->setWindowTitle(name);
     const QSignalBlocker no_focus_yet(tab_bar_);  // the first tab is current before it has its data
     index = tab_bar_.add_tab_with_index(name);
     tab_bar_.setTabData(index, sub_window->uuid());

@@ -1,6 +1,7 @@
 #include "shell/canvas_sub_window.h"
 
 #include <QCloseEvent>
+#include <QMenu>
 #include <QPainter>
 
 #include "canvas/canvas_widget.h"
@@ -14,6 +15,8 @@ CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) 
   setWidget(canvas);
   canvas->sub_window = this;
   setWindowIcon(QIcon(":/icons/python-file.svg"));
+  // Those of the toolkit are too dark to be seen.
+  for (QAction* action : systemMenu()->actions()) action->setIconVisibleInMenu(false);
   hide();
 }
 
@@ -38,7 +41,7 @@ CanvasMdiArea::CanvasMdiArea(const QString& invitation, QWidget* parent)
 void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
   addSubWindow(sub_window);
   const auto follow = [this](Qt::WindowStates old_state, Qt::WindowStates) {
-    if (old_state & Qt::WindowMaximized) place_new_canvases();
+    if (old_state & (Qt::WindowMaximized | Qt::WindowMinimized)) place_new_canvases();
   };
   // Queued, because the next canvas may be about to fill the area.
   connect(sub_window, &QMdiSubWindow::windowStateChanged, this, follow, Qt::QueuedConnection);
@@ -47,10 +50,11 @@ void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
 // The toolkit would lay them one over the other.
 void CanvasMdiArea::place_new_canvases() {
   const QMdiSubWindow* active = activeSubWindow();
-  if (!active || active->isMaximized() || active->isMinimized()) return;
+  if (!active || active->isMaximized()) return;
   bool has_new = false;
   for (QMdiSubWindow* each : subWindowList())
-    if (auto* sub_window = qobject_cast<CanvasSubWindow*>(each); each->isVisible())
+    if (auto* sub_window = qobject_cast<CanvasSubWindow*>(each);
+        each->isVisible() && !each->isMinimized())
       has_new |= !std::exchange(sub_window->has_place, true);
   if (has_new) tileSubWindows();
 }

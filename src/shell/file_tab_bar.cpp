@@ -22,6 +22,7 @@ constexpr char look[] =
 FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
   setTabsClosable(true);
   setExpanding(false);
+  setElideMode(Qt::ElideMiddle);
 #ifndef Q_OS_WIN
   setStyleSheet(look);
 #endif
@@ -67,6 +68,12 @@ void FileTabBar::update_biaoqian_names(bool with_number) {
 
 void FileTabBar::update_biaoqian_names_with_space() {
   for (int index = 0; index < count(); ++index) show_name(index, QString(5, ' '));
+}
+
+QSize FileTabBar::tabSizeHint(int index) const {
+  constexpr int widest = 240;
+  const QSize size = QTabBar::tabSizeHint(index);
+  return {std::min(size.width(), widest), size.height()};
 }
 
 void FileTabBar::highlight_tab(int index) { setTabTextColor(index, Qt::red); }

@@ -25,6 +25,10 @@ class FileTabBar : public QTabBar {
   void scroll_left() { click_scroll_button("ScrollLeftButton"); }
   void scroll_right() { click_scroll_button("ScrollRightButton"); }
 
+ protected:
+  QSize tabSizeHint(int index) const override;
+  QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index); }
+
  private:
   void show_name(int index, const QString& behind = {});
   void click_scroll_button(const QString& name);

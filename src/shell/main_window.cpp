@@ -166,7 +166,7 @@ void MainWindow::closeEvent(QCloseEvent* event) {
 bool MainWindow::may_close() {
   if (closes_anyway_) return true;
   const QList<CanvasWidget*> canvases = canvas_registry_.canvas_widgets();
-  for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->undo().record_typing();
+  for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->saving().try_again();
   const QDeadlineTimer deadline(FileWriter::patience);  // for all: their writers work side by side
   UiText errors;
   for (const CanvasWidget* canvas : canvases) {

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QHeaderView>
 
 #include "base/background.h"
 #include "base/state_file_names.h"
@@ -29,6 +30,8 @@ ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
 void ProjectFiles::open_py_file() {
   auto* dialog = new QFileDialog(host_.window(), "Open File", "./", "Files (*.py)");
   dialog->setFileMode(QFileDialog::ExistingFile);
+  if (auto* columns = dialog->findChild<QHeaderView*>())  // the desktop's own dialog has none
+    columns->setSectionResizeMode(QHeaderView::ResizeToContents);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this,
           [this](const QString& path) { open_py_file(path); });
@@ -51,7 +54,9 @@ void ProjectFiles::read(const QString& path, bool is_large_too) {
   const auto work = [path, is_large_too, up_res_path = host_.state.up_res_path]() -> File {
     const qint64 size = QFileInfo(path).size();
     if (size > large_file && !is_large_too) return {size};
-    return {size, PyFileStore(path, {}).read(), check_json_file_existed(up_res_path, path)};
+    const Result<QString> text = PyFileStore(path, {}).read();
+    if (!text) return {size, text};
+    return {size, text, check_json_file_existed(up_res_path, path)};
   };
   in_background(this, work, [this, path](const File& file) { take(path, file); });
 }

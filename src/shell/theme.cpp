@@ -10,13 +10,22 @@
 
 namespace {
 
-// Fusion draws the buttons of a maximised canvas, in the menu bar, for light windows only.
+// Fusion draws the buttons of a maximised canvas, in the menu bar, and the title bars of the others
+// for light windows only: black buttons where a canvas isn't active, a light shadow where it is.
 class ThemeStyle : public QProxyStyle {
  public:
   ThemeStyle() : QProxyStyle("Fusion") {}
 
   void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option,
                           QPainter* painter, const QWidget* widget) const override {
+    if (const auto* given = qstyleoption_cast<const QStyleOptionTitleBar*>(option)) {
+      QStyleOptionTitleBar title_bar = *given;
+      title_bar.palette.setColor(QPalette::Text, title_bar.palette.shadow().color());
+      if (!(title_bar.titleBarState & State_Active))
+        title_bar.palette.setColor(QPalette::Highlight, title_bar.palette.window().color());
+      title_bar.titleBarState |= State_Active;
+      return QProxyStyle::drawComplexControl(control, &title_bar, painter, widget);
+    }
     if (control != CC_MdiControls)
       return QProxyStyle::drawComplexControl(control, option, painter, widget);
     const std::pair<SubControl, const char*> buttons[] = {

@@ -11,6 +11,7 @@
 #include "canvas/canvas_data_window.h"
 #include "canvas/canvas_image_window.h"
 #include "canvas/canvas_program_window.h"
+#include "hanging_file.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 
@@ -51,6 +52,7 @@ class CanvasWidgetTest : public QObject {
     QCOMPARE(shown(), "if a<b and c>d: x = 12\n");
     QCOMPARE(window.windowTitle(), canvas.path);
 
+    QVERIFY(canvas.scene().saving().finish_writing());
     QVERIFY(write_file(canvas.path, "y = 2\n"));
     canvas.widget.show_program_window_content();
     QTRY_COMPARE(shown(), "y = 2\n");
@@ -58,6 +60,16 @@ class CanvasWidgetTest : public QObject {
     canvas.widget.show_program_window_content();
     QTRY_COMPARE(shown(), "if a<b and c>d: x = 12\n");
     QTRY_VERIFY(QFileInfo::exists(canvas.path));
+  }
+
+  void the_program_window_waits_for_no_disk() {
+    FileCanvas canvas;
+    canvas.type("2");
+    const HangingFile hanging(canvas.path);
+    if (!hanging) QSKIP("no file can be made to hang here");
+    canvas.widget.show_program_window_content();
+    const auto* edit = canvas.widget.program_window()->findChild<QPlainTextEdit*>();
+    QCOMPARE(edit->toPlainText(), "if a<b and c>d: x = 12\n");
   }
 
   void the_data_window_shows_the_data_as_they_are() {

@@ -7,6 +7,7 @@
 #include "base/state_file_names.h"
 #include "canvas/document/structure_lines.h"
 #include "full_disk.h"
+#include "hanging_file.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 
@@ -154,6 +155,21 @@ class SceneSavingTest : public QObject {
     QVERIFY(QFile::remove(path_));
     QVERIFY(canvas.scene().saving().save_before_closing());
     QCOMPARE(*read_file(path_), "own = 1\nb = 2\n");
+  }
+
+  void closing_waits_no_longer_than_it_may() {
+    FileCanvas canvas(path_, {});
+    {
+      const FullDisk full;
+      canvas.set_line(1, "own = 1");
+      QVERIFY(!canvas.is_written());
+    }
+    const HangingFile hanging(path_);
+    if (!hanging) QSKIP("no file can be made to hang here");
+    QElapsedTimer time;
+    time.start();
+    QVERIFY(!canvas.scene().saving().save_before_closing(QDeadlineTimer(50)));
+    QVERIFY(time.elapsed() < 2000);
   }
 
   void another_content_does_not_go_into_the_old_file() {

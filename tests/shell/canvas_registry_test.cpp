@@ -54,6 +54,7 @@ class CanvasRegistryTest : public QObject {
     const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py"), test.add("a.py")};
     for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
     QCOMPARE(test.tabs.tabText(2), "a.py (1)");
+    QCOMPARE(canvases[2]->sub_window->windowTitle(), "a.py (1)");
     test.tabs.setCurrentIndex(0);
     QCOMPARE(test.shown(), canvases[0]->canvas_scene());
     test.registry.close_huabu_from_voice();  // a.py
@@ -83,12 +84,27 @@ class CanvasRegistryTest : public QObject {
     // The canvas that the user clicks is the current one.
     QTest::mouseClick(canvases[0]->focusWidget(), Qt::LeftButton);
     QTRY_COMPARE(test.registry.get_active_canvas_widget(), canvases[0]);
+    first->showMinimized();
+    QTest::mouseClick(&test.tabs, Qt::LeftButton, {}, test.tabs.tabRect(0).center());
+    QVERIFY(!first->isMinimized());
     const QRect place(50, 60, 300, 200);
     first->setGeometry(place);
     first->showMaximized();
     first->showNormal();
     QTest::qWait(0);
     QCOMPARE(first->geometry(), place);
+  }
+
+  void those_behind_a_minimised_canvas_share_the_area() {
+    TestRegistry test;
+    for (const char* name : {"a.py", "b.py", "c.py"})
+      test.registry.show_hidden_canvas(test.add(name));
+    const QList<QMdiSubWindow*> windows = test.area.subWindowList();
+    windows[2]->showMinimized();
+    QTRY_COMPARE(windows[0]->width() + windows[1]->width(), test.area.width());
+    windows[2]->showNormal();
+    QTRY_VERIFY(!windows[2]->geometry().intersects(windows[0]->geometry()) &&
+                !windows[2]->geometry().intersects(windows[1]->geometry()));
   }
 
   void a_canvas_with_unsaved_text_stays_when_its_window_is_closed() {

@@ -51,8 +51,12 @@ class FileTabBarTest : public QObject {
     FileTabBar bar;
     for (int number = 0; number < 20; ++number)
       bar.add_tab_with_index(QString("file_%1.py").arg(number));
+    const int width = bar.tabRect(0).width();
     bar.resize(300, bar.sizeHint().height());
     bar.show();
+    QCOMPARE(bar.tabRect(0).width(), width);  // no name is cut as long as it is short
+    bar.rename_tab(19, QString(100, 'm'));
+    QVERIFY(bar.tabRect(19).width() < bar.width());
     const int left = bar.tabRect(0).left();
     bar.scroll_right();
     QVERIFY(bar.tabRect(0).left() < left);

@@ -129,6 +129,8 @@ class MainWindowTest : public QObject {
     QVERIFY(test.drop("latin.py"));
     QTRY_VERIFY(test.question().contains("latin.py"));
     QCOMPARE(test.tabs().count(), 0);
+    const QString resources = test.folder.filePath("resources");
+    QVERIFY(!QFileInfo::exists(json_file_path(resources, test.path("latin.py"))));
   }
 
   void a_large_file_is_opened_only_after_a_question() {

@@ -23,7 +23,7 @@ QString linked_file(const QString& path) {
   QFileInfo file(path);
   for (int links = 0; links < 40 && !file.exists() && file.isSymLink(); ++links)
     file.setFile(file.symLinkTarget());
-  if (file.exists()) return file.canonicalFilePath();
+  if (const QString found = file.canonicalFilePath(); !found.isEmpty()) return found;
   const QString folder = QFileInfo(file.absolutePath()).canonicalFilePath();
   return folder.isEmpty() ? file.absoluteFilePath() : QDir(folder).filePath(file.fileName());
 }
