@@ -29,7 +29,10 @@ struct AddBenchmark {
   explicit AddBenchmark(const MemoryBenchmark& benchmark);
 };
 
-// What a child process does that is started to be measured; see shell_bench.cpp.
+// The environment variable that makes this program a start to be measured from outside: it shows
+// the program's window, or an empty one for QMainWindow, and ends when a widget of the class that
+// the variable names is painted.
+constexpr char awaited_widget[] = "AWAITED_WIDGET";
 int run_until_painted(int argc, char** argv);
 
 // Keeps the compiler from leaving out work whose result nobody uses.

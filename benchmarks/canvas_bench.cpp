@@ -9,6 +9,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/code_metrics.h"
+#include "paint_watch.h"
 #include "python_source.h"
 
 namespace {
@@ -22,23 +23,6 @@ struct QuietHost : CanvasHost {
   void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
   }
   void clear_all_button_widgets() override {}
-};
-
-// Notices when a widget has painted itself.
-class PaintWatch : public QObject {
- public:
-  explicit PaintWatch(QWidget* widget) { widget->installEventFilter(this); }
-  void wait() {
-    painted_ = false;
-    while (!painted_) QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
-  }
-
- private:
-  bool eventFilter(QObject*, QEvent* event) override {
-    if (event->type() == QEvent::Paint) painted_ = true;
-    return false;
-  }
-  bool painted_ = false;
 };
 
 template <typename Widget>

@@ -100,7 +100,7 @@ AddBenchmark::AddBenchmark(const MemoryBenchmark& benchmark) {
 // Runs the benchmarks whose names hold the first argument, or all of them.
 int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
-  if (argc > 2) return run_until_painted(argc - 1, argv + 1);
+  if (qEnvironmentVariableIsSet(awaited_widget)) return run_until_painted(argc, argv);
   qInstallMessageHandler(drop_complaints);
   const QApplication application(argc, argv);
   const QString filter = application.arguments().value(1);

@@ -4,9 +4,7 @@
 #include <QMdiSubWindow>
 #include <QMimeData>
 #include <QProcess>
-#include <QTabBar>
 #include <QTemporaryDir>
-#include <QUrl>
 
 #include "app/application.h"
 #include "base/files.h"
@@ -24,56 +22,58 @@
 
 namespace {
 
-const char* awaited_class = nullptr;
-
+// Ends the process as soon as a widget of a class is painted.
 class EndAfterPaint : public QObject {
   bool eventFilter(QObject* receiver, QEvent* event) override {
-    if (event->type() == QEvent::Paint &&
-        qstrcmp(receiver->metaObject()->className(), awaited_class) == 0)
-      QMetaObject::invokeMethod(this, [] { std::_Exit(0); }, Qt::QueuedConnection);
+    if (event->type() == QEvent::Paint && receiver->metaObject()->className() == class_name_)
+      QMetaObject::invokeMethod(
+          this, [] { std::_Exit(0); }, Qt::QueuedConnection);
     return false;
   }
+  const QByteArray class_name_ = qgetenv(awaited_widget);
 };
 
-// A copy of this program starts, because settings are kept beside the program.
-void start_until_painted(const char* class_name) {
+// Starts a copy of this program, because the settings lie beside the program.
+void start_until_painted(const char* class_name, const QStringList& arguments = {}) {
   static const QTemporaryDir folder;
-  const QString program = folder.filePath("dromble");
+  static const QString program = folder.filePath("program");
   static const bool is_ready =
       QFile::copy(QCoreApplication::applicationFilePath(), program) &&
       write_file(folder.filePath("code.py"), python_source(1000).toUtf8()).has_value();
+  QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("HOME", folder.path());
+  environment.insert(awaited_widget, class_name);
   QProcess process;
-  process.start(program, {class_name, folder.path()});
+  process.setProcessEnvironment(environment);
+  process.setWorkingDirectory(folder.path());
+  process.start(program, arguments);
   if (!is_ready || !process.waitForFinished() || process.exitCode() != 0) std::abort();
 }
+
+void start_empty_window() { start_until_painted("QMainWindow"); }
 
 const AddBenchmark start({.name = "shell/start",
                           .work = [] { start_until_painted("MainWindow"); },
                           .reference_name = "empty window",
-                          .reference = [] { start_until_painted("QMainWindow"); },
+                          .reference = start_empty_window,
                           .at_most = 2});
 const AddBenchmark start_with_file({.name = "shell/start with a file",
-                                    .work = [] { start_until_painted("CanvasWidget"); },
+                                    .work = [] { start_until_painted("CanvasWidget", {"."}); },
                                     .reference_name = "empty window",
-                                    .reference = [] { start_until_painted("QMainWindow"); }});
+                                    .reference = start_empty_window});
 
 constexpr int canvas_count = 5;
 constexpr QSize window_size(1200, 800);
 
-template <typename Condition>
-void wait_until(Condition condition) {
-  while (!condition()) QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
-}
-
 // The program's window with some files, opened as a user drops them.
-QTabBar& tabs_of_window() {
+FileTabBar& tabs_of_window() {
   static const QTemporaryDir folder;
+  apply_theme(*qApp);
   auto* window = new MainWindow(folder.path());
   window->resize(window_size);
   window->show();
   auto* tabs = window->findChild<FileTabBar*>();
-  while (tabs->count() < canvas_count) {
-    const int count = tabs->count();
+  for (int count = 0; count < canvas_count; ++count) {
     const QString path = folder.filePath(QString("%1.py").arg(count));
     if (!write_file(path, python_source(1000).toUtf8())) std::abort();
     QMimeData data;
@@ -82,7 +82,7 @@ QTabBar& tabs_of_window() {
     QDropEvent drop({}, Qt::CopyAction, &data, Qt::LeftButton, Qt::NoModifier);
     QCoreApplication::sendEvent(window, &enter);
     QCoreApplication::sendEvent(window, &drop);
-    wait_until([=] { return tabs->count() > count; });
+    while (tabs->count() == count) QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
   }
   return *tabs;
 }
@@ -115,30 +115,28 @@ void switch_canvases(QMdiArea& area, const std::function<void(int)>& go_to) {
   }
 }
 
-const AddBenchmark switching(
-    {.name = "shell/switch tabs",
-     .work =
-         [] {
-           static QTabBar& tabs = tabs_of_window();
-           static QMdiArea& area = *tabs.window()->findChild<QMdiArea*>();
-           switch_canvases(area, [&](int index) { tabs.setCurrentIndex(index); });
-         },
-     .reference_name = "QMdiArea",
-     .reference =
-         [] {
-           static QMdiArea& area = bare_area();
-           switch_canvases(
-               area, [&](int index) { area.setActiveSubWindow(area.subWindowList()[index]); });
-         },
-     .at_most = 1.5});
+void switch_tabs() {
+  static FileTabBar& tabs = tabs_of_window();
+  static QMdiArea& area = *tabs.window()->findChild<QMdiArea*>();
+  switch_canvases(area, [](int index) { tabs.setCurrentIndex(index); });
+}
+
+void switch_sub_windows() {
+  static QMdiArea& area = bare_area();
+  switch_canvases(area, [](int index) { area.setActiveSubWindow(area.subWindowList()[index]); });
+}
+
+const AddBenchmark switching({.name = "shell/switch five tabs",
+                              .work = switch_tabs,
+                              .reference_name = "QMdiArea",
+                              .reference = switch_sub_windows,
+                              .at_most = 1.5});
 
 }  // namespace
 
 int run_until_painted(int argc, char** argv) {
-  awaited_class = argv[0];
-  qputenv("HOME", argv[1]);
   qAddPreRoutine([] { qApp->installEventFilter(new EndAfterPaint); });
-  if (qstrcmp(awaited_class, "QMainWindow") != 0) return run_application(argc, argv);
+  if (qgetenv(awaited_widget) != "QMainWindow") return run_application(argc, argv);
   QApplication application(argc, argv);
   apply_theme(application);
   QMainWindow window;

@@ -284,5 +284,8 @@ void CodePainter::draw() {
 }
 
 void prepare_letters(double scale, double device_pixel_ratio) {
-  for (const double step : {1.1, 1 / 1.1}) make_letters(scale * step * device_pixel_ratio);
+  static double prepared_scale = 0;
+  const double device_scale = scale * device_pixel_ratio;
+  if (std::exchange(prepared_scale, device_scale) == device_scale) return;
+  for (const double step : {1.1, 1 / 1.1}) make_letters(device_scale * step);
 }

@@ -36,27 +36,36 @@ CanvasMdiArea::CanvasMdiArea(const QString& invitation, QWidget* parent)
   setBackground(palette().alternateBase());
   setHorizontalScrollBarPolicy(Qt::ScrollBarAsNeeded);
   setVerticalScrollBarPolicy(Qt::ScrollBarAsNeeded);
+  setOption(DontMaximizeSubWindowOnActivation);  // it would resize two canvases at each switch
+  connect(this, &QMdiArea::subWindowActivated, this, &CanvasMdiArea::fill_like_others);
 }
 
 void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
   addSubWindow(sub_window);
-  const auto follow = [this](Qt::WindowStates old_state, Qt::WindowStates) {
-    if (old_state & (Qt::WindowMaximized | Qt::WindowMinimized)) place_new_canvases();
-  };
-  // Queued, because the next canvas may be about to fill the area.
-  connect(sub_window, &QMdiSubWindow::windowStateChanged, this, follow, Qt::QueuedConnection);
+  connect(sub_window, &QMdiSubWindow::windowStateChanged, this,
+          [=, this](Qt::WindowStates old_state, Qt::WindowStates new_state) {
+            const Qt::WindowStates ended = old_state & ~new_state;
+            if (!(ended & (Qt::WindowMaximized | Qt::WindowMinimized))) return;
+            lay_side_by_side();
+            if (!sub_window->isMinimized()) setActiveSubWindow(sub_window);
+          });
 }
 
-// The toolkit would lay them one over the other.
-void CanvasMdiArea::place_new_canvases() {
-  const QMdiSubWindow* active = activeSubWindow();
-  if (!active || active->isMaximized()) return;
+// All canvases fill the area, or none does.
+void CanvasMdiArea::fill_like_others(QMdiSubWindow* activated) {
+  if (!activated || activated->isMaximized() || activated->isMinimized()) return;
+  for (const QMdiSubWindow* each : subWindowList())
+    if (each->isVisible() && each->isMaximized()) return activated->showMaximized();
+}
+
+void CanvasMdiArea::lay_side_by_side() {
   bool has_new = false;
-  for (QMdiSubWindow* each : subWindowList())
-    if (auto* sub_window = qobject_cast<CanvasSubWindow*>(each);
-        each->isVisible() && !each->isMinimized())
-      has_new |= !std::exchange(sub_window->has_place, true);
-  if (has_new) tileSubWindows();
+  for (QMdiSubWindow* each : subWindowList()) {
+    if (!each->isVisible() || each->isMinimized()) continue;
+    if (each->isMaximized()) each->showNormal();
+    has_new |= !std::exchange(static_cast<CanvasSubWindow*>(each)->has_place, true);
+  }
+  if (has_new) tileSubWindows();  // the toolkit would lay them one over the other
 }
 
 void CanvasMdiArea::paintEvent(QPaintEvent* event) {

@@ -44,7 +44,8 @@ class CanvasMdiArea : public QMdiArea {
   void paintEvent(QPaintEvent* event) override;
 
  private:
-  void place_new_canvases();
+  void fill_like_others(QMdiSubWindow* activated);
+  void lay_side_by_side();
 
   const QString invitation_;
 };

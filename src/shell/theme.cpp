@@ -28,17 +28,19 @@ class ThemeStyle : public QProxyStyle {
     }
     if (control != CC_MdiControls)
       return QProxyStyle::drawComplexControl(control, option, painter, widget);
-    const std::pair<SubControl, const char*> buttons[] = {
-        {SC_MdiMinButton, ":/icons/minimize.svg"},
-        {SC_MdiNormalButton, ":/icons/restore.svg"},
-        {SC_MdiCloseButton, ":/icons/close.svg"}};
-    for (const auto& [button, icon] : buttons) {
+    for (const auto& [button, icon] : buttons_) {
       if (!(option->subControls & button)) continue;
       const QRect place = proxy()->subControlRect(control, option, button, widget);
       if (option->activeSubControls & button) painter->fillRect(place, QColor("#555555"));
-      QIcon(icon).paint(painter, place);
+      icon.paint(painter, place);
     }
   }
+
+ private:
+  const std::pair<SubControl, QIcon> buttons_[3] = {
+      {SC_MdiMinButton, QIcon(":/icons/minimize.svg")},
+      {SC_MdiNormalButton, QIcon(":/icons/restore.svg")},
+      {SC_MdiCloseButton, QIcon(":/icons/close.svg")}};
 };
 
 // For what a style sheet can't reach: text items on the canvas, title bars, labels.

@@ -80,6 +80,7 @@ class CanvasRegistryTest : public QObject {
     QWidget* second = canvases[1]->sub_window;
     second->showNormal();
     QTRY_VERIFY(!first->geometry().intersects(second->geometry()));
+    QCOMPARE(test.registry.get_active_canvas_widget(), canvases[1]);
 
     // The canvas that the user clicks is the current one.
     QTest::mouseClick(canvases[0]->focusWidget(), Qt::LeftButton);
@@ -93,6 +94,26 @@ class CanvasRegistryTest : public QObject {
     first->showNormal();
     QTest::qWait(0);
     QCOMPARE(first->geometry(), place);
+  }
+
+  void all_canvases_fill_the_area_or_none_does() {
+    TestRegistry test;
+    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py")};
+    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    QWidget* first = canvases[0]->sub_window;
+    QWidget* second = canvases[1]->sub_window;
+    for (int time = 0; time < 2; ++time) {
+      second->showNormal();
+      QTRY_VERIFY(!first->geometry().intersects(second->geometry()));
+      QCOMPARE(test.registry.get_active_canvas_widget(), canvases[1]);
+      QVERIFY(second->isAncestorOf(test.area.focusWidget()));
+      second->showMaximized();
+      test.tabs.setCurrentIndex(0);
+      QVERIFY(first->isMaximized());
+      test.tabs.setCurrentIndex(1);
+    }
+    test.registry.hide_sub_window(1);
+    QVERIFY(first->isMaximized());
   }
 
   void those_behind_a_minimised_canvas_share_the_area() {
