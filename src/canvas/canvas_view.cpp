@@ -39,7 +39,7 @@ CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
     : SceneView(parent), canvas_widget_(canvas_widget), tip_label_(new QLabel(viewport())) {
   setAlignment(Qt::AlignLeft | Qt::AlignTop);
   setStyleSheet("background-color   : #2b2b2b;");
-  setAcceptDrops(false);  // files are for the main window
+  setAcceptDrops(false);                              // files are for the main window
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
