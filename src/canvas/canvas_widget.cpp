@@ -98,6 +98,7 @@ void CanvasWidget::show_program_window_content() {
 
 void CanvasWidget::add_new_code_to_canvas() {
   program_window()->show();
+  program_window()->activateWindow();
   show_program_window_content();
 }
 

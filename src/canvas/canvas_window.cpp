@@ -11,12 +11,14 @@ CanvasWindow::CanvasWindow(CanvasWidget* canvas, QWidget* content) : QMainWindow
   move(600, 0);
 }
 
-void CanvasWindow::showEvent(QShowEvent* event) {
-  // Nobody knows the size of the frame before the window is shown.
-  const int frame = 2 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
-  const QRect room = parentWidget()->screen()->availableGeometry().adjusted(0, 0, -frame, -frame);
-  resize(size().boundedTo(room.size()));
-  move(std::clamp(x(), room.x(), room.right() + 1 - width()),
-       std::clamp(y(), room.y(), room.bottom() + 1 - height()));
-  QMainWindow::showEvent(event);
+void CanvasWindow::setVisible(bool visible) {
+  if (visible && !isVisible()) {
+    // Nobody knows the size of the frame before the window is shown.
+    const int frame = 2 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
+    const QRect room = parentWidget()->screen()->availableGeometry().adjusted(0, 0, -frame, -frame);
+    resize(size().boundedTo(room.size()));
+    move(std::clamp(x(), room.x(), room.right() + 1 - width()),
+         std::clamp(y(), room.y(), room.bottom() + 1 - height()));
+  }
+  QMainWindow::setVisible(visible);
 }

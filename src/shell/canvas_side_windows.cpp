@@ -31,7 +31,9 @@ void CanvasSideWindows::show_json_window() {
 }
 
 void CanvasSideWindows::bring_up(QWidget* window) {
+  window->setAttribute(Qt::WA_ShowWithoutActivating);  // somebody may be typing
   window->show();
+  window->setAttribute(Qt::WA_ShowWithoutActivating, false);
   window->raise();
   if (!wait_to_hide_.contains(window)) wait_to_hide_ += window;
 }
