@@ -87,7 +87,6 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
   sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
-  emit canvas_shown(canvas);
 }
 
 void CanvasRegistry::hide_sub_window(int tab_index) {

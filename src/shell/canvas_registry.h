@@ -44,9 +44,6 @@ class CanvasRegistry : public QObject {
   // The last one with code that is still on display.
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
- signals:
-  void canvas_shown(CanvasWidget* canvas);
-
  private:
   void focus_on_sub_window(int tab_index);
   void on_sub_window_focus_changed(QMdiSubWindow* activated);
