@@ -207,7 +207,7 @@ void EditState::take_back_line(const LinePtr& line) {
 bool EditState::event(QEvent* event) {
   switch (event->type()) {
     case QEvent::WindowDeactivate:  // other programs shall find the present text
-      scene_.undo().record_typing();
+      if (scene_.in_edit_text_item) scene_.undo().record_typing();
       return false;
     case QEvent::FocusIn:
       if (const auto place = std::exchange(place_to_return_, {}); place && !scene_.focusItem())

@@ -101,9 +101,8 @@ void CanvasRegistry::close_sub_window(int tab_index) {
 }
 
 void CanvasRegistry::close_huabu_from_voice() {
-  const CanvasScene* scene = the_last_paint_scene_;
-  const CanvasSubWindow* sub_window = scene ? sub_window_of(*scene->canvas_widget()) : nullptr;
-  if (sub_window) hide_sub_window(find_tab_index_for_subwindow(*sub_window));
+  const CanvasScene* scene = get_non_folder_the_last_paint_scene();
+  if (scene) hide_sub_window(find_tab_index_for_subwindow(*sub_window_of(*scene->canvas_widget())));
 }
 
 void CanvasRegistry::forget(CanvasSubWindow* sub_window) {
@@ -129,11 +128,8 @@ void CanvasRegistry::on_sub_window_focus_changed(QMdiSubWindow* activated) {
   append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
 }
 
-CanvasScene* CanvasRegistry::the_last_paint_scene() const { return the_last_paint_scene_; }
-
 void CanvasRegistry::append_the_last_paint_scene(CanvasScene* scene) {
   constexpr int most_remembered = 10;
-  the_last_paint_scene_ = scene;
   QList<QPointer<CanvasScene>>& scenes = the_last_paint_scene_list_;
   if (scenes.isEmpty() || scenes.last() != scene) scenes += scene;
   if (scenes.size() > most_remembered) scenes.removeFirst();

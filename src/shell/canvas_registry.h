@@ -37,11 +37,9 @@ class CanvasRegistry : public QObject {
   CanvasSubWindow* get_sub_window_by_tab_index(int index) const;
   int find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const;
 
-  // The scene that the user worked on last, also one without a file. It changes what voice
-  // commands, completions and questions act on.
-  CanvasScene* the_last_paint_scene() const;
+  // Notes the scene that the user works on.
   void append_the_last_paint_scene(CanvasScene* scene);
-  // The last one with code that is still on display.
+  // The last of them that has code and is still on display.
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
  private:
@@ -54,6 +52,5 @@ class CanvasRegistry : public QObject {
   CanvasHost& host_;
   CanvasMdiArea& mdi_area_;
   FileTabBar& tab_bar_;
-  QPointer<CanvasScene> the_last_paint_scene_;
   QList<QPointer<CanvasScene>> the_last_paint_scene_list_;  // the newest last
 };

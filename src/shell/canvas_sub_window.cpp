@@ -23,12 +23,11 @@ CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) 
 void CanvasSubWindow::switch_maximize() { isMaximized() ? showNormal() : showMaximized(); }
 
 void CanvasSubWindow::closeEvent(QCloseEvent* event) {
-  if (canvas_widget_ && !canvas_widget_->close()) return event->ignore();  // it asks the user
-  event->accept();
-  if (CanvasWidget* canvas = canvas_widget_) {
-    canvas_widget_.clear();
-    emit closed(canvas);
-  }
+  if (!canvas_widget_) return event->accept();
+  event->setAccepted(canvas_widget_->close());  // it asks the user
+  if (!event->isAccepted()) return;
+  canvas_widget_.clear();
+  emit closed();
 }
 
 CanvasMdiArea::CanvasMdiArea(const QString& invitation, QWidget* parent)

@@ -23,7 +23,7 @@ class CanvasSubWindow : public QMdiSubWindow {
   void switch_maximize();
 
  signals:
-  void closed(CanvasWidget* canvas);
+  void closed();
 
  protected:
   void closeEvent(QCloseEvent* event) override;

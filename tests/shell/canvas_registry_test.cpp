@@ -21,6 +21,13 @@ struct TestRegistry {
     canvas->canvas_scene()->create_canvas_scene_content_from_py(text, false);
     return canvas;
   }
+  // Each with a tab, the last one in front.
+  QList<CanvasWidget*> show(const QStringList& titles) {
+    QList<CanvasWidget*> canvases;
+    for (const QString& title : titles)
+      registry.show_hidden_canvas(canvases.emplace_back(add(title)));
+    return canvases;
+  }
   CanvasScene* shown() const { return registry.get_non_folder_the_last_paint_scene(); }
 
   QWidget window;
@@ -51,8 +58,7 @@ class CanvasRegistryTest : public QObject {
 
   void the_current_canvas_is_always_one_on_display() {
     TestRegistry test;
-    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py"), test.add("a.py")};
-    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py", "a.py"});
     QCOMPARE(test.tabs.tabText(2), "a.py (1)");
     QCOMPARE(canvases[2]->sub_window->windowTitle(), "a.py (1)");
     test.tabs.setCurrentIndex(0);
@@ -74,8 +80,7 @@ class CanvasRegistryTest : public QObject {
 
   void canvases_go_side_by_side_and_keep_their_places() {
     TestRegistry test;
-    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py")};
-    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py"});
     QWidget* first = canvases[0]->sub_window;
     QWidget* second = canvases[1]->sub_window;
     second->showNormal();
@@ -98,8 +103,7 @@ class CanvasRegistryTest : public QObject {
 
   void all_canvases_fill_the_area_or_none_does() {
     TestRegistry test;
-    const QList<CanvasWidget*> canvases{test.add("a.py"), test.add("b.py")};
-    for (CanvasWidget* canvas : canvases) test.registry.show_hidden_canvas(canvas);
+    const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py"});
     QWidget* first = canvases[0]->sub_window;
     QWidget* second = canvases[1]->sub_window;
     for (int time = 0; time < 2; ++time) {
@@ -118,8 +122,7 @@ class CanvasRegistryTest : public QObject {
 
   void those_behind_a_minimised_canvas_share_the_area() {
     TestRegistry test;
-    for (const char* name : {"a.py", "b.py", "c.py"})
-      test.registry.show_hidden_canvas(test.add(name));
+    test.show({"a.py", "b.py", "c.py"});
     const QList<QMdiSubWindow*> windows = test.area.subWindowList();
     windows[2]->showMinimized();
     QTRY_COMPARE(windows[0]->width() + windows[1]->width(), test.area.width());
