@@ -98,6 +98,13 @@ class JsonParser {
                      .arg(line, column)};
   }
 
+  // Reads numbers that JSON does not have, too.
+  bool begins_with_value() {
+    accepts_infinity_ = true;
+    Json value;
+    return read_bare_value(value, 0);
+  }
+
  private:
   // The blanks on both sides belong to the value.
   bool read_value(Json& value, int depth) {
@@ -210,20 +217,24 @@ class JsonParser {
   }
 
   bool read_number(Json& value) {
+    for (const QStringView word : {u"NaN", u"Infinity", u"-Infinity"})
+      if (accepts_infinity_ && read_word(word, {}, value)) return true;
     const qsizetype start = position_;
     skip('-');
     if (!skip('0') && !skip_digits()) return false;
     const qsizetype integer_end = position_;
-    if (skip('.') && !skip_digits()) return false;
+    // A point or an "e" without digits belongs to what follows.
+    if (skip('.') && !skip_digits()) position_ = integer_end;
+    const qsizetype fraction_end = position_;
     if (skip('e') || skip('E')) {
       if (!skip('-')) skip('+');
-      if (!skip_digits()) return false;
+      if (!skip_digits()) position_ = fraction_end;
     }
     const QStringView number = text_.sliced(start, position_ - start);
     bool is_integer = false;
     if (position_ == integer_end) value = number.toLongLong(&is_integer);
     if (!is_integer) value = number.toDouble();
-    return std::isfinite(value.to_double());
+    return accepts_infinity_ || std::isfinite(value.to_double());
   }
 
   bool skip_digits() {
@@ -248,6 +259,7 @@ class JsonParser {
 
   QStringView text_;
   qsizetype position_ = 0;
+  bool accepts_infinity_ = false;
 };
 
 class JsonWriter {
@@ -342,6 +354,8 @@ Result<Json> parse_json(const QByteArray& text) {
   if (!decoded) return Error{ui_text("The JSON text is no UTF-8.", "JSON 文本不是 UTF-8 编码。")};
   return parse_json(QStringView(*decoded).sliced(decoded->startsWith(QChar::ByteOrderMark)));
 }
+
+bool is_valid_json(QStringView json_str) { return JsonParser(json_str).begins_with_value(); }
 
 QString json_text(const Json& value, const JsonFormat& format) {
   JsonWriter writer(format);

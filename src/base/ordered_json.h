@@ -114,6 +114,9 @@ Result<Json> parse_json(QStringView text);
 // UTF-8, with or without a byte-order mark.
 Result<Json> parse_json(const QByteArray& text);
 
+// Whether a text begins with a JSON value, whatever follows. NaN and the infinities count, too.
+bool is_valid_json(QStringView json_str);
+
 // The defaults are those of Python's json.dumps.
 struct JsonFormat {
   bool compact = false;    // no blanks behind "," and ":"

@@ -1,9 +1,11 @@
 #include "base/source_text.h"
 
+#include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
 
 #include "base/python_text.h"
+#include "base/text_files.h"
 
 namespace {
 
@@ -70,6 +72,28 @@ bool has_mismatched_closing_bracket(const QString& pyline) {
     open.chop(1);
   }
   return false;
+}
+
+QStringList merge_multi_pythonline(const QStringList& lines) {
+  const QStringView openers = u"({[";
+  QStringList merged;
+  QString group;
+  QString open;
+  for (const QString& line : lines) {
+    const QString code = strip_right(line);
+    group += code;
+    for (const QChar character : code) {
+      if (openers.contains(character)) open += character;
+      const qsizetype kind = QStringView(u")}]").indexOf(character);
+      if (kind >= 0 && open.endsWith(openers[kind])) open.chop(1);
+    }
+    if (!open.isEmpty() || code.endsWith('\\'))
+      group += ' ';
+    else
+      merged += std::exchange(group, {});
+  }
+  if (!group.isEmpty()) merged += strip(group);
+  return merged;
 }
 
 QSet<QString> extract_expression_names(const QString& code_line, QSet<QString> result,
@@ -183,4 +207,15 @@ Result<QString> number_to_chars(int number) {
     return Error{ui_text("Number out of range", "数字超出范围")};
   if (number < 128) return QString(QChar(number));
   return QString(QChar(number / 128)) + QChar(number % 128);
+}
+
+Result<QString> read_python_path_file(const QString& python_path_file) {
+  if (!QFileInfo::exists(python_path_file)) {
+    const Result<> created = write_file(python_path_file, {});
+    return created ? Result<QString>(QString()) : Error{created.error()};
+  }
+  const Result<QString> path = read_first_line(python_path_file);
+  if (!path || path->contains("python")) return path;
+  const QString request = "Please write python-path in: " + python_path_file;
+  return Error{{request, request}};
 }

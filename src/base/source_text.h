@@ -25,6 +25,9 @@ bool has_unclosed_bracket(const QString& line);
 // A closing bracket that does not belong to the last open one.
 bool has_mismatched_closing_bracket(const QString& pyline);
 
+// Lines that continue one another, by an open bracket or a backslash at the end, as one.
+QStringList merge_multi_pythonline(const QStringList& lines);
+
 // The words of a line of code outside its strings, without keywords and numbers, added to `result`.
 QSet<QString> extract_expression_names(const QString& code_line, QSet<QString> result = {},
                                        bool del_comment = false);
@@ -62,6 +65,9 @@ QString first_matching_prefix(const QString& text, const QStringList& starts_lis
 QString remove_spaced_word(const QString& text, const QString& word);
 // A number below 128 * 128 as one or two characters with codes below 128.
 Result<QString> number_to_chars(int number);
+
+// The interpreter that the first line of a file names. A missing file is created and names none.
+Result<QString> read_python_path_file(const QString& python_path_file);
 
 // Take a word that nobody needs at present.
 inline void ignore_word_a(const QString&) {}

@@ -2,6 +2,7 @@
 
 #include <limits>
 
+#include "base/files.h"
 #include "python.h"
 #include "test_registry.h"
 
@@ -59,6 +60,27 @@ class OrderedJsonTest : public QObject {
       const QByteArray theirs = QByteArray::fromHex(expected[i]);
       QVERIFY2(ours == theirs, texts[i] + ("\n" + ours) + "\n" + theirs);
     }
+  }
+
+  void knows_what_begins_with_a_value() {
+    QByteArrayList begins(std::begin(texts), std::end(texts));
+    begins += {"1e999 x", "[NaN, -Infinity] x", "Infinity", "-Inf", "[1.]", "{} }", "\"a\"b"};
+    constexpr const char* script = R"(
+import json, sys
+for line in sys.stdin:
+    try:
+        json.JSONDecoder().raw_decode(bytes.fromhex(line).decode())
+        print(1)
+    except ValueError:
+        print(0)
+)";
+    QByteArray lines;
+    QByteArray ours;
+    for (const QByteArray& text : begins) {
+      lines += text.toHex() + '\n';
+      ours += is_valid_json(*decode_utf8(text)) ? "1\n" : "0\n";
+    }
+    QCOMPARE(ours, run_python(script, lines));
   }
 
   void refuses_what_it_could_not_hold() {

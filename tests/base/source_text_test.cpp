@@ -1,5 +1,6 @@
 #include "base/source_text.h"
 
+#include "base/files.h"
 #include "python.h"
 #include "test_registry.h"
 
@@ -37,6 +38,37 @@ class SourceTextTest : public QObject {
             {"a.__class__", "importance", "evaluate(1)", "exec", "globals()", "locals()",
              "os.system()", "rm -rf"});
     QCOMPARE(filter_safe_expressions({"b", "eval(a)", "a", "b"}), QStringList({"b", "a", "b"}));
+  }
+
+  void joins_lines_that_continue_one_another() {
+    const std::pair<QStringList, QStringList> cases[] = {
+        {{"f(a, \r\n", "    b)\n", "", " x = 1 "}, {"f(a,     b)", "", " x = 1"}},
+        {{"x = 1 + \\\n", "  2"}, {"x = 1 + \\   2"}},
+        {{"a)", "(]", "", "[)", "])"}, {"a)", "(]  [) ])"}},
+        {{"  f(", "  a "}, {"f(   a"}},
+        {{"\\", " ", " \\"}, {"\\ ", "\\"}},
+        {{}, {}},
+    };
+    for (const auto& [lines, merged] : cases) QCOMPARE(merge_multi_pythonline(lines), merged);
+  }
+
+  void reads_the_path_of_the_interpreter() {
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("python_path.txt");
+    for (const char* expected : {"", "Please write python-path in: "}) {
+      const Result<QString> path = read_python_path_file(file);
+      QCOMPARE(path ? *path : path.error().english, expected + (path ? QString() : file));
+    }
+    const std::pair<QByteArray, QString> cases[] = {
+        {" /usr/local/bin/python3.12 \r\nother", "/usr/local/bin/python3.12"},
+        {"/opt/bin/Python3", {}},
+        {"\n/usr/bin/python3", {}},
+        {"/usr/bin/python\xff", {}}};
+    for (const auto& [content, path] : cases) {
+      QVERIFY(write_file(file, content));
+      QCOMPARE(read_python_path_file(file).value_or({}), path);
+    }
+    QVERIFY(!read_python_path_file(folder.filePath("missing/python_path.txt")));
   }
 
   void finds_the_names_in_a_line_data() {
