@@ -13,6 +13,7 @@ constexpr QRgb ink_color = 0xff151617;
 constexpr QRgb edge_color = 0xff555555;
 
 constexpr QRgb strong_text_color = 0xffe6eaed;
+constexpr QRgb text_color = 0xffacb7c4;        // files and folders, answers
 constexpr QRgb muted_text_color = 0xff8f9fb0;  // line numbers, labels, suggestions
 constexpr QRgb accent_color = 0xffffaa00;      // "here"
 constexpr QRgb danger_color = 0xffff7b6b;
@@ -29,6 +30,9 @@ constexpr QRgb breakpoint_edge_color = 0xffff8a80;
 constexpr QRgb executed_color = 0xff6fc3a0;
 constexpr QRgb old_line_color = 0xff3b2226;
 constexpr QRgb new_line_color = 0xff1c3529;
+constexpr QRgb front_row_color = 0xff3a3d40;  // of the file in front, among the others
+constexpr QRgb chosen_row_color = 0xff3f6485;
+constexpr QRgb chosen_text_color = 0xffffffff;
 
 struct HouseColors {
   QRgb band;

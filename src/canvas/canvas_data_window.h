@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/ordered_json.h"
 #include "canvas/canvas_window.h"
 #include "canvas/undo_state.h"
 
@@ -13,6 +14,11 @@ class CanvasJsonWindow : public CanvasWindow {
   explicit CanvasJsonWindow(CanvasWidget* parent);
 
   void setText(const QString& value);
+
+  // What canvas_scene_to_json() has written comes back, as an edit of this canvas. The layout finds
+  // the places.
+  void set_canvas_size(const Json& value);
+  Result<> set_items(const Json& value);
 
   void recover_canvas_items_from_undo(const UndoState& state);
   void del_canvas_items_from_undo(const UndoState& state);

@@ -202,3 +202,7 @@ void CanvasScene::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
 void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
   pointer_.release(event, [=, this] { QGraphicsScene::mouseReleaseEvent(event); });
 }
+
+void CanvasScene::helpEvent(QGraphicsSceneHelpEvent* event) {
+  if (!words_.show_tip(*event)) QGraphicsScene::helpEvent(event);
+}

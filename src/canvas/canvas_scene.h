@@ -20,6 +20,7 @@
 #include "canvas/scene_search.h"
 #include "canvas/scene_state.h"
 #include "canvas/scene_undo.h"
+#include "canvas/scene_words.h"
 
 class CanvasView;
 class CanvasWidget;
@@ -30,7 +31,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   Q_OBJECT
  public:
   // Shows itself in the view, which owns it.
-  CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas);
+  CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas = false);
   ~CanvasScene() override;
 
   const bool folder_canvas_scene;
@@ -195,6 +196,11 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void jump_to_past_edit_line(int direction = 1);
   void show_tips_of_syntax();
 
+  // Words
+  void collect_classfied_words_of_onefile_to_complete() {
+    words_.collect_classfied_words_of_onefile_to_complete();
+  }
+
   // Coordinates
   QPointF scene_pos_to_main_window_pos(const QPointF& point) const;
   QPoint scene_point_to_screen_point(double x, double y) const;
@@ -212,6 +218,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
+  void helpEvent(QGraphicsSceneHelpEvent* event) override;
 
  private:
   void take_item_texts();
@@ -233,6 +240,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   EditState edit_{*this};
   HighlightedText highlighted_text_{*this};
   SceneSearch search_{*this};
+  SceneWords words_{*this};
   LineClipboard clipboard_{*this};
   LinePlacer placer_{*this};
   ScenePointer pointer_{*this};

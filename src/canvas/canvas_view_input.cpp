@@ -99,7 +99,8 @@ void CanvasView::scroll_by_wheel(QWheelEvent* event) {
     turn = small_turns_;
   }
   small_turns_ = 0;
-  if (event->position().x() <= viewport()->width() - 100) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene || scene->folder_canvas_scene || event->position().x() <= viewport()->width() - 100) {
     const int step = int(3 * std::pow(std::abs(turn), 0.6));
     verticalScrollBar()->setValue(verticalScrollBar()->value() - (turn > 0 ? step : -step));
     return;
@@ -108,5 +109,5 @@ void CanvasView::scroll_by_wheel(QWheelEvent* event) {
   jump_count_ += turn;
   if (std::abs(jump_count_) < 240) return;
   const int direction = std::exchange(jump_count_, 0) > 0 ? 1 : -1;
-  if (CanvasScene* scene = canvas_scene()) scene->jump_to_past_edit_line(direction);
+  scene->jump_to_past_edit_line(direction);
 }

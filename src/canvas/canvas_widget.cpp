@@ -18,18 +18,22 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/edit_command.h"
+#include "canvas/folder_scene.h"
 
-CanvasWidget::CanvasWidget(CanvasHost& main_window, QWidget* parent, bool folder_canvas_scene)
-    : QWidget(parent),
-      undo_action_menu(new QAction("Undo 21", this)),
+CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
+    : undo_action_menu(new QAction("Undo 21", this)),
       redo_action_menu(new QAction("Redo 22", this)),
       host_(main_window) {
   canvas_view_ = new CanvasView(this, this);
   json_window_ = new CanvasJsonWindow(this);
-  canvas_scene_ = new CanvasScene(this, canvas_view_, folder_canvas_scene);
+  canvas_scene_ = kind == CanvasKind::Folder
+                      ? new FolderScene(this, canvas_view_)
+                      : new CanvasScene(this, canvas_view_, kind == CanvasKind::AiArea);
+  canvas_scene_->ai_canvas_scene = kind == CanvasKind::AiArea;
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(10, 0, 10, 0);
   layout->addWidget(canvas_view_);
+  if (kind == CanvasKind::Folder) return;  // the rest is for text
 
   const auto add = [this](QAction* action, const char* keys, auto changed, auto step) {
     action->setShortcut(QKeySequence(keys));

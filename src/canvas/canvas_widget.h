@@ -12,12 +12,13 @@ class CanvasProgramWindow;
 class CanvasScene;
 class CanvasView;
 
+enum class CanvasKind { Code, Folder, AiArea };
+
 // The frame of one canvas: its view and what belongs to it.
 class CanvasWidget : public QWidget {
   Q_OBJECT
  public:
-  explicit CanvasWidget(CanvasHost& main_window, QWidget* parent = nullptr,
-                        bool folder_canvas_scene = false);
+  explicit CanvasWidget(CanvasHost& main_window, CanvasKind kind = CanvasKind::Code);
   ~CanvasWidget() override;
 
   CanvasHost& main_window() const { return host_; }

@@ -16,7 +16,7 @@ void CanvasWindow::setVisible(bool visible) {
     // Nobody knows the size of the frame before the window is shown.
     const int frame = 2 * style()->pixelMetric(QStyle::PM_TitleBarHeight);
     const QRect room = parentWidget()->screen()->availableGeometry().adjusted(0, 0, -frame, -frame);
-    resize(size().boundedTo(room.size()));
+    resize(size().expandedTo(minimumSizeHint()).boundedTo(room.size()));
     move(std::clamp(x(), room.x(), room.right() + 1 - width()),
          std::clamp(y(), room.y(), room.bottom() + 1 - height()));
   }

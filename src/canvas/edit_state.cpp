@@ -37,11 +37,6 @@ bool has_text(const QInputMethodEvent& event) {
   return !event.commitString().isEmpty() || !event.preeditString().isEmpty();
 }
 
-// Their rows are no lines that one could divide or indent.
-bool shows_folders(const CanvasScene& scene) {
-  return scene.folder_canvas_scene && !scene.ai_canvas_scene;
-}
-
 struct Piece {
   qsizetype start;
   qsizetype length;
@@ -257,7 +252,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 
 // First the houses become what the typed text asks for.
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
-  if (shows_folders(scene_) || !scene_.upitem(item)) return;
+  if (!scene_.upitem(item)) return;
   if (const Cursor place = leave_from(item); place.line) enter((breaks_.*change)(place));
 }
 
@@ -272,7 +267,6 @@ bool EditState::is_command(QKeyEvent* event) {
   const bool is_back = event->key() == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier;
   const bool is_tab = !(event->modifiers() & ~Qt::ShiftModifier) &&
                       (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab);
-  if (shows_folders(scene_)) return is_tab || event->matches(QKeySequence::Paste);
   if (scene_.highlighted_text().key(event) || is_menu_command(event)) return true;
   const bool removes = removes_text(*event);
   const bool has_selection =

@@ -13,14 +13,14 @@ QString canvas_scene_to_json(const CanvasScene& scene) {
                         {"text", line->text_find().toString()},
                         {"x", line->x},
                         {"y", line->y}};
-    const LineRecord* record = find_record(*line);
-    if (!record) continue;
-    for (const CanvasItemPtr& item : record->items) {
-      if (item->item_type != CanvasItem::Picture) continue;
-      items += JsonObject{
-          {"type", "picture"},         {"lineno", line->codelineno_with_comment()},
-          {"indent", line->indent()},  {"file", static_cast<const PictureItem&>(*item).file_path},
-          {"x", item->graphics().x()}, {"y", item->graphics().y()}};
+    for (const auto& [index, picture] : ScenePictures::pictures_of(*line)) {
+      items += JsonObject{{"type", "picture"},
+                          {"lineno", line->codelineno_with_comment()},
+                          {"indent", line->indent()},
+                          {"index", index},
+                          {"file", static_cast<const PictureItem&>(*picture).file_path},
+                          {"x", picture->graphics().x()},
+                          {"y", picture->graphics().y()}};
     }
   }
   const QSizeF size = scene.sceneRect().size();

@@ -18,10 +18,29 @@ SceneSaving::~SceneSaving() {
 
 void SceneSaving::take_file(const QString& path, const QString& text) {
   scene_.edit().leave();  // what was typed belongs to the old file
+  name_canvas(path);
+  make_writers(text);
+}
+
+void SceneSaving::follow_file(const QString& path) {
+  if (!has_file()) return;
+  scene_.edit().leave();  // its line may move for the new name
+  name_canvas(path);
+  make_state_files();
+  file_->follow_file(path, scene_.backup_path.value_or(QString()));
+  show_name();
+}
+
+void SceneSaving::name_canvas(const QString& path) {
   scene_.pyfile_path = path;
   scene_.canvas_widget()->widget_file_path = path;
   scene_.canvas_widget()->setWindowTitle(QFileInfo(path).fileName());
-  make_writers(text);
+}
+
+void SceneSaving::show_name() {
+  scene_.document().set_name(QFileInfo(path_).fileName());
+  scene_.fix_item_lineY_and_column_group_for_house(scene_.document().structure_house());
+  save_structure();
 }
 
 // The path can also have been changed by others, who know of no writers.
@@ -31,24 +50,26 @@ bool SceneSaving::has_file() {
 }
 
 void SceneSaving::make_writers(const std::optional<QString>& text) {
-  path_ = scene_.pyfile_path;
-  scene_.backup_path.reset();
   file_.reset();
-  structure_file_.reset();
   count_writing();
+  make_state_files();
   if (path_.isEmpty()) return;
-
-  const QString& folder = scene_.main_window().state.up_res_path;
-  if (!folder.isEmpty()) {
-    scene_.backup_path = backup_file_path(folder, path_);
-    structure_file_ = std::make_unique<FileWriter>(json_file_path(folder, path_));
-    connect(structure_file_.get(), &FileWriter::write_failed, this, &SceneSaving::tell);
-  }
   file_ = std::make_unique<PyFileStore>(path_, scene_.backup_path.value_or(QString()), text);
   connect(file_.get(), &PyFileStore::writing_ended, this, &SceneSaving::count_writing);
   connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell);
   connect(file_.get(), &PyFileStore::changed_by_another_program, this,
           &SceneSaving::ask_about_foreign_change);
+}
+
+void SceneSaving::make_state_files() {
+  path_ = scene_.pyfile_path;
+  scene_.backup_path.reset();
+  structure_file_.reset();
+  const QString& folder = scene_.main_window().state.up_res_path;
+  if (path_.isEmpty() || folder.isEmpty()) return;
+  scene_.backup_path = backup_file_path(folder, path_);
+  structure_file_ = std::make_unique<FileWriter>(json_file_path(folder, path_));
+  connect(structure_file_.get(), &FileWriter::write_failed, this, &SceneSaving::tell);
 }
 
 void SceneSaving::write(const QString& text) {
@@ -155,9 +176,7 @@ void SceneSaving::save_copy(const QString& path) {
     return tell(saved.error());
   if (has_file()) return;
   take_file(path, text);
-  scene_.document().set_name(QFileInfo(path).fileName());
-  scene_.fix_item_lineY_and_column_group_for_house(scene_.document().structure_house());
-  save_structure();
+  show_name();
 }
 
 void SceneSaving::ask_about_foreign_change(const QString& path) {

@@ -14,6 +14,10 @@ class SceneSaving : public QObject {
 
   // The canvas belongs to this file from now on; `text` is what the file holds.
   void take_file(const QString& path, const QString& text);
+  // The canvas's own file has moved.
+  void follow_file(const QString& path);
+  // For whoever moves it; none without a file.
+  FilePlacePtr file_place() const { return file_ ? file_->place() : nullptr; }
 
   // For the user, who goes on typing: a failure is told when the disk has answered.
   void save();
@@ -37,7 +41,10 @@ class SceneSaving : public QObject {
 
  private:
   bool has_file();
+  void name_canvas(const QString& path);
+  void show_name();
   void make_writers(const std::optional<QString>& text);
+  void make_state_files();
   bool wait_and_tell();
   void save_copy(const QString& path);
   void ask_about_foreign_change(const QString& path);

@@ -23,6 +23,23 @@ struct SceneFile {
   bool jiegou = false;  // the lines are laid out
   bool draw_whole_grid = false;
   QStringList structure_list;
+  QHash<QString, int> project_words_counter;  // how often each word stands in the file
+};
+
+// The names in the file, those that are used most first.
+struct SceneNames {
+  QStringList outside_word_list;  // imported
+  QStringList class_word_list;
+  QStringList attr_word_list;  // that stand after a full stop
+  QStringList def_word_list;
+  QStringList var_word_list;
+
+  // Parts of the functions' names
+  QStringList dongci_word_list;   // verbs: the first ones
+  QStringList mingci_word_list;   // nouns: the others
+  QStringList connect_word_list;  // "and", "of" and the like
+
+  QMap<QString, int> complete_counter_zuheci;  // how often names of several words are used
 };
 
 struct ScenePlaces {
@@ -65,8 +82,7 @@ struct SceneEdit {
   QString middle_add_punc;        // while not empty, insertions offer no words
   bool old_completer = false;     // the toolkit's popup opens as well
   bool add_space = false;         // the blank before the cursor is to be taken back
-  QHash<QString, int> complete_counter_zuheci;  // names of several words, from lines edited here
-  bool inundo = false;                          // nothing is recorded
+  bool inundo = false;            // nothing is recorded
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   QPointer<SceneView> canvas_view;  // that had the focus last
@@ -130,4 +146,4 @@ struct SceneFindings {
   bool finding_unuse = false;
 };
 
-struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};
+struct SceneState : SceneFile, SceneNames, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};

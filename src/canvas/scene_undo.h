@@ -39,6 +39,8 @@ class SceneUndo {
 
   // A new text was loaded. No earlier step fits it.
   void begin_with(const QString& text);
+  // The text of the file after the last step.
+  const QString& recorded_text() const { return recorded_text_; }
 
   // With what was typed since the line was entered as a step of its own.
   void undo();

@@ -2,7 +2,6 @@
 
 #include <QListWidget>
 #include <QMessageBox>
-#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTextEdit>
@@ -48,7 +47,7 @@ class CanvasWidgetTest : public QObject {
     canvas.widget.show_program_window_content();
     const CanvasProgramWindow& window = *canvas.widget.program_window();
     QTRY_VERIFY(window.isVisible());
-    const auto shown = [&window] { return window.findChild<QPlainTextEdit*>()->toPlainText(); };
+    const auto shown = [&window] { return window.findChild<QTextEdit*>()->toPlainText(); };
     QCOMPARE(shown(), "if a<b and c>d: x = 12\n");
     QCOMPARE(window.windowTitle(), canvas.path);
 
@@ -68,7 +67,7 @@ class CanvasWidgetTest : public QObject {
     const HangingFile hanging(canvas.path);
     if (!hanging) QSKIP("no file can be made to hang here");
     canvas.widget.show_program_window_content();
-    const auto* edit = canvas.widget.program_window()->findChild<QPlainTextEdit*>();
+    const auto* edit = canvas.widget.program_window()->findChild<QTextEdit*>();
     QCOMPARE(edit->toPlainText(), "if a<b and c>d: x = 12\n");
   }
 

@@ -192,17 +192,17 @@ class CodeLinePaintTest : public QObject {
     QVERIFY(right > 30 && right < 36);
   }
 
-  void names_of_folders_are_no_code() {
+  void answers_have_a_text_colour_of_their_own_around_code() {
     using Runs = QList<std::pair<int, QColor>>;
     TestCanvas canvas;
-    CanvasWidget folders(canvas.host(), nullptr, true);
-    Item name("class");
-    Item chosen("class", Qt::red);
-    folders.canvas_scene()->addItem(&name);
-    folders.canvas_scene()->addItem(&chosen);
-    QCOMPARE(name.token_colors(), (Runs{{5, QColor("#acb7c4")}}));
-    QCOMPARE(chosen.token_colors(), (Runs{{5, Qt::red}}));
-    QVERIFY(name.document()->firstBlock().layout()->formats().isEmpty());
+    CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    Item answer("a class");
+    Item chosen("a class", Qt::red);
+    area.canvas_scene()->addItem(&answer);
+    area.canvas_scene()->addItem(&chosen);
+    QCOMPARE(answer.token_colors(),
+             (Runs{{2, QColor("#acb7c4")}, {5, QColor(code_color(CodeKind::Keyword))}}));
+    QCOMPARE(chosen.token_colors(), (Runs{{7, Qt::red}}));
   }
 };
 

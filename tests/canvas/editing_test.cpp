@@ -81,7 +81,7 @@ class EditingTest : public QObject {
   void text_from_outside_stays_in_lines();
   void keys_that_are_no_text_leave_none();
   void the_view_follows_the_cursor_and_comes_back_to_the_line_numbers();
-  void keys_divide_no_rows_of_folders();
+  void the_ai_area_takes_text_but_has_no_history();
 };
 
 void EditingTest::keys_change_the_text_and_undo_takes_them_back_data() {
@@ -390,22 +390,19 @@ void EditingTest::the_view_follows_the_cursor_and_comes_back_to_the_line_numbers
   }
 }
 
-void EditingTest::keys_divide_no_rows_of_folders() {
+void EditingTest::the_ai_area_takes_text_but_has_no_history() {
   TestCanvas canvas;
-  CanvasWidget folders(canvas.host(), nullptr, true);
-  CanvasScene& scene = *folders.canvas_scene();
-  scene.create_canvas_scene_content_from_py("a.py\nb.py\n");
-  folders.show();
-  QVERIFY(QTest::qWaitForWindowActive(&folders));
-  folders.canvas_view()->setFocus();
+  CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+  CanvasScene& scene = *area.canvas_scene();
+  scene.create_canvas_scene_content_from_py("why\nnot\n");
+  area.show();
+  QVERIFY(QTest::qWaitForWindowActive(&area));
+  area.canvas_view()->setFocus();
   scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(2), 0});
-  type(*folders.canvas_view(), "<Return><Backspace><Tab><Ctrl+V><End><Delete><Up><Home>");
-  QCOMPARE(text_with_cursor(scene), "|a.py\nb.py\n");
-  scene.ai_canvas_scene = true;  // there it is text
-  type(*folders.canvas_view(), "<Right><Return>");
-  QCOMPARE(text_with_cursor(scene), "a\n|.py\nb.py\n");
-  QCOMPARE(folders.undo_stack.count(), 0);
-  folders.canvas_view()->clearFocus();
+  type(*area.canvas_view(), "<Backspace><Right><Return>");
+  QCOMPARE(text_with_cursor(scene), "whyn\n|ot\n");
+  QCOMPARE(area.undo_stack.count(), 0);
+  area.canvas_view()->clearFocus();
   QVERIFY(!scene.edit().text_cursor());
 }
 

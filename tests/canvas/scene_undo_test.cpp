@@ -87,7 +87,7 @@ class SceneUndoTest : public QObject {
   void what_was_arranged_by_hand_survives_typing_data();
   void what_was_arranged_by_hand_survives_typing();
   void a_canvas_gets_its_size_back();
-  void folders_have_no_history();
+  void the_ai_area_has_no_history();
 };
 
 void SceneUndoTest::every_edit_is_one_step_data() {
@@ -497,14 +497,14 @@ void SceneUndoTest::a_canvas_gets_its_size_back() {
   QCOMPARE(stack.count(), 0);
 }
 
-void SceneUndoTest::folders_have_no_history() {
+void SceneUndoTest::the_ai_area_has_no_history() {
   TestCanvas canvas;
-  CanvasWidget folders(canvas.host(), nullptr, true);
-  CanvasScene& scene = *folders.canvas_scene();
+  CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+  CanvasScene& scene = *area.canvas_scene();
   scene.create_canvas_scene_content_from_py("a\nb\n");
   move_line(scene, 1, 1);
   QCOMPARE(scene.document().text(), "b\na\n");
-  QCOMPARE(folders.undo_stack.count(), 0);
+  QCOMPARE(area.undo_stack.count(), 0);
 }
 
 const AddTest<SceneUndoTest> add("scene_undo_test");

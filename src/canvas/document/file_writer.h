@@ -27,6 +27,8 @@ class FileWriter : public QObject {
 
   void write(const QByteArray& content);
   void write_with(Write write);
+  // The file has been moved.
+  void set_path(const QString& path) { path_ = path; }
 
   // True while something waits for the disk, but not while it waits for an answer.
   bool is_writing() const;
@@ -53,6 +55,6 @@ class FileWriter : public QObject {
   struct State;
   void tell();
 
-  const QString path_;
+  QString path_;
   const std::shared_ptr<State> state_;
 };

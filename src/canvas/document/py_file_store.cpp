@@ -110,7 +110,7 @@ struct PyFileStore::File {
   void copy_old_content();
   void set_content(const QByteArray& content);
 
-  QString path;
+  const FilePlacePtr place = std::make_shared<FilePlace>();
   QString backup_path;
   Content known;       // what this store has read or written last
   Content foreign;     // what another program has put in its place
@@ -118,6 +118,9 @@ struct PyFileStore::File {
 };
 
 FileWriter::Outcome PyFileStore::File::write(const QString& text) {
+  const std::lock_guard place_lock(place->mutex);
+  const QString& path = place->path;
+  if (path.isEmpty()) return {};
   const QByteArray content = text.toUtf8();
   const QString file = linked_file(path);
   const std::lock_guard lock(lock_of(file));
@@ -162,7 +165,8 @@ void PyFileStore::File::set_content(const QByteArray& content) {
 
 PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
                          const std::optional<QString>& text)
-    : file_(std::make_shared<File>(File{path, backup_path, {}, {}, {}})), writer_(path) {
+    : file_(std::make_shared<File>()), writer_(path) {
+  follow_file(path, backup_path);
   if (text) file_->set_content(text->toUtf8());
   connect(&writer_, &FileWriter::writing_ended, this, &PyFileStore::writing_ended);
   connect(&writer_, &FileWriter::file_written, this, &PyFileStore::file_written);
@@ -170,10 +174,20 @@ PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
   connect(&writer_, &FileWriter::answer_needed, this, &PyFileStore::changed_by_another_program);
 }
 
+FilePlacePtr PyFileStore::place() const { return file_->place; }
+
+void PyFileStore::follow_file(const QString& path, const QString& backup_path) {
+  const std::lock_guard lock(file_->place->mutex);
+  file_->place->path = path;
+  file_->backup_path = backup_path;
+  writer_.set_path(path);
+}
+
 Result<QString> PyFileStore::read() {
   const Result<> written = writer_.finish_writing();
   if (writer_.is_writing()) return Error{written.error()};
-  const QString file = linked_file(file_->path);
+  const std::lock_guard place_lock(file_->place->mutex);
+  const QString file = linked_file(file_->place->path);
   const std::lock_guard lock(lock_of(file));
   const Result<Source> source = source_of(file);
   if (!source) return Error{source.error()};

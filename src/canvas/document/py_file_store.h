@@ -1,5 +1,6 @@
 #pragma once
 
+#include "canvas/document/file_place.h"
 #include "canvas/document/file_writer.h"
 
 // A Python file as text, and the way back to disk: only whole files, with a safety copy of what
@@ -11,6 +12,10 @@ class PyFileStore : public QObject {
   // thread read it.
   PyFileStore(const QString& path, const QString& backup_path,
               const std::optional<QString>& text = {});
+
+  FilePlacePtr place() const;
+  // The file has another path now, and its safety copy, too.
+  void follow_file(const QString& path, const QString& backup_path);
 
   // The text with its byte-order mark and line ends as they are. What still waits for an answer is
   // given up: the caller shows the file's own text from now on.

@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr QRgb row_text_color = 0xffacb7c4;  // of folders and answers
-
 struct CharAdvance {
   double width;
   const char* characters;
@@ -43,12 +41,9 @@ void CanvasCodeLineItem::set_lexer_state(LexerState state) {
   if (std::exchange(lexer_state_, state) != state) colour_tokens();
 }
 
-// None in a text that has one colour: it is no code, or its colour was chosen.
+// None when the colour of the text was chosen.
 QList<CodeSpan> CanvasCodeLineItem::spans() const {
-  const CanvasScene* scene = canvas_scene();
-  const bool is_code = !scene || !scene->folder_canvas_scene || scene->ai_canvas_scene;
-  return is_code && !fix_color.isValid() ? code_spans(real_text(), lexer_state_)
-                                         : QList<CodeSpan>();
+  return fix_color.isValid() ? QList<CodeSpan>() : code_spans(real_text(), lexer_state_);
 }
 
 void CanvasCodeLineItem::colour_tokens() {
@@ -77,10 +72,8 @@ void CanvasCodeLineItem::colour_tokens() {
 QVariant CanvasCodeLineItem::itemChange(GraphicsItemChange change, const QVariant& value) {
   if (change == ItemSceneHasChanged) {
     const CanvasScene* scene = canvas_scene();
-    if (scene && scene->folder_canvas_scene && !fix_color.isValid()) {
-      setDefaultTextColor(QColor(row_text_color));
-      colour_tokens();
-    }
+    if (scene && scene->ai_canvas_scene && !fix_color.isValid())
+      setDefaultTextColor(QColor(text_color));
   }
   return QGraphicsTextItem::itemChange(change, value);
 }

@@ -125,7 +125,7 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
   clear_scene_searched_item_lines_at_press();
   cursor.insertText(line);
   setTextCursor(cursor);
-  if (scene && !scene->folder_canvas_scene) {
+  if (scene) {
     when_text_changed();
     if (scene->middle_add_punc.isEmpty() && offers_words) show_completions();
   }

@@ -1,0 +1,65 @@
+#include <QApplication>
+#include <QDirIterator>
+#include <QTemporaryDir>
+
+#include "bench.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/folder_scene.h"
+#include "paint_watch.h"
+#include "shell/canvas_services.h"
+#include "shell/messenger.h"
+#include "shell/theme.h"
+
+namespace {
+
+// Two with the same files, because reading a folder again changes nothing.
+const QString& folder_path(int index) {
+  static const QTemporaryDir folder;
+  static const auto make_files = [](const QString& path) {
+    QDir().mkpath(path);
+    for (int number = 0; number < 10'000; ++number)
+      if (!QFile(path + QString("/module_%1.py").arg(number)).open(QIODevice::WriteOnly))
+        std::abort();
+    return path;
+  };
+  static const QString paths[] = {make_files(folder.filePath("a")),
+                                  make_files(folder.filePath("b"))};
+  return paths[index];
+}
+
+CanvasWidget& folder_canvas() {
+  apply_theme(*qApp);
+  static auto* window = new QWidget;
+  static const UserSettings settings;
+  static Messenger messenger(*window, settings);
+  static CanvasServices services(*window, messenger);
+  auto* canvas = new CanvasWidget(services, CanvasKind::Folder);
+  canvas->resize(300, 800);
+  canvas->show();
+  return *canvas;
+}
+
+void show_folder() {
+  static CanvasWidget& canvas = folder_canvas();
+  auto& scene = static_cast<FolderScene&>(*canvas.canvas_scene());
+  static int index = 0;
+  const QString& path = folder_path(index = 1 - index);
+  PaintWatch watch(canvas.canvas_view()->viewport());
+  scene.read_in_folder(path);
+  do watch.wait();
+  while (scene.list0().isEmpty() || scene.list0()[0]->folder_path != path);
+}
+
+void list_folder() {
+  QDirIterator files(folder_path(0));
+  while (files.hasNext()) use(files.next());
+}
+
+const AddBenchmark reading({.name = "folder/10,000 files",
+                            .work = show_folder,
+                            .reference_name = "QDirIterator",
+                            .reference = list_folder,
+                            .at_most = 5});
+
+}  // namespace

@@ -1,0 +1,15 @@
+#include "canvas/document/file_place.h"
+
+#include <vector>
+
+Result<QString> move_open_files(QList<FilePlacePtr> places, const QString& old_path,
+                                const std::function<Result<QString>()>& move) {
+  std::sort(places.begin(), places.end());  // or two moves could wait for one another
+  std::vector<std::unique_lock<std::mutex>> locks;
+  for (const FilePlacePtr& place : places) locks.emplace_back(place->mutex);
+  Result<QString> new_path = move();
+  if (new_path)
+    for (const FilePlacePtr& place : places)
+      place->path = new_path->isEmpty() ? *new_path : *new_path + place->path.mid(old_path.size());
+  return new_path;
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "canvas/canvas_scene.h"
+#include "canvas/folder_painter.h"
+
+// The files and folders of the project as a tree, below the project folder itself.
+class FolderScene : public CanvasScene {
+  Q_OBJECT
+ public:
+  FolderScene(CanvasWidget* widget, CanvasView* view);
+
+  // Reads the project folder and all folders in it that are open, without waiting for the disk.
+  void read_in_folder(const QString& path);
+  // Opens those of these folders that are closed, where they are in sight.
+  void open_folder_state(const QStringList& paths);
+  // What was open in a folder is still open at its new path.
+  void follow_folder(const QString& old_path, const QString& new_path);
+  // What is shown, from top to bottom.
+  const QList<FolderRowPtr>& list0() const { return list0_; }
+  // Opens a folder or closes it.
+  void toggleButtonIcon(const FolderRowPtr& row);
+  // The row of this file is marked as the one in front.
+  void mark_file(const QString& path);
+
+ signals:
+  void folder_read();     // list0() is new
+  void folder_toggled();  // by the user
+  void file_chosen(const QString& path);  // Python or plain text
+  void menu_wanted(const FolderRowPtr& row, const QPoint& screen_place);
+
+ protected:
+  bool event(QEvent* event) override;
+  void drawBackground(QPainter* painter, const QRectF& exposed) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent*) override {}
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent*) override {}
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
+
+ private:
+  void show_entries(const QList<FolderEntry>& entries);
+  FolderRowPtr row_at(const QPointF& point) const;
+  FolderRowPtr current_row() const { return std::static_pointer_cast<FolderRow>(posline); }
+  void choose(const FolderRowPtr& row);
+  // Chooses a row and brings it into sight.
+  void go_to(const FolderRowPtr& row);
+  void press(const FolderRowPtr& row);
+  // Where a key leads, which may be beyond the first or the last row.
+  std::optional<qsizetype> index_after(int key) const;
+
+  const FolderPainter painter_;
+  QString folder_;
+  QSet<QString> open_folders_;  // also those in closed ones
+  int last_reading_ = 0;
+  QList<FolderRowPtr> list0_;
+  QString file_in_front_;
+};

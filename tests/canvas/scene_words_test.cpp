@@ -1,0 +1,68 @@
+#include <QToolTip>
+
+#include "test_canvas.h"
+#include "test_registry.h"
+
+class SceneWordsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void names_are_sorted_by_their_kinds() {
+    TestCanvas canvas(
+        "import os.path, numpy as np\n"
+        "from re import *\n"
+        "class Wave:\n"
+        "    def getHTTPHeader_of(self):\n"
+        "        self.height, low_tide = np.zeros(2), low_tide  # self.comment\n"
+        "def read_file(path): return np.sum(os.path)\n"
+        "def read_all(): 'np.string'\n");
+    CanvasScene& scene = canvas.scene();
+    scene.collect_classfied_words_of_onefile_to_complete();
+    QTRY_COMPARE(scene.outside_word_list, QStringList({"np", "os"}));
+    QCOMPARE(scene.class_word_list, QStringList("Wave"));
+    QCOMPARE(scene.attr_word_list, QStringList({"path", "height", "zeros", "sum"}));
+    QCOMPARE(scene.def_word_list, QStringList({"getHTTPHeader_of", "read_file", "read_all"}));
+    QCOMPARE(scene.var_word_list, QStringList("low_tide"));
+    QCOMPARE(scene.dongci_word_list, QStringList({"read", "get"}));
+    QCOMPARE(scene.mingci_word_list, QStringList({"http", "header", "file"}));
+    QCOMPARE(scene.connect_word_list, QStringList({"of", "all"}));
+    QCOMPARE(scene.complete_counter_zuheci.value("low_tide"), 2);
+    QCOMPARE(scene.complete_counter_zuheci.size(), 4);
+  }
+
+  void the_names_follow_the_text() {
+    TestCanvas canvas("first = 1\n");
+    CanvasScene& scene = canvas.scene();
+    scene.collect_classfied_words_of_onefile_to_complete();
+    scene.undo().record(SceneUndo::Kind::replace_content_of_lines,
+                        [&] { scene.document().set_text(canvas.line(1), "second = 1"); });
+    scene.collect_classfied_words_of_onefile_to_complete();
+    QTRY_COMPARE(scene.var_word_list, QStringList("second"));
+  }
+
+  void the_name_of_a_function_tells_how_much_it_is_used() {
+    TestCanvas canvas(
+        "def tide(x):\n"
+        "    return tide (tide(x))\n"
+        "a = tide  # tide(1)\n"
+        "b = 'tide(1)', tides(1), _tide(1)\n"
+        "c = wave.tide(1)\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    const auto point_at = [&canvas](const LinePtr& line) {
+      QWidget* viewport = canvas.view().viewport();
+      const QPoint place = canvas.view().mapFromScene(line->x + 5, line->y + line->h / 2);
+      QHelpEvent event(QEvent::ToolTip, place, viewport->mapToGlobal(place));
+      QCoreApplication::sendEvent(viewport, &event);
+    };
+    for (const LinePtr& other : {canvas.line(0), canvas.line(3)}) {
+      point_at(canvas.line(1)->house()->name_line());
+      QTRY_VERIFY(QToolTip::isVisible());
+      QCOMPARE(QToolTip::text(), "Lines that use it: 2");
+      point_at(other);
+      QTRY_VERIFY(!QToolTip::isVisible());
+    }
+  }
+};
+
+const AddTest<SceneWordsTest> add("scene_words_test");
+#include "scene_words_test.moc"
