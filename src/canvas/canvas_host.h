@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <QString>
+#include <QTextEdit>
 #include <functional>
 
 #include "canvas/document/canvas_boxes.h"
@@ -67,6 +68,8 @@ class CanvasHost {
   // Returns at once; `answer` hears whether the user said yes.
   virtual void ask(const UiText& question, const UiText& yes, const UiText& no,
                    const std::function<void(bool)>& answer) = 0;
+  // A read-only text. The widgets to search it come along: all are in text->window().
+  virtual QTextEdit* make_text_pane(const QString& /*title*/) { return new QTextEdit; }
   // Puts away the words and buttons that are offered over the canvases.
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {

@@ -23,8 +23,8 @@ class FolderScene : public CanvasScene {
   void mark_file(const QString& path);
 
  signals:
-  void folder_read();     // list0() is new
-  void folder_toggled();  // by the user
+  void folder_read();                     // list0() is new
+  void folder_toggled();                  // by the user
   void file_chosen(const QString& path);  // Python or plain text
   void menu_wanted(const FolderRowPtr& row, const QPoint& screen_place);
 

@@ -1,0 +1,21 @@
+#include "canvas/menu_numbers.h"
+
+#include <QMenu>
+
+QList<QAction*> rename_actions_and_record(const QMenu& context_menu, bool hide12) {
+  constexpr int first_number = 21;
+  QList<QAction*> actions = context_menu.actions();
+  actions.removeIf([](const QAction* action) { return action->isSeparator(); });
+  for (const int place : {9, 19, 29, 39, 49})  // whole tens are taken by other commands
+    if (actions.size() > place) actions.insert(place, nullptr);
+  for (qsizetype i = 0; i < actions.size(); ++i) {
+    if (!actions[i]) continue;
+    const QString number = QString::number(first_number + i);
+    const QString text = actions[i]->text();
+    if (!hide12)
+      actions[i]->setText(number + ": " + text + ' ');
+    else if (!text.endsWith(' ' + number))  // some have it from the beginning
+      actions[i]->setText(text + ' ' + number);
+  }
+  return actions;
+}

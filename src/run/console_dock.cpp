@@ -1,0 +1,138 @@
+#include "run/console_dock.h"
+
+#include <QBoxLayout>
+#include <QLabel>
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QPushButton>
+#include <QSettings>
+
+#include "run/shell_command.h"
+#include "run/text_search.h"
+
+namespace {
+
+// The ground is the theme's, or buttons would not change under the pointer.
+constexpr char style_sheet[] = R"(
+QWidget { color: white; }
+QTextBrowser { background-color: #000000; }
+QTextBrowser QScrollBar::handle:vertical { background: red; min-height: 20px; border-radius: 6px; }
+QLineEdit { background-color: #4f4f4f; outline: none; padding-left: 10px; }
+)";
+
+constexpr int width_for_one_row = 1000;
+
+constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
+QSettings window_settings() { return QSettings("dromble_video", "MyApp"); }
+
+}  // namespace
+
+ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString& window_name)
+    : console_output(new ConsoleText(settings.language)),
+      search_line_edit(new QLineEdit),
+      terminal_command_button(new QPushButton),
+      clear_button(new QPushButton),
+      language_(settings.language),
+      controls_(new QBoxLayout(QBoxLayout::TopToBottom)) {
+  setWindowTitle(window_name);
+  if (window_name == "debug output window") setTitleBarWidget(new QWidget);
+  setStyleSheet(style_sheet);
+  search_line_edit->setMinimumWidth(70);
+  auto* content = new QWidget;
+  auto* column = new QVBoxLayout(content);
+  column->addLayout(controls_);
+  column->addWidget(console_output);
+  setWidget(content);
+  make_controls();
+}
+
+void ConsoleOutputDock::make_controls() {
+  auto* search = new TextSearch(console_output);
+  auto* search_layout = new QHBoxLayout;
+  const auto add = [&](QPushButton* button, const UiText& text, auto* receiver, auto operation) {
+    button->setText(text.in(language_));
+    search_layout->addWidget(button);
+    connect(button, &QPushButton::clicked, receiver, operation);
+  };
+  const auto perform_search = [this, search] { search->perform_search(search_line_edit->text()); };
+  connect(search_line_edit, &QLineEdit::returnPressed, search, perform_search);
+
+  add(terminal_command_button, ui_text("Terminal Command", "终端命令"), this,
+      &ConsoleOutputDock::run_command);
+  search_layout->addWidget(search_line_edit);
+  add(new QPushButton, ui_text("Search", "搜索"), search, perform_search);
+  add(new QPushButton, ui_text("Previous", "上一个"), search, &TextSearch::find_previous);
+  add(new QPushButton, ui_text("Next", "下一个"), search, &TextSearch::find_next);
+  add(new QPushButton, ui_text("Clear Highlights", "清除高亮"), search,
+      &TextSearch::dis_highlight_matched_text);
+  add(clear_button, ui_text("Clear", "清空"), console_output.data(), &ConsoleText::clear_content);
+
+  auto* result_label = new QLabel(ui_text("0 matches", "0个匹配").in(language_));
+  controls_->addLayout(search_layout);
+  controls_->addWidget(result_label);
+  connect(search, &TextSearch::match_shown, result_label, [this, result_label](int number, int of) {
+    const UiText text = ui_text("Current match %1/%2 of matches", "当前第%1/%2个匹配");
+    result_label->setText(text.arg(QString::number(number), QString::number(of)).in(language_));
+  });
+}
+
+void ConsoleOutputDock::run_command() {
+  if (execute_command(search_line_edit->text())) search_line_edit->clear();
+}
+
+bool ConsoleOutputDock::execute_command(const QString& command) {
+  if (!console_output) return false;
+  const auto note = [this](const UiText& text) { console_output->write_note(text.in(language_)); };
+  if (command_ && command_->is_running()) {
+    note(ui_text("A command is still running. Close the console to end it.",
+                 "仍有命令在运行。关闭控制台即可结束它。"));
+    return false;
+  }
+  console_output->write_note("\n$ " + command);
+  command_ = new ShellCommand(this);
+  connect(command_, &ShellCommand::printed, console_output, &ConsoleText::write);
+  connect(command_, &ShellCommand::failed, console_output, [note](const QString& reason) {
+    note(ui_text("Could not start the shell: %1", "无法启动 shell：%1").arg(reason));
+  });
+  connect(command_, &ShellCommand::finished, this, &ConsoleOutputDock::command_finished);
+  command_->start(command, folder_);
+  return true;
+}
+
+void ConsoleOutputDock::close_processes() {
+  for (ShellCommand* command : findChildren<ShellCommand*>()) command->end();
+  emit processes_closing();
+}
+
+void ConsoleOutputDock::reDockConsoleWindow(QDockWidget* run_code_window) {
+  auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
+  if (!main_window) return;
+  setFloating(false);
+  main_window->addDockWidget(Qt::BottomDockWidgetArea, this);
+  main_window->addDockWidget(Qt::BottomDockWidgetArea, run_code_window);
+  main_window->splitDockWidget(this, run_code_window, Qt::Vertical);
+}
+
+// The place of a docked console is the main window's business.
+void ConsoleOutputDock::setVisible(bool visible) {
+  const bool changes = visible != isVisible() && isFloating();
+  if (changes && !visible) window_settings().setValue(geometry_key, saveGeometry());
+  QDockWidget::setVisible(visible);
+  if (changes && visible) restoreGeometry(window_settings().value(geometry_key).toByteArray());
+}
+
+void ConsoleOutputDock::closeEvent(QCloseEvent* event) {
+  close_processes();
+  QDockWidget::closeEvent(event);
+}
+
+void ConsoleOutputDock::enterEvent(QEnterEvent* event) {
+  QDockWidget::enterEvent(event);
+  emit pointer_entered();
+}
+
+void ConsoleOutputDock::resizeEvent(QResizeEvent* event) {
+  QDockWidget::resizeEvent(event);
+  controls_->setDirection(width() < width_for_one_row ? QBoxLayout::TopToBottom
+                                                      : QBoxLayout::LeftToRight);
+}

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QDockWidget>
+#include <QPointer>
+
+#include "canvas/user_settings.h"
+#include "run/console_text.h"
+
+class QBoxLayout;
+class QLineEdit;
+class QPushButton;
+class ShellCommand;
+
+// Shows what programs print and searches in it. Its one line also takes commands for a shell.
+class ConsoleOutputDock : public QDockWidget {
+  Q_OBJECT
+ public:
+  ConsoleOutputDock(const UserSettings& settings, const QString& window_name);
+
+  const QPointer<ConsoleText> console_output;  // can go to another window and end there
+  QLineEdit* const search_line_edit;
+  QPushButton* const terminal_command_button;
+  QPushButton* const clear_button;
+
+  // In which commands run.
+  void set_folder(const QString& folder) { folder_ = folder; }
+  void run_command();
+  // False while another one runs.
+  bool execute_command(const QString& command);
+  // Ends the commands and has the other programs of the console ended.
+  void close_processes();
+
+  // Into the bottom of the main window, above the runner.
+  void reDockConsoleWindow(QDockWidget* run_code_window);
+  void setVisible(bool visible) override;
+
+ signals:
+  void command_finished();
+  void processes_closing();
+  void pointer_entered();
+
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  void enterEvent(QEnterEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+
+ private:
+  void make_controls();
+
+  const Language language_;
+  QBoxLayout* const controls_;
+  QString folder_;
+  QPointer<ShellCommand> command_;  // the last one
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <QTextBrowser>
+#include <QTimer>
+
+#include "base/ui_text.h"
+
+// Shows what programs print. It takes any amount without holding up the window: what comes faster
+// than it can be shown is skipped but for its end, and old lines go.
+class ConsoleText : public QTextBrowser {
+  Q_OBJECT
+ public:
+  explicit ConsoleText(Language language);
+
+  // Plain text for the end; it comes up a moment later.
+  void write(const QString& text);
+  // What the program itself has to say, on lines of its own.
+  void write_note(const QString& text);
+  void clear_content();
+  void show_end();
+
+ private:
+  struct Piece {
+    QString text;
+    bool is_note = false;
+    qsizetype skipped_lines = 0;  // before the text
+  };
+
+  void show_waiting();
+  void show_next_piece();
+  QString take_update(Piece& piece);
+  void add_note(const QString& text);
+  void add_output(QString text);
+  void drop_old_lines();
+
+  const Language language_;
+  QList<Piece> waiting_;
+  QTimer timer_;
+};

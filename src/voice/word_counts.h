@@ -1,0 +1,53 @@
+#pragma once
+
+#include <QHash>
+#include <QObject>
+#include <QStringList>
+#include <vector>
+
+class CanvasScene;
+
+// The words of a source file. A word is a run of ASCII letters; its neighbours stand in its line.
+class WordCounter {
+ public:
+  explicit WordCounter(const QString& text = {});
+
+  const QHash<QString, int>& counts() const { return counts_; }
+  // How often `next` came right after `word`.
+  int count(const QString& word, const QString& next) const;
+  // What stood between the two, most often first, where it was short and without digits. Blanks are
+  // one.
+  QStringList separators(const QString& word, const QString& next) const;
+
+ private:
+  struct Pair {
+    int word;
+    int next;
+    char16_t separator[7];  // up to three characters and a 0
+
+    bool operator==(const std::pair<int, int>& words) const {
+      return word == words.first && next == words.second;
+    }
+  };
+  std::pair<int, int> numbers_of(const QString& word, const QString& next) const;
+
+  QHash<QString, int> counts_;
+  QHash<QString, int> numbers_;
+  std::vector<Pair> pairs_;  // as they stand in the file
+};
+
+// What the opened files tell the voice input: which words go together.
+class ProjectWords : public QObject {
+  Q_OBJECT
+ public:
+  // In the background. The canvas gets the words of its own file.
+  void count_words_in_file(CanvasScene* scene, const QString& text);
+
+  // How often `next` came right after `word` in all files.
+  int count(const QString& word, const QString& next) const;
+  // What stood between two words in the file that was opened last, most often first.
+  QStringList most_common_word(const QString& pre_word, const QString& text) const;
+
+ private:
+  QList<WordCounter> files_;
+};
