@@ -1,5 +1,8 @@
 #include "shell/canvas_registry.h"
 
+#include "base/background.h"
+#include "base/paths.h"
+#include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -54,6 +57,47 @@ CanvasWidget* CanvasRegistry::canvas_of_file(const QString& path) const {
   return nullptr;
 }
 
+QList<CanvasWidget*> CanvasRegistry::canvases_below(const QString& path) const {
+  QList<CanvasWidget*> canvases = canvas_widgets();
+  canvases.removeIf([&path](const CanvasWidget* canvas) {
+    return canvas->widget_file_path.isEmpty() ||
+           !is_path_inside_folder(path, canvas->widget_file_path);
+  });
+  return canvases;
+}
+
+void CanvasRegistry::move_files(const QString& path, const std::function<Result<QString>()>& move,
+                                const Moved& done) {
+  const QDeadlineTimer deadline(FileWriter::patience);
+  QList<FilePlacePtr> places;
+  for (const CanvasWidget* canvas : canvases_below(path)) {
+    SceneSaving& saving = canvas->canvas_scene()->saving();
+    // What could not be written is no reason to keep the file where it is.
+    std::ignore = saving.save_before_closing(deadline);
+    places += saving.file_place();
+  }
+  const auto work = [places, path, move] { return move_open_files(places, path, move); };
+  in_background(this, work, [this, path, done](const Result<QString>& new_path) {
+    if (new_path) follow_files(path, *new_path);
+    done(new_path);
+  });
+}
+
+void CanvasRegistry::follow_files(const QString& old_path, const QString& new_path) {
+  for (CanvasWidget* canvas : canvases_below(old_path)) {
+    CanvasSubWindow* sub_window = sub_window_of(*canvas);
+    if (new_path.isEmpty()) {
+      sub_window->close();
+      continue;
+    }
+    const QString path = new_path + canvas->widget_file_path.mid(old_path.size());
+    canvas->canvas_scene()->saving().follow_file(path);
+    canvas->current_json_save_path = json_file_path(host_.state.up_res_path, path);
+    name_tab(find_tab_index_for_subwindow(*sub_window), *canvas);  // none of a hidden one
+  }
+  emit active_canvas_changed();
+}
+
 bool CanvasRegistry::is_hidden(const CanvasWidget& canvas) const {
   const CanvasSubWindow* sub_window = sub_window_of(canvas);
   return !sub_window || find_tab_index_for_subwindow(*sub_window) < 0;
@@ -64,6 +108,8 @@ CanvasWidget* CanvasRegistry::create_new_canvas(bool hide, bool empty) {
   auto* sub_window = new CanvasSubWindow(canvas);
   mdi_area_.add_canvas(sub_window);
   connect(sub_window, &CanvasSubWindow::closed, this, [=, this] { forget(sub_window); });
+  connect(canvas, &QWidget::windowTitleChanged, this,
+          [=, this] { name_tab(find_tab_index_for_subwindow(*sub_window), *canvas); });
   if (empty) canvas->canvas_scene()->create_empty_canvas_scene_content();
   if (hide) return canvas;
   canvas->setWindowTitle("Canvas " + QString::number(sub_windows().size()));
@@ -77,16 +123,23 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
   int index = find_tab_index_for_subwindow(*sub_window);
   if (index < 0) {
     complete_canvas_scene_content(*canvas->canvas_scene());
-    const QString name = tab_bar_.generate_unique_tab_name(canvas->windowTitle());
-    sub_window->setWindowTitle(name);
     const QSignalBlocker no_focus_yet(tab_bar_);  // the first tab is current before it has its data
-    index = tab_bar_.add_tab_with_index(name);
+    index = tab_bar_.add_tab_with_index({});
     tab_bar_.setTabData(index, sub_window->uuid());
-    tab_bar_.setTabToolTip(index, canvas->widget_file_path);
+    name_tab(index, *canvas);
   }
   sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
+}
+
+// Beside other tabs with the same name it gets a number.
+void CanvasRegistry::name_tab(int index, const CanvasWidget& canvas) {
+  tab_bar_.rename_tab(index, {});  // its own name is free
+  const QString name = tab_bar_.generate_unique_tab_name(canvas.windowTitle());
+  tab_bar_.rename_tab(index, name);
+  tab_bar_.setTabToolTip(index, canvas.widget_file_path);
+  canvas.sub_window->setWindowTitle(name);
 }
 
 void CanvasRegistry::hide_sub_window(int tab_index) {
@@ -114,10 +167,12 @@ void CanvasRegistry::forget(CanvasSubWindow* sub_window) {
 void CanvasRegistry::focus_on_sub_window(int tab_index) {
   CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
   mdi_area_.setActiveSubWindow(sub_window);
-  if (!sub_window) return;
-  if (sub_window->isMinimized()) sub_window->showNormal();
-  sub_window->canvas_widget()->canvas_view()->setFocus();
-  append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
+  if (sub_window) {
+    if (sub_window->isMinimized()) sub_window->showNormal();
+    sub_window->canvas_widget()->canvas_view()->setFocus();
+    append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
+  }
+  emit active_canvas_changed();
 }
 
 void CanvasRegistry::on_sub_window_focus_changed(QMdiSubWindow* activated) {

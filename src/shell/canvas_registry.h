@@ -3,6 +3,9 @@
 #include <QObject>
 #include <QPointer>
 #include <QUuid>
+#include <functional>
+
+#include "base/result.h"
 
 class CanvasHost;
 class CanvasMdiArea;
@@ -24,7 +27,16 @@ class CanvasRegistry : public QObject {
   // Hidden ones, too.
   QList<CanvasWidget*> canvas_widgets() const;
   CanvasWidget* canvas_of_file(const QString& path) const;
+  // Of the file, or of all files in the folder.
+  QList<CanvasWidget*> canvases_below(const QString& path) const;
   bool is_hidden(const CanvasWidget& canvas) const;
+
+  // For whoever takes a file or folder elsewhere. `move` runs in the background and gives the new
+  // path, or none for the trash. Before it, what is open there is written; afterwards the canvases
+  // follow or, without a file, close.
+  using Moved = std::function<void(const Result<QString>&)>;
+  void move_files(const QString& path, const std::function<Result<QString>()>& move,
+                  const Moved& done);
 
   CanvasWidget* create_new_canvas(bool hide = false, bool empty = false);
   // Brings a canvas to the front, hidden or not.
@@ -42,10 +54,16 @@ class CanvasRegistry : public QObject {
   // The last of them that has code and is still on display.
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
+ signals:
+  // Another canvas is the one that the user sees and works on, or its file has another path.
+  void active_canvas_changed();
+
  private:
   void focus_on_sub_window(int tab_index);
   void on_sub_window_focus_changed(QMdiSubWindow* activated);
   void forget(CanvasSubWindow* sub_window);
+  void name_tab(int index, const CanvasWidget& canvas);
+  void follow_files(const QString& old_path, const QString& new_path);
   CanvasSubWindow* get_sub_window_by_uuid(const QUuid& uuid) const;
   QList<CanvasSubWindow*> sub_windows() const;
 

@@ -1,5 +1,8 @@
 #include "shell/canvas_services.h"
 
+#include <QPushButton>
+
+#include "run/console_dock.h"
 #include "shell/messenger.h"
 
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
@@ -14,4 +17,13 @@ void CanvasServices::ask(const UiText& question, const UiText& yes, const UiText
   messenger_.message_box(
       {.text = question, .accept_word = yes, .cancel_word = no, .cancel_is_default = true},
       [answer](std::optional<bool> accepted, const QString&) { answer(accepted.value_or(false)); });
+}
+
+// A console without what would change or close it.
+QTextEdit* CanvasServices::make_text_pane(const QString& title) {
+  auto* dock = new ConsoleOutputDock(state, title);
+  dock->setFeatures(QDockWidget::NoDockWidgetFeatures);
+  dock->terminal_command_button->hide();
+  dock->clear_button->hide();
+  return dock->console_output;
 }

@@ -14,6 +14,7 @@ class CanvasServices : public CanvasHost {
   void show_message(QWidget* over, const UiText& text, int duration) override;
   void ask(const UiText& question, const UiText& yes, const UiText& no,
            const std::function<void(bool)>& answer) override;
+  QTextEdit* make_text_pane(const QString& title) override;
   void clear_all_button_widgets() override {}
 
  private:

@@ -5,10 +5,12 @@
 #include <QFileDialog>
 #include <QFontDialog>
 #include <QInputDialog>
+#include <QMessageBox>
 
 #include "base/background.h"
 #include "base/files.h"
 #include "base/state_file_names.h"
+#include "canvas/canvas_data_window.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/items/code_line_item.h"
@@ -29,6 +31,15 @@ QInputDialog* ask_number(QWidget* window, const QString& title, const QString& l
   dialog->setLabelText(label);
   dialog->open();
   return dialog;
+}
+
+QMessageBox* open_box(QWidget* window, QMessageBox::Icon icon, const QString& title,
+                      const QString& text, QMessageBox::StandardButtons buttons) {
+  auto* box = new QMessageBox(icon, title, text, buttons, window);
+  box->setAttribute(Qt::WA_DeleteOnClose);
+  box->setTextFormat(Qt::PlainText);
+  box->open();
+  return box;
 }
 
 // The folder is created if it is missing.
@@ -120,11 +131,62 @@ void CanvasStyleCommands::show_change_canvas_size_dialog() {
 }
 
 void CanvasStyleCommands::clear() {
+  if (CanvasWidget* canvas = registry_.get_active_canvas_widget()) clear(*canvas);
+}
+
+void CanvasStyleCommands::clear(CanvasWidget& canvas) {
+  canvas.canvas_scene()->clear();
+  canvas.widget_file_path.clear();
+  canvas.current_json_save_path.clear();
+  canvas.setWindowTitle("Canvas");
+}
+
+void CanvasStyleCommands::new_file() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();
   if (!canvas) return;
-  canvas->canvas_scene()->clear();
-  canvas->widget_file_path.clear();
-  canvas->current_json_save_path.clear();
+  when_saved(*canvas, [canvas] {
+    clear(*canvas);
+    canvas->resize_canvas();
+  });
+}
+
+void CanvasStyleCommands::when_saved(CanvasWidget& canvas, const std::function<void()>& then) {
+  if (canvas.canvas_scene()->saving().save_before_closing()) return then();
+  const QMessageBox* box = open_box(host_.window(), QMessageBox::Question, "Tip",
+                                    "Canvas hasn't been saved. Do you want to save?",
+                                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+  connect(box, &QMessageBox::finished, &canvas, [&canvas, then](int answer) {
+    if (answer == QMessageBox::No ||
+        (answer == QMessageBox::Yes && canvas.canvas_scene()->canvas_scene_to_py_complete()))
+      then();
+  });
+}
+
+void CanvasStyleCommands::import_file() {
+  CanvasWidget* canvas = registry_.get_active_canvas_widget();
+  if (!canvas) return;
+  when_saved(*canvas, [this, canvas] {
+    auto* dialog = new QFileDialog(host_.window(), "Import File", "./", json_files);
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setFileMode(QFileDialog::ExistingFile);
+    connect(dialog, &QFileDialog::fileSelected, canvas,
+            [this, canvas](const QString& path) { import_file(*canvas, path); });
+    dialog->open();
+  });
+}
+
+void CanvasStyleCommands::import_file(CanvasWidget& canvas, const QString& path) {
+  const auto read = [path]() -> Result<Json> {
+    const Result<QByteArray> content = read_file(path);
+    return content ? parse_json(*content) : Error{content.error()};
+  };
+  in_background(&canvas, read, [this, &canvas](const Result<Json>& data) {
+    if (data) canvas.json_window()->set_canvas_size(*data);
+    const Result<> shown = data ? canvas.json_window()->set_items(*data) : Error{data.error()};
+    if (!shown)
+      open_box(host_.window(), QMessageBox::Critical, "Error",
+               "File Open Error: " + shown.error().in(host_.state.language), QMessageBox::Ok);
+  });
 }
 
 void CanvasStyleCommands::choose_file(CanvasWidget& canvas, const QString& suffix,

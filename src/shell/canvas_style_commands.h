@@ -27,6 +27,10 @@ class CanvasStyleCommands : public QObject {
   void show_change_canvas_size_dialog();
   // Leaves an empty canvas without a file.
   void clear();
+  // The same for the user, who is asked first when the text can't be saved.
+  void new_file();
+  // Shows on this canvas what save_json_as() has written, also after asking.
+  void import_file();
 
   void export_to_pic();
   // The text of the program; true when it is on disk.
@@ -48,6 +52,9 @@ class CanvasStyleCommands : public QObject {
   void choose_file(CanvasWidget& canvas, const QString& suffix, const QString& filter,
                    const std::function<void(const QString&)>& then);
   void write(const QString& file, const QString& text);
+  static void clear(CanvasWidget& canvas);
+  void when_saved(CanvasWidget& canvas, const std::function<void()>& then);
+  void import_file(CanvasWidget& canvas, const QString& path);
 
   CanvasRegistry& registry_;
   CanvasHost& host_;

@@ -4,12 +4,20 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     : file_menu(addMenu(ui_text("File", "文件").in(settings.language))),
       language_menu(addMenu(ui_text("language", "语言").in(settings.language))),
       display_modes_menu(addMenu(ui_text("Display Modes", "显示模式").in(settings.language))),
+      view_menu(addMenu(ui_text("View", "视图").in(settings.language))),
+      new_canvas_action(
+          file_menu->addAction(ui_text("New File 01", "新建文件 01").in(settings.language))),
+      open_folder_action(
+          file_menu->addAction(ui_text("Open Folder 02", "打开文件夹 02").in(settings.language))),
       open_file_action(
           file_menu->addAction(ui_text("Open File 03", "打开文件 03").in(settings.language))),
+      open_source_folder_action(file_menu->addAction(
+          ui_text("Open Resource Folder 04", "打开资源文件夹 04").in(settings.language))),
       close_action(file_menu->addAction(ui_text("Close 05", "关闭 05").in(settings.language))),
       English_action(
           language_menu->addAction(QIcon(res_path + "/images/English.png"), "English 01")),
-      zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")) {
+      zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")),
+      settings_(settings) {
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
       {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},
@@ -24,4 +32,12 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     connect(action, &QAction::triggered, this,
             [this, mode = mode](bool checked) { emit display_mode_chosen(mode, checked); });
   }
+}
+
+void MainMenuBar::add_dock(const UiText& name, QWidget* dock) {
+  QAction* action = view_menu->addAction(name.in(settings_.language));
+  action->setCheckable(true);
+  connect(action, &QAction::triggered, dock, &QWidget::setVisible);
+  connect(view_menu, &QMenu::aboutToShow, dock,
+          [action, dock] { action->setChecked(!dock->isHidden()); });
 }

@@ -14,12 +14,22 @@ class MainMenuBar : public QMenuBar {
   QMenu* const file_menu;
   QMenu* const language_menu;
   QMenu* const display_modes_menu;
+  QMenu* const view_menu;
 
+  QAction* const new_canvas_action;
+  QAction* const open_folder_action;
   QAction* const open_file_action;
+  QAction* const open_source_folder_action;
   QAction* const close_action;
   QAction* const English_action;
   QAction* const zh_action;
 
+  // An entry that shows a dock and hides it.
+  void add_dock(const UiText& name, QWidget* dock);
+
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);
+
+ private:
+  const UserSettings& settings_;
 };

@@ -2,20 +2,23 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QDir>
 #include <QLibraryInfo>
 #include <QMimeData>
 #include <QSessionManager>
 #include <QSplitter>
 #include <QVBoxLayout>
 
+#include "base/background.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "run/console_dock.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_docks.h"
 #include "shell/file_tab_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/press_watcher.h"
+#include "shell/system_opener.h"
+#include "voice/word_lists.h"
 
 namespace {
 
@@ -30,14 +33,17 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       mdi_area_(new CanvasMdiArea(ui_text("Drop a Python file here", "把 Python 文件拖到这里")
                                       .in(canvas_services_.state.language))),
       mdi_tab_widget_(new QWidget),
-      Splitter_(new QSplitter) {
+      Splitter_(new QSplitter),
+      file_canvas_widget_(new CanvasWidget(canvas_services_, CanvasKind::Folder)),
+      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())),
+      console_output_window_(
+          new ConsoleOutputDock(canvas_services_.state, "console output window")) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
-  state.folder_path = input_directory_path.isEmpty() ? QDir::homePath() + "/Desktop/zodi_ruzivov"
-                                                     : QDir(input_directory_path).absolutePath();
   set_up();
-  if (!input_directory_path.isEmpty()) project_files_.open_first_file(state.folder_path);
+  load_words();
+  project_folder_.begin(input_directory_path);
 }
 
 MainWindow::~MainWindow() {
@@ -53,7 +59,9 @@ void MainWindow::set_up() {
   setAcceptDrops(true);
   translate_toolkit();
   set_signal();
+  connect_folders();
   set_layout();
+  add_console();
 }
 
 void MainWindow::set_signal() {
@@ -87,6 +95,53 @@ void MainWindow::set_signal() {
                 [this](auto deadline) { settings_.finish_writing(deadline); });
 }
 
+void MainWindow::connect_folders() {
+  const auto on_menu = [this](const QAction* action, auto* service, auto operation) {
+    connect(action, &QAction::triggered, service, [=] { (service->*operation)(); });
+  };
+  on_menu(menu_bar_->new_canvas_action, &new_files_, &NewFiles::create_empty_canvas);
+  on_menu(menu_bar_->open_folder_action, &project_folder_,
+          &ProjectFolder::open_history_of_folder_or_open_input_folder);
+  on_menu(menu_bar_->open_source_folder_action, &project_folder_,
+          &ProjectFolder::open_source_folder);
+
+  connect(&file_canvas_scene_, &FolderScene::file_chosen, this,
+          [this](const QString& path) { open_file(path); });
+  connect(&file_canvas_scene_, &FolderScene::menu_wanted, &folder_commands_,
+          &FolderCommands::show_menu);
+  const auto renew = [this] { project_folder_.open_folder_renew(); };
+  connect(&new_files_, &NewFiles::folder_changed, this, renew);
+  connect(&folder_commands_, &FolderCommands::folder_changed, this, renew);
+  // Other programs work in the folder, too.
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [renew](Qt::ApplicationState now) {
+    if (now == Qt::ApplicationActive) renew();
+  });
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
+    file_canvas_scene_.mark_file(canvas ? canvas->widget_file_path : QString());
+    if (canvas) canvas->canvas_scene()->collect_classfied_words_of_onefile_to_complete();
+    project_folder_.save_scenes_state();
+  });
+  shutdown_.add(std::chrono::seconds(1),
+                [this](auto deadline) { project_folder_.finish_writing(deadline); });
+}
+
+// Python files are for a canvas, all others for the programs that the desktop has for them.
+void MainWindow::open_file(const QString& path) {
+  if (path.endsWith(".py")) return project_files_.open_py_file(path);
+  open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
+}
+
+void MainWindow::load_words() {
+  connect(&project_files_, &ProjectFiles::file_read, &project_words_,
+          &ProjectWords::count_words_in_file);
+  const QString folder = canvas_services_.state.up_res_path + "/Plenwick_res";
+  const auto load = [folder] { return load_all_word_lists(folder); };
+  in_background(this, load, [this](const WordLists& lists) {
+    canvas_services_.state.all_words_to_complete = lists.all_words_to_complete;
+  });
+}
+
 void MainWindow::translate_toolkit() {
   QCoreApplication::removeTranslator(&translator_);
   const QString folder = QLibraryInfo::path(QLibraryInfo::TranslationsPath);
@@ -106,8 +161,15 @@ void MainWindow::set_layout() {
   column->setContentsMargins(0, 0, 0, 0);
   column->addWidget(mdi_area_);
   column->addWidget(tab_row);
+  auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
+  folders->setFeatures(QDockWidget::NoDockWidgetFeatures);
+  folders->setTitleBarWidget(new QWidget);
+  folders->setWidget(file_canvas_widget_);
   Splitter_->setHandleWidth(0);
+  Splitter_->addWidget(folders);
   Splitter_->addWidget(mdi_tab_widget_);
+  Splitter_->setStretchFactor(1, 1);
+  Splitter_->setSizes({300, 500});
   auto* centre = new QWidget;
   auto* panes = new QHBoxLayout(centre);
   panes->setSpacing(0);
@@ -115,6 +177,18 @@ void MainWindow::set_layout() {
   panes->addLayout(make_handles());  // in a dock area each would bring a thick separator
   panes->addWidget(Splitter_);
   setCentralWidget(centre);
+}
+
+void MainWindow::add_console() {
+  addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
+  console_output_window_->hide();
+  menu_bar_->add_dock(ui_text("Console", "控制台"), console_output_window_);
+  connect(console_output_window_, &ConsoleOutputDock::command_finished, &project_folder_,
+          &ProjectFolder::open_folder_renew);
+  connect(&file_canvas_scene_, &FolderScene::folder_read, console_output_window_,
+          [this] { console_output_window_->set_folder(canvas_services_.state.folder_path); });
+  shutdown_.add(std::chrono::seconds(3),
+                [this](auto) { console_output_window_->close_processes(); });
 }
 
 QLayout* MainWindow::make_handles() {

@@ -6,12 +6,18 @@
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_side_windows.h"
+#include "shell/folder_commands.h"
 #include "shell/messenger.h"
+#include "shell/name_dialog.h"
+#include "shell/new_files.h"
 #include "shell/project_files.h"
+#include "shell/project_folder.h"
 #include "shell/settings.h"
 #include "shell/shutdown.h"
+#include "voice/word_counts.h"
 
 class CanvasMdiArea;
+class ConsoleOutputDock;
 class FileTabBar;
 class MainMenuBar;
 class QSplitter;
@@ -41,7 +47,11 @@ class MainWindow : public QMainWindow {
  private:
   void set_up();
   void set_signal();
+  void connect_folders();
+  void open_file(const QString& path);
+  void load_words();
   void set_layout();
+  void add_console();
   void translate_toolkit();
   // Of the windows that belong to the current canvas.
   QLayout* make_handles();
@@ -52,15 +62,24 @@ class MainWindow : public QMainWindow {
   CanvasServices canvas_services_{*this, messenger_};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
+  NameDialog name_dialog_{*this};
 
   MainMenuBar* const menu_bar_;
   FileTabBar* const tab_bar_;
   CanvasMdiArea* const mdi_area_;
   QWidget* const mdi_tab_widget_;  // the canvases with their tabs
   QSplitter* const Splitter_;
+  CanvasWidget* const file_canvas_widget_;  // the project's folders
+  FolderScene& file_canvas_scene_;
+  ConsoleOutputDock* const console_output_window_;
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   ProjectFiles project_files_{canvas_services_, canvas_registry_};
+  ProjectFolder project_folder_{canvas_services_, canvas_registry_, file_canvas_scene_};
+  NewFiles new_files_{canvas_services_, name_dialog_, project_files_};
+  FolderCommands folder_commands_{file_canvas_scene_, canvas_registry_, messenger_, name_dialog_,
+                                  new_files_};
+  ProjectWords project_words_;
   CanvasSideWindows side_windows_{canvas_registry_};
   Shutdown shutdown_;
   bool closes_anyway_ = false;

@@ -74,6 +74,7 @@ void ProjectFiles::take(const QString& path, const File& file) {
 CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File& file) {
   CanvasWidget* canvas = registry_.create_new_canvas(true);
   CanvasScene& scene = *canvas->canvas_scene();
+  emit file_read(&scene, **file.text);  // other threads can work on it while this one is busy
   scene.saving().take_file(path, **file.text);
   canvas->current_json_save_path = json_file_path(host_.state.up_res_path, path);
   scene.structure_list = file.structure_list;
@@ -90,14 +91,4 @@ void ProjectFiles::ask_about_size(const QString& path, qint64 size) {
               else
                 opening_.remove(path);
             });
-}
-
-void ProjectFiles::open_first_file(const QString& folder) {
-  const auto find = [folder] {
-    return QDir(folder)
-        .entryInfoList({"*.py"}, QDir::Files, QDir::Name)
-        .value(0)
-        .absoluteFilePath();
-  };
-  in_background(this, find, [this](const QString& path) { open_py_file(path); });
 }

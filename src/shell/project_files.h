@@ -8,6 +8,7 @@
 
 class CanvasHost;
 class CanvasRegistry;
+class CanvasScene;
 class CanvasWidget;
 
 // Opens the user's files. None of it waits for a disk.
@@ -23,8 +24,9 @@ class ProjectFiles : public QObject {
   using Opened = std::function<void(CanvasWidget*)>;
   void open_py_file(const QString& path, const Opened& then = {});
 
-  // The first Python file in a folder, if there is one.
-  void open_first_file(const QString& folder);
+ signals:
+  // The canvas is about to show this text.
+  void file_read(CanvasScene* scene, const QString& text);
 
  private:
   struct File;

@@ -5,6 +5,7 @@
 #include <QFontDialog>
 #include <QInputDialog>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QVBoxLayout>
 
 #include "base/files.h"
@@ -190,8 +191,64 @@ class CanvasStyleCommandsTest : public QObject {
     QCOMPARE(*read_file(window.path("tide.py")), "x = 'a' + logo\ny = 23\n");
     window.commands.clear();
     QVERIFY(window.scene().document().text().isEmpty());
+    QCOMPARE(window.tab_bar.tabText(0), "Canvas");
+    QCOMPARE(window.canvas->sub_window->windowTitle(), "Canvas");
     window.scene().canvas_scene_to_py_complete(false);
     QCOMPARE(*read_file(window.path("tide.py")), "x = 'a' + logo\ny = 23\n");
+  }
+
+  void a_new_canvas_waits_for_the_text_to_be_saved() {
+    struct {
+      bool has_file;
+      QMessageBox::StandardButton answer;  // none when there is no question
+      bool is_new;
+    } const cases[] = {{true, QMessageBox::NoButton, true},
+                       {false, QMessageBox::Cancel, false},
+                       {false, QMessageBox::Yes, false},  // asks for a name
+                       {false, QMessageBox::No, true}};
+    for (const auto& [has_file, answer, is_new] : cases) {
+      TestWindow window;
+      if (!has_file) window.scene().saving().take_file({}, {});
+      window.commands.new_file();
+      if (answer != QMessageBox::NoButton) window.dialog<QMessageBox>().button(answer)->click();
+      QVERIFY(!window.findChild<QMessageBox*>() || !window.dialog<QMessageBox>().isVisible());
+      QCOMPARE(window.scene().document().text().isEmpty(), is_new);
+      QCOMPARE(window.canvas->undo_stack.count() == 0, is_new);
+      QCOMPARE(window.canvas->findChild<QDialog*>() != nullptr, is_new);
+    }
+  }
+
+  void a_canvas_comes_back_from_its_json_file() {
+    TestWindow window;
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    const QString text = window.scene().document().text();
+    const QString json = canvas_scene_to_json(window.scene());
+    const auto import = [&window](const QByteArray& content) {
+      QVERIFY(write_file(window.path("canvas.json"), content));
+      window.commands.import_file();
+      emit window.dialog<QFileDialog>().fileSelected(window.path("canvas.json"));
+      window.close_dialog(false);
+    };
+    window.scene().undo().record(SceneUndo::Kind::replace_content_of_lines, [&] {
+      window.scene().document().set_text(window.line(1), "def f():");
+      window.scene().document().set_text(window.line(2), "    y = 3");
+    });
+    window.scene().edit().enter({window.line(2), -1});
+    const QString changed = window.scene().document().text();
+    for (const char* wrong : {"", "{}", "[1]", "\xff"}) {
+      import(wrong);
+      QTRY_VERIFY(window.findChild<QMessageBox*>());
+      QVERIFY(window.take_message().startsWith("File Open Error: "));
+      QCOMPARE(window.scene().document().text(), changed);
+      QVERIFY(window.scene().sceneRect().contains(window.line(2)->x, window.line(2)->y));
+    }
+    import(json.toUtf8());
+    QTRY_COMPARE(window.scene().document().text(), text);
+    QCOMPARE(canvas_scene_to_json(window.scene()), json);
+    window.scene().undo().undo();
+    QCOMPARE(window.scene().document().text(), changed);
+    QVERIFY(window.commands.save_json());
+    QCOMPARE(*read_file(window.path("tide.py")), changed);
   }
 
   void knows_the_pictures_of_the_picture_folder() {

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QDropEvent>
+#include <QInputDialog>
 #include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QMimeData>
@@ -11,7 +12,9 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/folder_scene.h"
 #include "shell/file_tab_bar.h"
+#include "shell/folder_select_dialog.h"
 #include "test_registry.h"
 
 namespace {
@@ -20,14 +23,40 @@ namespace {
 struct TestWindow {
   explicit TestWindow(const QMap<QString, QByteArray>& files = {}) {
     QDir().mkpath(project);
-    for (const auto& [name, content] : files.asKeyValueRange())
+    for (const auto& [name, content] : files.asKeyValueRange()) {
+      QDir().mkpath(QFileInfo(path(name)).path());
       if (!write_file(path(name), content)) qFatal("no test files");
+    }
     start();
   }
-  void start() {
+  void start(const QString& directory = {}) {
     window.reset();
-    window = std::make_unique<MainWindow>(folder.filePath("resources"));
+    window = std::make_unique<MainWindow>(folder.filePath("resources"), directory);
     window->set_size_800();
+  }
+
+  // In the list of the project's files; none until the folder is read.
+  FolderRowPtr row(const QString& name) const {
+    for (const FolderRowPtr& each : window->findChild<FolderScene*>()->list0())
+      if (each->folder_path == path(name)) return each;
+    return nullptr;
+  }
+  QGraphicsView& folders() const { return *window->findChild<FolderScene*>()->first_canvas_view(); }
+  QPoint place_of(const QString& name) const {
+    const FolderRowPtr there = row(name);
+    return folders().mapFromScene(QPointF(there->x + there->w / 2, there->y + there->h / 2));
+  }
+  void click(const QString& name) const {
+    QTRY_VERIFY(row(name));
+    QTest::mouseClick(folders().viewport(), Qt::LeftButton, {}, place_of(name));
+  }
+  // From the menu of a file or folder.
+  void choose(const QString& name, const QString& entry) const {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, place_of(name), {});
+    QApplication::sendEvent(folders().viewport(), &event);
+    for (QAction* action : window->findChildren<QAction*>())
+      if (action->text() == entry) return action->trigger();
+    QFAIL("no such entry");
   }
 
   QString path(const QString& name) const { return project + '/' + name; }
@@ -55,7 +84,10 @@ struct TestWindow {
   }
 
   // The canvas with the keyboard focus.
-  CanvasView* view() const { return qobject_cast<CanvasView*>(window->focusWidget()); }
+  CanvasView* view() const {
+    auto* view = qobject_cast<CanvasView*>(window->focusWidget());
+    return view && view != &folders() ? view : nullptr;
+  }
   QString text() const { return view() ? view()->canvas_scene()->document().text() : "no canvas"; }
   void type(const QString& text, int line = 1) const {
     CanvasScene& scene = *view()->canvas_scene();
@@ -81,14 +113,44 @@ struct TestWindow {
 class MainWindowTest : public QObject {
   Q_OBJECT
  private slots:
-  void shows_the_first_python_file_of_its_folder() {
-    const TestWindow other({{"a.txt", "no code"}, {"b.py", "first = 1\r\n"}, {"c.py", "2\n"}});
-    MainWindow window(other.folder.path(), other.project);
-    window.show();
-    QTRY_VERIFY(qobject_cast<CanvasView*>(window.focusWidget()));  // keys work at once
-    const CanvasScene& scene = *static_cast<CanvasView*>(window.focusWidget())->canvas_scene();
-    QCOMPARE(scene.document().text(), "first = 1\r\n");
-    QCOMPARE(scene.pyfile_path, other.path("b.py"));
+  void a_click_in_the_project_folder_opens_a_file() {
+    TestWindow test({{"a.txt", "no code"}, {"b.py", "first = 1\r\n"}, {"c.py", "2\n"}});
+    test.start(test.project);
+    test.click("b.py");
+    QTRY_VERIFY(test.view());  // keys work at once
+    QCOMPARE(test.text(), "first = 1\r\n");
+    QCOMPARE(test.view()->canvas_scene()->pyfile_path, test.path("b.py"));
+  }
+
+  void folders_opened_before_are_offered_at_the_next_start() {
+    TestWindow test({{"b.py", "1\n"}});
+    test.start(test.project);
+    test.click("b.py");
+    test.start();
+    QTRY_VERIFY(test.window->findChild<FolderSelectDialog*>());
+    test.window->findChild<FolderSelectDialog*>()->accept();
+    QTRY_VERIFY(test.row("b.py"));
+  }
+
+  void an_open_file_follows_its_folder() {
+    TestWindow test({{"harbour/tide.py", "a = 1\n"}});
+    test.start(test.project);
+    test.click("harbour");
+    test.click("harbour/tide.py");
+    QTRY_VERIFY(test.view());
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.type("2");  // on its way to the disk
+    test.choose("harbour", "rename 25");
+    auto* dialog = test.window->findChild<QInputDialog*>();
+    dialog->setTextValue("port");
+    dialog->accept();
+    QTRY_VERIFY(test.row("port/tide.py"));
+    test.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.type("3");
+    QVERIFY(test.window->close());
+    QCOMPARE(*read_file(test.path("port/tide.py")), "a = 123\n");
+    QVERIFY(!QFileInfo::exists(test.path("harbour")));
   }
 
   void a_dropped_python_file_is_opened() {
@@ -156,6 +218,8 @@ class MainWindowTest : public QObject {
       test.type("2");
       emit test.tabs().tabCloseRequested(0);
       test.open("wave.py");
+      test.window->activateWindow();
+      QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
       test.type("3");
       if (is_closed) QVERIFY(test.window->close());
     }

@@ -24,8 +24,8 @@ class ThemeTest : public QObject {
     window.show();
     QVERIFY(QTest::qWaitForWindowExposed(&window));
     const QImage picture = window.grab().toImage();
-    QCOMPARE(picture.pixelColor(3, 3), QColor("#333333"));                      // the menus
-    QCOMPARE(picture.pixelColor(3, picture.height() - 40), QColor("#2b2b2b"));  // the desk
+    QCOMPARE(picture.pixelColor(3, 3), QColor("#333333"));                     // the menus
+    QCOMPARE(picture.pixelColor(picture.width() - 3, 99), QColor("#2b2b2b"));  // the desk
   }
 };
 

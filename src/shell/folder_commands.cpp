@@ -1,0 +1,124 @@
+#include "shell/folder_commands.h"
+
+#include <QFileInfo>
+#include <QMenu>
+
+#include "base/background.h"
+#include "base/folder_files.h"
+#include "canvas/menu_numbers.h"
+#include "shell/canvas_registry.h"
+#include "shell/messenger.h"
+#include "shell/name_dialog.h"
+#include "shell/new_files.h"
+#include "shell/system_opener.h"
+
+namespace {
+
+QString name_of(const FolderRow& row) { return QFileInfo(row.folder_path).fileName(); }
+
+UiText in_both(const QString& text) { return {text, text}; }
+
+}  // namespace
+
+void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_place) {
+  CanvasHost& host = scene_.main_window();
+  auto* menu = new QMenu(host.window());
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  const auto add = [&](const UiText& text, const std::function<void()>& operation) {
+    menu->addAction(text.in(host.state.language), this, operation);
+  };
+  const auto add_command = [&](const UiText& text,
+                               void (FolderCommands::*command)(const FolderRowPtr&)) {
+    add(text, [this, row, command] { (this->*command)(row); });
+  };
+  const QString& path = row->folder_path;
+  const bool is_project = row->level == 0;
+  if (!row->is_folder)
+    add(ui_text("edit", "编辑"), [this, path] { emit scene_.file_chosen(path); });
+  if (!is_project) {
+    add_command(ui_text("cut", "剪切"), &FolderCommands::cut_folder_or_file);
+    add_command(ui_text("copy", "复制"), &FolderCommands::copy_folder_or_file);
+  }
+  add_command(ui_text("paste", "粘贴"), &FolderCommands::paste_folder_or_file);
+  if (!is_project) {
+    add_command(ui_text("delete", "删除"), &FolderCommands::delete_folder_or_file);
+    add_command(ui_text("rename", "重命名"), &FolderCommands::rename_folder_or_file);
+  }
+  add(ui_text("new file", "新建文件"), [this, path] { new_files_.create_new_canvas_file(path); });
+  add(ui_text("new folder", "新建文件夹"), [this, path] { new_files_.create_new_folder(path); });
+  if (row->is_folder)
+    add(ui_text("expand-hide", "展开-隐藏"), [this, row] { scene_.toggleButtonIcon(row); });
+  add(ui_text("Open folder or text file", "打开文件夹或文本文件"), [this, path] {
+    open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
+  });
+  rename_actions_and_record(*menu);
+  menu->popup(screen_place);
+}
+
+void FolderCommands::cut_folder_or_file(const FolderRowPtr& row) {
+  path_to_cut_ = row->folder_path;
+  path_to_copy_.clear();
+}
+
+void FolderCommands::copy_folder_or_file(const FolderRowPtr& row) {
+  path_to_cut_.clear();
+  path_to_copy_ = row->folder_path;
+}
+
+void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
+  const QString place = row->folder_path;
+  if (!path_to_copy_.isEmpty()) {
+    const auto copy = [path = path_to_copy_, place] { return copy_path(path, place); };
+    return in_background(this, copy, [this](const Result<QString>& path) { finish(path); });
+  }
+  if (path_to_cut_.isEmpty()) return;
+  const QString path = std::exchange(path_to_cut_, {});  // a second paste finds nothing
+  registry_.move_files(
+      path, [path, place] { return move_path(path, place); },
+      [this, path](const Result<QString>& new_path) {
+        if (!new_path && path_to_copy_.isEmpty() && path_to_cut_.isEmpty()) path_to_cut_ = path;
+        if (new_path) scene_.follow_folder(path, *new_path);
+        finish(new_path);
+      });
+}
+
+void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
+  const QString path = row->folder_path;
+  const QString attention = registry_.canvases_below(path).isEmpty()
+                                ? QString()
+                                : "\nAttention: The code canvas will be closed synchronously.";
+  const Messenger::Question question{
+      .text = ui_text("Are you sure to move %1 to Recycle Bin?%2", "你确定要将 %1 放入回收站吗？%2")
+                  .arg(name_of(*row), attention),
+      .accept_word = ui_text("Yes", "是"),
+      .cancel_word = ui_text("No", "否"),
+      .title = in_both("Finish")};
+  messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
+    if (accepted != true) return;
+    registry_.move_files(
+        path, [path] { return move_to_trash(path); },
+        [this](const Result<QString>& nowhere) { finish(nowhere); });
+  });
+}
+
+void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
+  const QString path = row->folder_path;
+  name_dialog_.create_dialog_to_input(
+      {.default_file_name = name_of(*row)}, [this, path](const QString& name) {
+        if (name.isEmpty())
+          return messenger_.show_message(in_both("Cancelled. Operation cancelled by user."));
+        registry_.move_files(
+            path, [path, name] { return rename_path(path, name); },
+            [this, path](const Result<QString>& new_path) {
+              if (new_path) scene_.follow_folder(path, *new_path);
+              finish(new_path);
+            });
+      });
+}
+
+void FolderCommands::finish(const Result<QString>& path) {
+  if (path)
+    emit folder_changed();
+  else
+    messenger_.show_tips(path.error());
+}

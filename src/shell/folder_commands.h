@@ -1,0 +1,46 @@
+#pragma once
+
+#include "base/result.h"
+#include "canvas/folder_scene.h"
+
+class CanvasRegistry;
+class Messenger;
+class NameDialog;
+class NewFiles;
+
+// What the user does with the files and folders of the project: the menu of a row and what is
+// behind its entries. Open files follow, nothing is overwritten, and no call waits for the disk.
+class FolderCommands : public QObject {
+  Q_OBJECT
+ public:
+  FolderCommands(FolderScene& scene, CanvasRegistry& registry, Messenger& messenger,
+                 NameDialog& name_dialog, NewFiles& new_files)
+      : scene_(scene),
+        registry_(registry),
+        messenger_(messenger),
+        name_dialog_(name_dialog),
+        new_files_(new_files) {}
+
+  void show_menu(const FolderRowPtr& row, const QPoint& screen_place);
+
+  void cut_folder_or_file(const FolderRowPtr& row);
+  void copy_folder_or_file(const FolderRowPtr& row);
+  // Into the folder of the row, or beside its file.
+  void paste_folder_or_file(const FolderRowPtr& row);
+  void delete_folder_or_file(const FolderRowPtr& row);
+  void rename_folder_or_file(const FolderRowPtr& row);
+
+ signals:
+  void folder_changed();
+
+ private:
+  void finish(const Result<QString>& path);
+
+  FolderScene& scene_;
+  CanvasRegistry& registry_;
+  Messenger& messenger_;
+  NameDialog& name_dialog_;
+  NewFiles& new_files_;
+  QString path_to_cut_;  // or path_to_copy_, never both
+  QString path_to_copy_;
+};

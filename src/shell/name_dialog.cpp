@@ -1,0 +1,35 @@
+#include "shell/name_dialog.h"
+
+#include <QInputDialog>
+#include <QLineEdit>
+
+#include "base/paths.h"
+
+void NameDialog::create_dialog_to_input(const Question& question, const Answer& answer) {
+  auto* dialog = new QInputDialog(&window_, Qt::Dialog | Qt::WindowStaysOnTopHint);
+  input_dialog_ = dialog;
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle("Input");
+  dialog->setWindowModality(Qt::ApplicationModal);
+  dialog->setLabelText(question.labeltext);
+  dialog->setTextValue(question.default_file_name);
+  dialog->setOkButtonText(question.accept_label);
+  dialog->setCancelButtonText(question.cancel_label);
+  connect(dialog, &QDialog::finished, this, [dialog, answer](int result) {
+    answer(result == QDialog::Accepted ? dialog->textValue() : QString());
+  });
+  dialog->show();
+  // Who types at once replaces the name, but keeps what kind of file it is.
+  const qsizetype length = split_extension(question.default_file_name).first.size();
+  dialog->findChild<QLineEdit*>()->setSelection(0, int(length));
+}
+
+bool NameDialog::name_dialog_open() const { return input_dialog_ && input_dialog_->isVisible(); }
+
+void NameDialog::click_ok_button() const {
+  if (name_dialog_open()) input_dialog_->accept();
+}
+
+void NameDialog::click_cancel_button() const {
+  if (name_dialog_open()) input_dialog_->reject();
+}

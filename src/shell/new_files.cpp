@@ -1,0 +1,38 @@
+#include "shell/new_files.h"
+
+#include "base/background.h"
+#include "base/folder_files.h"
+#include "canvas/canvas_host.h"
+#include "shell/name_dialog.h"
+#include "shell/project_files.h"
+
+void NewFiles::create_new_canvas_file(const QString& folder_path, const Made& then) {
+  ask_and_make("new_canvas.py", then, [folder_path](const QString& name) {
+    return make_file(folder_path, name, "# This is a new file\n");
+  });
+}
+
+void NewFiles::create_new_folder(const QString& folder_path) {
+  ask_and_make("new_folder", {},
+               [folder_path](const QString& name) { return make_folder(folder_path, name); });
+}
+
+void NewFiles::create_empty_canvas() {
+  create_new_canvas_file(host_.state.folder_path,
+                         [this](const QString& path) { project_files_.open_py_file(path); });
+}
+
+void NewFiles::ask_and_make(const QString& proposed_name, const Made& then,
+                            const std::function<Result<QString>(const QString&)>& make) {
+  const auto finish = [this, then](const Result<QString>& path) {
+    if (!path) return host_.message_box(path.error());
+    emit folder_changed();
+    if (then) then(*path);
+  };
+  name_dialog_.create_dialog_to_input({.default_file_name = proposed_name},
+                                      [this, make, finish](const QString& name) {
+                                        if (!name.isEmpty())
+                                          in_background(
+                                              this, [make, name] { return make(name); }, finish);
+                                      });
+}

@@ -1,0 +1,37 @@
+#include <QLabel>
+#include <QLineEdit>
+
+#include "canvas/canvas_program_window.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_services.h"
+#include "shell/messenger.h"
+#include "shell/theme.h"
+#include "test_registry.h"
+
+class TextPaneTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void the_program_window_searches_its_text() {
+    apply_theme(*qApp);
+    QWidget main_window;
+    for (const Language language : {Language::English, Language::Chinese}) {
+      const UserSettings settings{.language = language};
+      Messenger messenger(main_window, settings);
+      CanvasServices services(main_window, messenger);
+      services.state.language = language;
+      CanvasWidget canvas(services);
+      CanvasProgramWindow& window = *canvas.program_window();
+      window.setText("a = 1\nb = a\n");
+      QTest::qWait(0);
+      QCOMPARE(window.width(), 430);  // all fits
+      auto* line = window.findChild<QLineEdit*>();
+      QTest::keyClicks(line, "a");
+      QTest::keyClick(line, Qt::Key_Return);
+      QVERIFY(window.findChild<QLabel*>()->text().contains("2/2"));
+      QCOMPARE(window.width(), 430);
+    }
+  }
+};
+
+const AddTest<TextPaneTest> add("text_pane_test");
+#include "text_pane_test.moc"
