@@ -57,10 +57,10 @@ const AddBenchmark start({.name = "shell/start",
                           .reference_name = "empty window",
                           .reference = start_empty_window,
                           .at_most = 2});
-const AddBenchmark start_with_file({.name = "shell/start with a file",
-                                    .work = [] { start_until_painted("CanvasWidget", {"."}); },
-                                    .reference_name = "empty window",
-                                    .reference = start_empty_window});
+const AddBenchmark start_with_folder({.name = "shell/start with a folder",
+                                      .work = [] { start_until_painted("CanvasWidget", {"."}); },
+                                      .reference_name = "empty window",
+                                      .reference = start_empty_window});
 
 constexpr int canvas_count = 5;
 constexpr QSize window_size(1200, 800);

@@ -25,7 +25,6 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
       redo_action_menu(new QAction("Redo 22", this)),
       host_(main_window) {
   canvas_view_ = new CanvasView(this, this);
-  json_window_ = new CanvasJsonWindow(this);
   canvas_scene_ = kind == CanvasKind::Folder
                       ? new FolderScene(this, canvas_view_)
                       : new CanvasScene(this, canvas_view_, kind == CanvasKind::AiArea);
@@ -66,12 +65,17 @@ void CanvasWidget::add_shortcut(const char* keys, void (CanvasWidget::*operation
 
 void CanvasWidget::replace_pictures() { canvas_scene_->All_instead_line_use_pic_item(); }
 
+CanvasJsonWindow* CanvasWidget::json_window() {
+  if (!json_window_) json_window_ = new CanvasJsonWindow(this);
+  return json_window_;
+}
+
 void CanvasWidget::show_json_window_content() {
   if (current_json_save_path.isEmpty()) return;
   in_background(
       this, [path = current_json_save_path] { return read_text(path); },
       [this](const Result<QString>& text) {
-        if (text) json_window_->setText(*text);
+        if (text) json_window()->setText(*text);
       });
 }
 

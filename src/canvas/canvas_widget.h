@@ -36,7 +36,7 @@ class CanvasWidget : public QWidget {
 
   // Windows with what stands behind the canvas on disk. Only the first has to be shown by the
   // caller.
-  CanvasJsonWindow* json_window() const { return json_window_; }
+  CanvasJsonWindow* json_window();
   void show_json_window_content();
   CanvasProgramWindow* program_window();
   void show_program_window_content();
@@ -61,7 +61,7 @@ class CanvasWidget : public QWidget {
 
   CanvasHost& host_;
   CanvasView* canvas_view_;
-  CanvasJsonWindow* json_window_;
+  CanvasJsonWindow* json_window_ = nullptr;
   CanvasProgramWindow* program_window_ = nullptr;
   CanvasImageWindow* image_window_ = nullptr;
   CanvasScene* canvas_scene_;

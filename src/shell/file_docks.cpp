@@ -25,9 +25,11 @@ AutoHideFileDock::AutoHideFileDock(QMainWindow& main_window, const QWidget& mdi_
       always_show_(always_show) {
   setObjectName("FileDockWidget");
   setWindowTitle("Dromble");
-  setFloating(!always_show);
+  if (!always_show) {
+    setFloating(true);
+    setStyleSheet("QDockWidget {border: 1px solid red;}");
+  }
   positionDockWidgetBelowMenuBar();
-  setStyleSheet("QDockWidget {border: 1px solid red;}");
   hide_timer_.setSingleShot(true);
   hide_timer_.setInterval(300);
   connect(&hide_timer_, &QTimer::timeout, this, &QWidget::hide);

@@ -17,7 +17,8 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       English_action(
           language_menu->addAction(QIcon(res_path + "/images/English.png"), "English 01")),
       zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")),
-      settings_(settings) {
+      console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))) {
+  console_action->setCheckable(true);
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
       {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},
@@ -32,12 +33,4 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     connect(action, &QAction::triggered, this,
             [this, mode = mode](bool checked) { emit display_mode_chosen(mode, checked); });
   }
-}
-
-void MainMenuBar::add_dock(const UiText& name, QWidget* dock) {
-  QAction* action = view_menu->addAction(name.in(settings_.language));
-  action->setCheckable(true);
-  connect(action, &QAction::triggered, dock, &QWidget::setVisible);
-  connect(view_menu, &QMenu::aboutToShow, dock,
-          [action, dock] { action->setChecked(!dock->isHidden()); });
 }

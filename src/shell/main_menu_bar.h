@@ -23,13 +23,8 @@ class MainMenuBar : public QMenuBar {
   QAction* const close_action;
   QAction* const English_action;
   QAction* const zh_action;
-
-  // An entry that shows a dock and hides it.
-  void add_dock(const UiText& name, QWidget* dock);
+  QAction* const console_action;
 
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);
-
- private:
-  const UserSettings& settings_;
 };

@@ -6,6 +6,7 @@
 #include <QMimeData>
 #include <QSessionManager>
 #include <QSplitter>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include "base/background.h"
@@ -35,15 +36,15 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter),
       file_canvas_widget_(new CanvasWidget(canvas_services_, CanvasKind::Folder)),
-      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())),
-      console_output_window_(
-          new ConsoleOutputDock(canvas_services_.state, "console output window")) {
+      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
   set_up();
   load_words();
-  project_folder_.begin(input_directory_path);
+  // The window comes up first.
+  QTimer::singleShot(0, this,
+                     [this, input_directory_path] { project_folder_.begin(input_directory_path); });
 }
 
 MainWindow::~MainWindow() {
@@ -61,7 +62,7 @@ void MainWindow::set_up() {
   set_signal();
   connect_folders();
   set_layout();
-  add_console();
+  connect_console();
 }
 
 void MainWindow::set_signal() {
@@ -150,45 +151,63 @@ void MainWindow::translate_toolkit() {
     QCoreApplication::installTranslator(&translator_);
 }
 
+// From the outside in: what moves with its content into another widget is styled once more.
 void MainWindow::set_layout() {
-  auto* tab_row = new QWidget;
-  auto* row = new QHBoxLayout(tab_row);
-  row->setContentsMargins(0, 0, 0, 0);
-  row->addStretch();
-  row->addWidget(tab_bar_);
-  auto* column = new QVBoxLayout(mdi_tab_widget_);
-  column->setSpacing(0);
-  column->setContentsMargins(0, 0, 0, 0);
-  column->addWidget(mdi_area_);
-  column->addWidget(tab_row);
-  auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
-  folders->setFeatures(QDockWidget::NoDockWidgetFeatures);
-  folders->setTitleBarWidget(new QWidget);
-  folders->setWidget(file_canvas_widget_);
-  Splitter_->setHandleWidth(0);
-  Splitter_->addWidget(folders);
-  Splitter_->addWidget(mdi_tab_widget_);
-  Splitter_->setStretchFactor(1, 1);
-  Splitter_->setSizes({300, 500});
   auto* centre = new QWidget;
+  setCentralWidget(centre);
   auto* panes = new QHBoxLayout(centre);
   panes->setSpacing(0);
   panes->setContentsMargins(0, 0, 0, 0);
   panes->addLayout(make_handles());  // in a dock area each would bring a thick separator
   panes->addWidget(Splitter_);
-  setCentralWidget(centre);
+
+  auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
+  folders->setFeatures(QDockWidget::NoDockWidgetFeatures);
+  folders->setTitleBarWidget(new QWidget);
+  Splitter_->setHandleWidth(0);
+  Splitter_->addWidget(folders);
+  Splitter_->addWidget(mdi_tab_widget_);
+  Splitter_->setStretchFactor(1, 1);
+  Splitter_->setSizes({300, 500});
+  folders->setWidget(file_canvas_widget_);
+
+  auto* column = new QVBoxLayout(mdi_tab_widget_);
+  column->setSpacing(0);
+  column->setContentsMargins(0, 0, 0, 0);
+  column->addWidget(mdi_area_);
+  auto* row = new QHBoxLayout;
+  row->addStretch();
+  row->addWidget(tab_bar_);
+  column->addLayout(row);
 }
 
-void MainWindow::add_console() {
+void MainWindow::connect_console() {
+  connect(menu_bar_->view_menu, &QMenu::aboutToShow, this, [this] {
+    menu_bar_->console_action->setChecked(console_output_window_ &&
+                                          !console_output_window_->isHidden());
+  });
+  connect(menu_bar_->console_action, &QAction::triggered, this,
+          [this](bool shows) { console_output_window().setVisible(shows); });
+  shutdown_.add(std::chrono::seconds(3), [this](auto) {
+    if (console_output_window_) console_output_window_->close_processes();
+  });
+}
+
+// Made when it is needed, since it takes a tenth of the start.
+ConsoleOutputDock& MainWindow::console_output_window() {
+  if (console_output_window_) return *console_output_window_;
+  const CanvasHostState& state = canvas_services_.state;
+  console_output_window_ = new ConsoleOutputDock(state, "console output window");
   addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
   console_output_window_->hide();
-  menu_bar_->add_dock(ui_text("Console", "控制台"), console_output_window_);
+  const auto follow_folder = [this, &state] {
+    console_output_window_->set_folder(state.folder_path);
+  };
+  follow_folder();
+  connect(&file_canvas_scene_, &FolderScene::folder_read, console_output_window_, follow_folder);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, &project_folder_,
           &ProjectFolder::open_folder_renew);
-  connect(&file_canvas_scene_, &FolderScene::folder_read, console_output_window_,
-          [this] { console_output_window_->set_folder(canvas_services_.state.folder_path); });
-  shutdown_.add(std::chrono::seconds(3),
-                [this](auto) { console_output_window_->close_processes(); });
+  return *console_output_window_;
 }
 
 QLayout* MainWindow::make_handles() {

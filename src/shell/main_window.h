@@ -51,7 +51,8 @@ class MainWindow : public QMainWindow {
   void open_file(const QString& path);
   void load_words();
   void set_layout();
-  void add_console();
+  void connect_console();
+  ConsoleOutputDock& console_output_window();
   void translate_toolkit();
   // Of the windows that belong to the current canvas.
   QLayout* make_handles();
@@ -71,7 +72,7 @@ class MainWindow : public QMainWindow {
   QSplitter* const Splitter_;
   CanvasWidget* const file_canvas_widget_;  // the project's folders
   FolderScene& file_canvas_scene_;
-  ConsoleOutputDock* const console_output_window_;
+  ConsoleOutputDock* console_output_window_ = nullptr;
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   ProjectFiles project_files_{canvas_services_, canvas_registry_};

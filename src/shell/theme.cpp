@@ -28,7 +28,11 @@ class ThemeStyle : public QProxyStyle {
     }
     if (control != CC_MdiControls)
       return QProxyStyle::drawComplexControl(control, option, painter, widget);
-    for (const auto& [button, icon] : buttons_) {
+    static const std::pair<SubControl, QIcon> buttons[] = {
+        {SC_MdiMinButton, QIcon(":/icons/minimize.svg")},
+        {SC_MdiNormalButton, QIcon(":/icons/restore.svg")},
+        {SC_MdiCloseButton, QIcon(":/icons/close.svg")}};
+    for (const auto& [button, icon] : buttons) {
       if (!(option->subControls & button)) continue;
       const QRect place = proxy()->subControlRect(control, option, button, widget);
       if (option->activeSubControls & button) painter->fillRect(place, QColor("#555555"));
@@ -36,11 +40,13 @@ class ThemeStyle : public QProxyStyle {
     }
   }
 
- private:
-  const std::pair<SubControl, QIcon> buttons_[3] = {
-      {SC_MdiMinButton, QIcon(":/icons/minimize.svg")},
-      {SC_MdiNormalButton, QIcon(":/icons/restore.svg")},
-      {SC_MdiCloseButton, QIcon(":/icons/close.svg")}};
+  // The toolkit's own is black, and takes a while.
+  QIcon standardIcon(StandardPixmap icon, const QStyleOption* option,
+                     const QWidget* widget) const override {
+    return icon == SP_ToolBarHorizontalExtensionButton
+               ? QIcon(":/icons/chevron-right.svg")
+               : QProxyStyle::standardIcon(icon, option, widget);
+  }
 };
 
 // For what a style sheet can't reach: text items on the canvas, title bars, labels.
