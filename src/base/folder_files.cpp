@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <QDir>
 #include <QStandardPaths>
+#include <QStorageInfo>
 #include <QTemporaryDir>
 #include <QUrl>
 #include <cerrno>
@@ -129,6 +130,8 @@ class TreeCopy {
       : folders_{folder}, replaces_original_(replaces_original) {}
 
   Result<> copy(const Path& from, const Path& to);
+  // Nobody has written to the original since it was copied.
+  bool is_up_to_date() const;
 
  private:
   Result<> copy_folder(const Path& from, const Path& to);
@@ -136,6 +139,7 @@ class TreeCopy {
   bool leads_back(const Path& link) const;
 
   std::vector<Path> folders_;  // that are being copied or get the copy
+  std::vector<std::pair<Path, std::filesystem::file_time_type>> times_;  // when it is replaced
   const bool replaces_original_;
 };
 
@@ -149,6 +153,8 @@ Result<> TreeCopy::copy(const Path& from, const Path& to) {
     }
     if (is_directory(status) && leads_back(from)) return {};
   }
+  const std::filesystem::file_time_type time = last_write_time(from, error);
+  if (replaces_original_) times_.emplace_back(from, time);
   if (is_directory(status)) {
     if (const Result<> copied = copy_folder(from, to); !copied) return copied;
   } else {
@@ -156,8 +162,15 @@ Result<> TreeCopy::copy(const Path& from, const Path& to) {
     if (const int failure = is_special ? ENOTSUP : copy_file(from, to))
       return could_not_copy(from, failure);
   }
-  last_write_time(to, last_write_time(from, error), error);
+  last_write_time(to, time, error);
   return {};
+}
+
+bool TreeCopy::is_up_to_date() const {
+  return std::ranges::all_of(times_, [](const auto& copied) {
+    std::error_code error;
+    return last_write_time(copied.first, error) == copied.second;
+  });
 }
 
 Result<> TreeCopy::copy_folder(const Path& from, const Path& to) {
@@ -202,7 +215,13 @@ class HiddenFolder {
   ~HiddenFolder() {
     if (!folder_.isValid()) return;
     std::error_code error;
-    remove_all(native(folder_.path()), error);
+    const Path path = native(folder_.path());
+    // From a read-only folder nothing can be removed.
+    std::filesystem::recursive_directory_iterator entry(path, error);
+    for (; !error && entry != end(entry); entry.increment(error))
+      if (is_directory(entry->symlink_status(error)))
+        permissions(*entry, std::filesystem::perms::owner_all, error);
+    remove_all(path, error);
     if (error)
       log_error("Could not remove " + folder_.path() + ": " + qt_error_string(error.value()));
   }
@@ -223,8 +242,12 @@ Result<QString> copy_to(const QString& path, const QString& new_path, bool repla
   const HiddenFolder hidden(folder);
   const Result<Path> copy = hidden.place();
   if (!copy) return Error{copy.error()};
-  const Result<> copied = TreeCopy(native(folder), replaces_original).copy(native(path), *copy);
-  if (!copied) return Error{copied.error()};
+  TreeCopy tree(native(folder), replaces_original);
+  if (const Result<> copied = tree.copy(native(path), *copy); !copied) return Error{copied.error()};
+  if (!tree.is_up_to_date())
+    return Error{ui_text("%1 was changed while it was moved, and stays where it is.",
+                         "%1 在移动过程中被更改，仍留在原处。")
+                     .arg(path)};
   const auto [made, error] = move_to_free_path(*copy, new_path);
   if (error) return could_not_create(made, error);
   return made;
@@ -244,10 +267,11 @@ Result<QString> move_to_other_disk(const QString& path, const QString& new_path)
   return could_not_move(path, error.value());
 }
 
-// What is there keeps its name.
-Result<QString> path_at(const QString& place, const QString& path) {
+// What is there keeps its name. A link can move into the folder that it leads to.
+Result<QString> path_at(const QString& place, const QString& path, bool moves) {
   const QString folder = folder_at(place);
-  if (!is_inside(native(folder), native(path))) return folder + '/' + QFileInfo(path).fileName();
+  if ((moves && QFileInfo(path).isSymLink()) || !is_inside(native(folder), native(path)))
+    return folder + '/' + QFileInfo(path).fileName();
   return Error{ui_text("%1 can't be put into itself.", "不能将 %1 放入其自身。").arg(path)};
 }
 
@@ -261,18 +285,37 @@ Result<QString> path_below(const QString& place, const QString& name) {
   return path;
 }
 
-// A disk without a trash of its own shares the one in the user's home.
-Result<QString> move_to_home_trash(const QString& path, const QDir& trash) {
-  const Result<QString> moved = move_path(path, trash.filePath("files"));
-  if (!moved) return moved;
+Result<QString> move_to(const QString& path, const QString& new_path) {
+  const auto [moved, error] = move_to_free_path(native(path), new_path);
+  if (error == EXDEV) return move_to_other_disk(path, new_path);
+  if (error) return could_not_move(path, error);
+  return moved;
+}
+
+// Makes it if it is missing. Others must not see what is in it.
+bool is_own_folder(const QString& path) {
+  const QByteArray name = QFile::encodeName(path);
+  ::mkdir(name, 0700);
+  struct stat info;
+  return ::lstat(name, &info) == 0 && S_ISDIR(info.st_mode) && info.st_uid == ::geteuid();
+}
+
+// The user's own or, where moving there would be copying, that of the disk.
+QDir trash_for(const QStorageInfo& disk) {
+  const QDir home(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash");
+  home.mkpath(".");
+  const QString at_top = disk.rootPath() + "/.Trash-" + QString::number(::geteuid());
+  return disk != QStorageInfo(home) && is_own_folder(at_top) ? QDir(at_top) : home;
+}
+
+// For the desktop, which can bring it back.
+void note_in_trash(const QDir& trash, const QString& name, const QString& old_path) {
   const QByteArray info =
-      "[Trash Info]\nPath=" + QUrl::toPercentEncoding(path, "/") +
+      "[Trash Info]\nPath=" + QUrl::toPercentEncoding(old_path, "/") +
       "\nDeletionDate=" + QDateTime::currentDateTime().toString(Qt::ISODate).toUtf8() + '\n';
-  const QString name = QFileInfo(*moved).fileName();
   if (const Result<> written = write_file(trash.filePath("info/" + name + ".trashinfo"), info);
       !written)
     log_error(written.error().english);  // the trash shows it all the same
-  return QString();
 }
 
 }  // namespace
@@ -299,17 +342,13 @@ Result<QString> make_folder(const QString& place, const QString& name) {
 }
 
 Result<QString> copy_path(const QString& path, const QString& place) {
-  const Result<QString> new_path = path_at(place, path);
+  const Result<QString> new_path = path_at(place, path, false);
   return new_path ? copy_to(path, *new_path, false) : new_path;
 }
 
 Result<QString> move_path(const QString& path, const QString& place) {
-  const Result<QString> new_path = path_at(place, path);
-  if (!new_path) return new_path;
-  const auto [moved, error] = move_to_free_path(native(path), *new_path);
-  if (error == EXDEV) return move_to_other_disk(path, *new_path);
-  if (error) return could_not_move(path, error);
-  return moved;
+  const Result<QString> new_path = path_at(place, path, true);
+  return new_path ? move_to(path, *new_path) : new_path;
 }
 
 Result<QString> rename_path(const QString& path, const QString& new_name) {
@@ -324,13 +363,25 @@ Result<QString> rename_path(const QString& path, const QString& new_name) {
   return Error{ui_text(text, text).arg(qt_error_string(error))};
 }
 
+// The toolkit's own tries for ever on Linux where it can't make its note, for example because of a
+// long name.
 Result<QString> move_to_trash(const QString& path) {
-  const QDir trash(QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) +
-                   "/Trash");
-  // Without them the toolkit puts the file elsewhere, or tries for ever.
-  if (!trash.mkpath("files") || !trash.mkpath("info") ||
-      !QFileInfo(trash.filePath("info")).isWritable())
-    return could_not_create(trash.filePath("info"), EACCES);
+#ifdef Q_OS_MACOS
   if (QFile::moveToTrash(path)) return QString();
-  return move_to_home_trash(path, trash);
+#endif
+  const QFileInfo file(path);
+  const QStorageInfo disk(file.path());
+  const QDir trash = trash_for(disk);
+  if (!trash.mkpath("files") || !trash.mkpath("info"))
+    return could_not_create(trash.filePath("info"), EACCES);
+  const Result<QString> place = path_at(trash.filePath("files"), path, true);
+  if (!place) return place;
+  const bool has_room = !is_too_long(file.fileName() + "-1000.trashinfo");
+  const Result<QString> moved =
+      move_to(path, has_room ? *place : trash.filePath("files/long name"));
+  if (!moved) return moved;
+  QString old_path = QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
+  if (trash.dirName() != "Trash") old_path = QDir(disk.rootPath()).relativeFilePath(old_path);
+  note_in_trash(trash, QFileInfo(*moved).fileName(), old_path);
+  return QString();
 }

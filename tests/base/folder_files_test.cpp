@@ -1,5 +1,6 @@
 #include "base/folder_files.h"
 
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +9,7 @@
 
 #include "base/files.h"
 #include "full_disk.h"
+#include "hanging_file.h"
 #include "test_registry.h"
 
 namespace {
@@ -177,6 +179,43 @@ class FolderFilesTest : public QObject {
              QStringList({".", "..", "data"}));
   }
 
+  void read_only_folders_move_to_another_disk_without_a_rest() {
+    if (::geteuid() != 0) QSKIP("needs another user's rights");
+    put("data/a.py");
+    put("data/read_only/b.py");
+    const QStringList before = tree(path("data"));
+    for (const QString& each : {folder_->path(), other_disk_->path(), path("data"),
+                                path("data/read_only"), path("data/read_only/b.py")})
+      QCOMPARE(::chown(QFile::encodeName(each), 65534, 65534), 0);
+    QCOMPARE(::chmod(QFile::encodeName(path("data/read_only")), 0555), 0);
+    const Result<QString> moved = [this] {
+      const OrdinaryUser somebody;
+      return move_path(path("data"), other_disk_->path());
+    }();
+    QVERIFY(moved);
+    QCOMPARE(tree(*moved), before);
+    QCOMPARE(tree(folder_->path()), QStringList());
+  }
+
+  void what_others_write_during_a_move_is_not_lost() {
+    put("data/a.py");
+    auto hanging = std::make_unique<HangingFile>(path("data/a.py"));
+    if (!*hanging) QSKIP("no file can be made to hang here");
+    std::optional<Result<QString>> moved;
+    const std::unique_ptr<QThread> thread(
+        QThread::create([&] { moved = move_path(path("data"), other_disk_->path()); }));
+    thread->start();
+    QTRY_VERIFY(tree(other_disk_->path()).value(1).endsWith("/item/"));  // begun
+    put("data/new.py");
+    hanging.reset();
+    QVERIFY(thread->wait());
+    QVERIFY(!*moved);
+    QVERIFY(moved->error().english.contains("was changed while it was moved"));
+    QCOMPARE(tree(folder_->path()),
+             QStringList({"data/", "data/a.py: data/a.py", "data/new.py: data/new.py"}));
+    QCOMPARE(tree(other_disk_->path()), QStringList());
+  }
+
   void what_fails_leaves_all_as_it_was() {
     put("data/large.py");
     put("data/inner/a.py");
@@ -280,15 +319,35 @@ class FolderFilesTest : public QObject {
         QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/Trash";
     put("a.py");
     put("data/b.py");
-    link("nowhere", "broken");  // the toolkit refuses it
-    for (const char* name : {"a.py", "data", "broken"}) {
+    link("nowhere", "broken");
+    link("/", "root");
+    for (const char* name : {"a.py", "data", "broken", "root"}) {
       QVERIFY(move_to_trash(path(name)));
       const QByteArray info = *read_file(trash + "/info/" + name + ".trashinfo");
       QVERIFY2(info.contains('/' + QByteArray(name) + '\n'), info);
     }
+    const QString long_name = QString(82, u'中') + ".py";  // no room for the end of the note's name
+    QVERIFY(write_file(path(long_name), "long"));
+    QVERIFY(move_to_trash(path(long_name)));
+    QVERIFY(read_file(trash + "/info/long name.trashinfo")
+                ->contains(QUrl::toPercentEncoding(long_name)));
     QCOMPARE(tree(folder_->path()), QStringList());
     QCOMPARE(tree(trash + "/files"),
-             QStringList({"a.py: a.py", "broken -> nowhere", "data/", "data/b.py: data/b.py"}));
+             QStringList({"a.py: a.py", "broken -> nowhere", "data/", "data/b.py: data/b.py",
+                          "long name: long", "root -> /"}));
+  }
+
+  void another_disk_has_a_trash_of_its_own() {
+    const QByteArray disk = QFile::encodeName(path("disk"));
+    QVERIFY(QDir().mkpath(path("disk")));
+    if (::mount("none", disk, "tmpfs", 0, "size=1m") != 0) QSKIP("no disk can be mounted here");
+    const auto unmount = qScopeGuard([&disk] { ::umount2(disk, MNT_DETACH); });
+    put("disk/data/a.py");
+    QVERIFY(move_to_trash(path("disk/data/a.py")));
+    const QString trash = path("disk/.Trash-" + QString::number(::geteuid()));
+    QCOMPARE(rights(trash), 0700);
+    QCOMPARE(tree(trash + "/files"), QStringList("a.py: disk/data/a.py"));
+    QVERIFY(read_file(trash + "/info/a.py.trashinfo")->contains("\nPath=data/a.py\n"));
   }
 
  private:

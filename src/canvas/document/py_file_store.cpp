@@ -106,18 +106,17 @@ QList<qsizetype> line_bounds(const QByteArray& content) {
 // What writing needs to know. Belongs to the writer's thread while that is busy, otherwise to the
 // store.
 struct PyFileStore::File {
-  FileWriter::Outcome write(const QString& text);
-  void copy_old_content();
+  FileWriter::Outcome write(const QString& text, const QString& backup_path);
+  void copy_old_content(const QString& backup_path);
   void set_content(const QByteArray& content);
 
   const FilePlacePtr place = std::make_shared<FilePlace>();
-  QString backup_path;
   Content known;       // what this store has read or written last
   Content foreign;     // what another program has put in its place
   QByteArray to_copy;  // old content that has no safety copy yet
 };
 
-FileWriter::Outcome PyFileStore::File::write(const QString& text) {
+FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString& backup_path) {
   const std::lock_guard place_lock(place->mutex);
   const QString& path = place->path;
   if (path.isEmpty()) return {};
@@ -135,7 +134,7 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text) {
                         .arg(path)},
               true};
     }
-    copy_old_content();
+    copy_old_content(backup_path);
     const Result<bool> replaced = replace_content(file, *old, content);
     if (!replaced) return {Error{replaced.error()}};
     written = *replaced;
@@ -146,7 +145,7 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text) {
 
 // Without a copy the text is still written, since the old content is at no risk from that. The next
 // write tries again.
-void PyFileStore::File::copy_old_content() {
+void PyFileStore::File::copy_old_content(const QString& backup_path) {
   if (to_copy.isEmpty() || backup_path.isEmpty()) return;
   QDir().mkpath(QFileInfo(backup_path).path());
   // The copy of a private file must not be open to others; write_file() keeps these rights.
@@ -165,8 +164,8 @@ void PyFileStore::File::set_content(const QByteArray& content) {
 
 PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
                          const std::optional<QString>& text)
-    : file_(std::make_shared<File>()), writer_(path) {
-  follow_file(path, backup_path);
+    : file_(std::make_shared<File>()), backup_path_(backup_path), writer_(path) {
+  file_->place->path = path;
   if (text) file_->set_content(text->toUtf8());
   connect(&writer_, &FileWriter::writing_ended, this, &PyFileStore::writing_ended);
   connect(&writer_, &FileWriter::file_written, this, &PyFileStore::file_written);
@@ -177,10 +176,12 @@ PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
 FilePlacePtr PyFileStore::place() const { return file_->place; }
 
 void PyFileStore::follow_file(const QString& path, const QString& backup_path) {
-  const std::lock_guard lock(file_->place->mutex);
-  file_->place->path = path;
-  file_->backup_path = backup_path;
+  backup_path_ = backup_path;
   writer_.set_path(path);
+  // Whoever has moved the file has told the place, unless the file was opened meanwhile. A slow
+  // disk can hold the lock for long.
+  if (const std::unique_lock lock(file_->place->mutex, std::try_to_lock); lock)
+    file_->place->path = path;
 }
 
 Result<QString> PyFileStore::read() {
@@ -197,7 +198,8 @@ Result<QString> PyFileStore::read() {
 }
 
 void PyFileStore::write(const QString& text) {
-  writer_.write_with([file = file_, text] { return file->write(text); });
+  writer_.write_with(
+      [file = file_, text, backup = backup_path_] { return file->write(text, backup); });
 }
 
 Result<> PyFileStore::save_python_file_for_canvas_scene(const QString& text) {

@@ -54,5 +54,6 @@ class PyFileStore : public QObject {
  private:
   struct File;
   const std::shared_ptr<File> file_;
+  QString backup_path_;
   FileWriter writer_;
 };

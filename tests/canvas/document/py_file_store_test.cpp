@@ -95,6 +95,31 @@ class PyFileStoreTest : public QObject {
     QCOMPARE(QDir(folder_->path()).entryList(QDir::Files | QDir::Hidden), QStringList{"tide.py"});
   }
 
+  void a_file_that_two_moves_want_follows_the_first() {
+    QDir folder(folder_->path());
+    for (const QString new_folder : {"elsewhere", ""}) {  // or into the trash
+      QVERIFY(folder.mkpath("project/data"));
+      write_in_place(folder.filePath("project/data/a.py"), "old");
+      PyFileStore store(folder.filePath("project/data/a.py"), {});
+      QVERIFY(store.read());
+      const auto move = [&](const QString& from, const QString& to) {
+        const auto rename = [&]() -> Result<QString> {
+          if (!to.isEmpty() && folder.rename(from, to)) return folder.filePath(to);
+          QDir(folder.filePath(from)).removeRecursively();
+          return QString();
+        };
+        QVERIFY(move_open_files({store.place()}, folder.filePath(from), rename));
+      };
+      move("project/data", new_folder);
+      move("project", "renamed");
+      QVERIFY(store.save_python_file_for_canvas_scene("new"));
+      if (!new_folder.isEmpty()) QCOMPARE(*read_file(folder.filePath("elsewhere/a.py")), "new");
+      QCOMPARE(QDir(folder.filePath("renamed")).entryList(QDir::NoDotAndDotDot | QDir::AllEntries),
+               QStringList());
+      QVERIFY(folder.rmdir("renamed"));
+    }
+  }
+
   void a_text_that_is_on_disk_is_not_written_again() {
     write_in_place(path_, "old");
     PyFileStore store(path_, backup_);
