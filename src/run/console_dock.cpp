@@ -91,8 +91,9 @@ bool ConsoleOutputDock::execute_command(const QString& command) {
   console_output->write_note("\n$ " + command);
   command_ = new ShellCommand(this);
   connect(command_, &ShellCommand::printed, console_output, &ConsoleText::write);
-  connect(command_, &ShellCommand::failed, console_output, [note](const QString& reason) {
+  connect(command_, &ShellCommand::failed, console_output, [=, this](const QString& reason) {
     note(ui_text("Could not start the shell: %1", "无法启动 shell：%1").arg(reason));
+    if (search_line_edit->text().isEmpty()) search_line_edit->setText(command);
   });
   connect(command_, &ShellCommand::finished, this, &ConsoleOutputDock::command_finished);
   command_->start(command, folder_);

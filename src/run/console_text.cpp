@@ -68,16 +68,20 @@ void ConsoleText::show_end() {
   verticalScrollBar()->setValue(verticalScrollBar()->maximum());
 }
 
-// Whoever has scrolled back keeps the same lines in sight.
+// Whoever has scrolled back keeps the same lines in sight. The others stay at the end, which also
+// moves when there is less room: for the scroll bar that comes up, or in a smaller window.
 void ConsoleText::show_waiting() {
-  if (waiting_.isEmpty()) return timer_.stop();
   QScrollBar* bar = verticalScrollBar();
-  const bool follows = bar->value() == bar->maximum();
+  const bool follows = bar->value() >= std::min(last_end_, bar->maximum());
   const QTextCursor top = cursorForPosition({});
   const int old_top = cursorRect(top).top();
-  show_next_piece();
+  if (waiting_.isEmpty())
+    timer_.stop();
+  else
+    show_next_piece();
   drop_old_lines();
   bar->setValue(follows ? bar->maximum() : bar->value() + cursorRect(top).top() - old_top);
+  last_end_ = bar->maximum();
 }
 
 void ConsoleText::show_next_piece() {
@@ -100,7 +104,7 @@ void ConsoleText::show_next_piece() {
 
 // Leaves behind what only its next character decides: a line end, or a terminal's colours.
 QString ConsoleText::take_update(Piece& piece) {
-  static const QRegularExpression unfinished("(\r|\x1b(\\[[0-9;?]*)?)\\z");
+  static const QRegularExpression unfinished("(\r{1,2}|\x1b(\\[[0-9;?]*)?)\\z");
   const QStringView waiting = QStringView(piece.text).left(update_size);
   qsizetype size = 0;
   for (int line = 0; line < update_lines; ++line) {
@@ -125,11 +129,12 @@ void ConsoleText::add_note(const QString& text) {
 
 void ConsoleText::add_output(QString text) {
   static const QRegularExpression colours("\x1b\\[[0-9;?]*[A-Za-z]");
+  static const QRegularExpression line_end("\r+\n");
   static const QRegularExpression overwritten("[^\n]*\r");
   QTextCursor end(document());
   end.movePosition(QTextCursor::End);
   if (end.block().length() > line_size) end.insertBlock();
-  text.replace("\r\n", "\n").remove(colours);
+  text.replace(line_end, "\n").remove(colours);
   // After a carriage return alone the line starts anew, as progress bars have it.
   if (QStringView(text).left(text.indexOf('\n')).contains('\r'))
     end.movePosition(QTextCursor::StartOfBlock, QTextCursor::KeepAnchor);

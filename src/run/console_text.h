@@ -36,4 +36,5 @@ class ConsoleText : public QTextBrowser {
   const Language language_;
   QList<Piece> waiting_;
   QTimer timer_;
+  int last_end_ = 0;  // of the scroll bar
 };

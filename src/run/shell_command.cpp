@@ -14,11 +14,11 @@ constexpr auto patience = 3000ms;
 constexpr auto read_pause = 20ms;  // between two reads, or the window would do nothing else
 constexpr int output_size = 1024 * 1024;
 
-// Before the others, so that the user's own choice of a Python holds.
-QProcessEnvironment environment_with_pyenv() {
+QProcessEnvironment environment_of_commands() {
   QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
+  environment.insert("TERM", "dumb");  // the console knows few of a terminal's commands
   const QString home = environment.value("HOME");
-  if (!home.isEmpty())
+  if (!home.isEmpty())  // before the others, so that the user's own choice of a Python holds
     environment.insert("PATH", home + "/.pyenv/shims:" + environment.value("PATH"));
   return environment;
 }
@@ -26,7 +26,7 @@ QProcessEnvironment environment_with_pyenv() {
 }  // namespace
 
 ShellCommand::ShellCommand(QObject* parent) : QObject(parent) {
-  process_.setProcessEnvironment(environment_with_pyenv());
+  process_.setProcessEnvironment(environment_of_commands());
   process_.setStandardInputFile(QProcess::nullDevice());
   process_.setProcessChannelMode(QProcess::ForwardedChannels);
   connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
@@ -64,6 +64,7 @@ void ShellCommand::start(const QString& command, const QString& folder) {
     ::setsid();  // with a terminal, a question for a password would stop the command for good
     ::dup2(output, STDOUT_FILENO);
     ::dup2(output, STDERR_FILENO);
+    ::fcntl(output, F_SETFD, 0);  // stays open in those, too, that print into a file
   });
   process_.setWorkingDirectory(folder);
   process_.start("zsh", {"-c", command});
@@ -92,7 +93,7 @@ void ShellCommand::end() {
   QTimer::singleShot(patience, this, [this] { signal_all(SIGKILL); });
 }
 
-// Only while somebody can still print: afterwards the number may be that of others.
+// Only while somebody holds the output: afterwards the number may be that of others.
 void ShellCommand::signal_all(int signal) const {
   if (group_ > 0 && (is_running() || output_ != -1)) ::kill(-pid_t(group_), signal);
 }

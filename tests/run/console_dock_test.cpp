@@ -51,6 +51,11 @@ class ConsoleDockTest : public QObject {
                               << "100%\nend";
     QTest::newRow("colours") << "printf '\\x1b[1;3'; sleep .1; printf '1mred\\x1b[0m'"
                              << "red";
+    QTest::newRow("no terminal") << "tput bold; echo bold"
+                                 << "bold\n";
+    QTest::newRow("doubled carriage returns")
+        << "printf 'a\\r'; sleep .1; printf '\\r\\nb\\r\\r\\n'"
+        << "a\nb\n";
     QTest::newRow("not found") << "nonsense"
                                << "zsh:1: command not found: nonsense\n";
     QTest::newRow("an endless line")
@@ -109,15 +114,19 @@ class ConsoleDockTest : public QObject {
   }
 
   void leaves_nobody_behind() {
-    QByteArray number;
-    {
-      Console console;
-      console.type("trap '' TERM; echo $$ > number; while true; do sleep .1; done");
-      QTRY_VERIFY(!read_file(console.folder.filePath("number")).value_or({}).isEmpty());
-      number = *read_file(console.folder.filePath("number"));
-      QVERIFY(runs(number));
+    for (const char* command : {"trap '' TERM; echo $$ > number; while true; do sleep .1; done",
+                                "sleep 100 > log 2>&1 & echo $! > number"}) {
+      QByteArray number;
+      {
+        Console console;
+        console.type(command);
+        QTRY_VERIFY(!read_file(console.folder.filePath("number")).value_or({}).isEmpty());
+        QTest::qWait(100);  // the second shell ends
+        number = *read_file(console.folder.filePath("number"));
+        QVERIFY(runs(number));
+      }
+      QTRY_VERIFY(!runs(number));
     }
-    QVERIFY(!runs(number));
   }
 
   void takes_the_python_of_pyenv() {
@@ -134,9 +143,25 @@ class ConsoleDockTest : public QObject {
     console.set_folder(console.folder.filePath("gone"));
     console.type("ls");
     QTRY_VERIFY(console.text().contains("\nCould not start the shell: "));
+    QCOMPARE(console.search_line_edit->text(), "ls");
     console.set_folder(console.folder.path());
     console.type("pwd");
     QTRY_VERIFY(console.text().endsWith('\n' + console.folder.path() + '\n'));
+  }
+
+  void shows_the_end_whatever_room_there_is() {
+    Console console;
+    console.show();
+    const QScrollBar& bar = *console.console_output->verticalScrollBar();
+    console.type("echo " + QString("long ").repeated(100));
+    QTRY_VERIFY(console.text().endsWith("long\n"));
+    for (const int height : {300, 250, 400}) {
+      console.resize(700, height);
+      const QString lines = QString::number(10 * height);  // takes several updates
+      console.type("seq " + lines);
+      QTRY_VERIFY(console.text().endsWith('\n' + lines + '\n'));
+      QTRY_COMPARE(bar.value(), bar.maximum());
+    }
   }
 
   void leaves_the_reader_where_he_is() {
