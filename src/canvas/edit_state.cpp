@@ -308,11 +308,14 @@ bool EditState::is_menu_command(QKeyEvent* event) {
 bool EditState::moves_far(QKeyEvent* event) {
   const std::optional<Cursor> cursor = text_cursor();
   const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
-  if (!cursor) return false;
   if (event->matches(QKeySequence::MoveToStartOfDocument)) {
     enter({lines.value(0), 0});
   } else if (event->matches(QKeySequence::MoveToEndOfDocument)) {
     enter({lines.value(lines.size() - 1), -1});
+  } else if (!cursor) {  // who works without a mouse begins at the current line
+    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down) return false;
+    const LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
+    enter({can_be_edited(line) ? line : lines.value(0), 0});
   } else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown) {
     move_by_page(*cursor, event->key() == Qt::Key_PageUp ? -1 : 1);
   } else {

@@ -14,7 +14,8 @@ bool stands_before(const NamedEntry& entry, const NamedEntry& other) {
 
 void add_entries(QList<FolderEntry>& entries, FolderEntry entry,
                  const QSet<QString>& open_folders) {
-  entry.is_open = entry.is_folder && open_folders.contains(entry.path);
+  entry.is_open =
+      entry.is_folder && open_folders.contains(entry.path) && QDir(entry.path).isReadable();
   entries += entry;
   if (!entry.is_open) return;
   std::vector<NamedEntry> inside;

@@ -9,7 +9,7 @@ struct FolderEntry {
   QString path;
   int level = 0;  // 0 for the project folder itself
   bool is_folder = false;
-  bool is_open = false;  // followed by what is in it
+  bool is_open = false;  // followed by what is in it; never when it can't be read
 };
 
 // A folder and what is in it: folders before files, each by name. All that is in closed folders is

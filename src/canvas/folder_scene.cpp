@@ -20,6 +20,12 @@ bool shows(const FolderRowPtr& row, const FolderEntry& entry) {
 FolderScene::FolderScene(CanvasWidget* widget, CanvasView* view) : CanvasScene(widget, view, true) {
   constexpr double first_scale = 0.85;
   view->scale(first_scale, first_scale);
+  // Not at once, or the files that programs write beside the old ones would flash up.
+  read_again_.setSingleShot(true);
+  read_again_.setInterval(500);
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, &read_again_,
+          qOverload<>(&QTimer::start));
+  connect(&read_again_, &QTimer::timeout, this, [this] { read_in_folder(folder_); });
 }
 
 void FolderScene::read_in_folder(const QString& path) {
@@ -35,7 +41,23 @@ void FolderScene::read_in_folder(const QString& path) {
 }
 
 void FolderScene::show_entries(const QList<FolderEntry>& entries) {
-  if (std::ranges::equal(list0_, entries, shows)) return;
+  tell_unreadable_folders(entries);
+  if (!std::ranges::equal(list0_, entries, shows)) make_rows(entries);
+  watch_open_folders();
+  const QString path = std::exchange(path_to_show_, {});
+  const auto row = std::ranges::find(list0_, path, &FolderRow::folder_path);
+  if (row != list0_.end()) go_to(*row);
+}
+
+// Once: they count as closed from now on.
+void FolderScene::tell_unreadable_folders(const QList<FolderEntry>& entries) {
+  for (const FolderEntry& entry : entries)
+    if (entry.is_folder && !entry.is_open && open_folders_.remove(entry.path))
+      main_window().message_box(
+          ui_text("Could not read the folder %1.", "无法读取文件夹 %1。").arg(entry.path));
+}
+
+void FolderScene::make_rows(const QList<FolderEntry>& entries) {
   const bool is_other_folder = list0_.isEmpty() || list0_[0]->folder_path != entries[0].path;
   const QString current_path = posline ? current_row()->folder_path : QString();
   posline = nullptr;
@@ -51,8 +73,27 @@ void FolderScene::show_entries(const QList<FolderEntry>& entries) {
   emit folder_read();
 }
 
+void FolderScene::watch_open_folders() {
+  QStringList closed = watcher_.directories();
+  QStringList opened;
+  for (const FolderRowPtr& row : list0_)
+    if (row->is_folder && !row->icon_is_right && !closed.removeOne(row->folder_path))
+      opened += row->folder_path;
+  if (!closed.isEmpty()) watcher_.removePaths(closed);
+  if (!opened.isEmpty()) watcher_.addPaths(opened);
+}
+
 void FolderScene::open_folder_state(const QStringList& paths) {
   open_folders_ += QSet<QString>(paths.begin(), paths.end());
+  read_in_folder(folder_);
+}
+
+void FolderScene::show_path(const QString& path) {
+  path_to_show_ = path;
+  for (QString around = path; around.size() > folder_.size() && around.startsWith(folder_);) {
+    around.truncate(around.lastIndexOf('/'));
+    open_folders_ += around;
+  }
   read_in_folder(folder_);
 }
 

@@ -1,9 +1,13 @@
 #pragma once
 
+#include <QFileSystemWatcher>
+#include <QTimer>
+
 #include "canvas/canvas_scene.h"
 #include "canvas/folder_painter.h"
 
-// The files and folders of the project as a tree, below the project folder itself.
+// The files and folders of the project as a tree, below the project folder itself. Follows what
+// others do in the folders that are open.
 class FolderScene : public CanvasScene {
   Q_OBJECT
  public:
@@ -13,6 +17,8 @@ class FolderScene : public CanvasScene {
   void read_in_folder(const QString& path);
   // Opens those of these folders that are closed, where they are in sight.
   void open_folder_state(const QStringList& paths);
+  // Reads the folder again, opens what is around this file or folder and goes to its row.
+  void show_path(const QString& path);
   // What was open in a folder is still open at its new path.
   void follow_folder(const QString& old_path, const QString& new_path);
   // What is shown, from top to bottom.
@@ -39,7 +45,10 @@ class FolderScene : public CanvasScene {
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 
  private:
+  void tell_unreadable_folders(const QList<FolderEntry>& entries);
   void show_entries(const QList<FolderEntry>& entries);
+  void make_rows(const QList<FolderEntry>& entries);
+  void watch_open_folders();
   FolderRowPtr row_at(const QPointF& point) const;
   FolderRowPtr current_row() const { return std::static_pointer_cast<FolderRow>(posline); }
   void choose(const FolderRowPtr& row);
@@ -52,7 +61,10 @@ class FolderScene : public CanvasScene {
   const FolderPainter painter_;
   QString folder_;
   QSet<QString> open_folders_;  // also those in closed ones
+  QString path_to_show_;        // once it is read
   int last_reading_ = 0;
+  QFileSystemWatcher watcher_;
+  QTimer read_again_;
   QList<FolderRowPtr> list0_;
   QString file_in_front_;
 };

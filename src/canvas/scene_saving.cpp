@@ -24,11 +24,13 @@ void SceneSaving::take_file(const QString& path, const QString& text) {
 
 void SceneSaving::follow_file(const QString& path) {
   if (!has_file()) return;
+  const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
   scene_.edit().leave();  // its line may move for the new name
   name_canvas(path);
   make_state_files();
   file_->follow_file(path, scene_.backup_path.value_or(QString()));
   show_name();
+  if (cursor) scene_.edit().enter(*cursor);
 }
 
 void SceneSaving::name_canvas(const QString& path) {

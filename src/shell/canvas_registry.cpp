@@ -68,7 +68,7 @@ QList<CanvasWidget*> CanvasRegistry::canvases_below(const QString& path) const {
 
 void CanvasRegistry::move_files(const QString& path, const std::function<Result<QString>()>& move,
                                 const Moved& done) {
-  const QDeadlineTimer deadline(FileWriter::patience);
+  const QDeadlineTimer deadline(1000);  // the window stands still, and later is early enough
   QList<FilePlacePtr> places;
   for (const CanvasWidget* canvas : canvases_below(path)) {
     SceneSaving& saving = canvas->canvas_scene()->saving();
@@ -96,6 +96,7 @@ void CanvasRegistry::follow_files(const QString& old_path, const QString& new_pa
     name_tab(find_tab_index_for_subwindow(*sub_window), *canvas);  // none of a hidden one
   }
   emit active_canvas_changed();
+  emit files_moved(old_path, new_path);
 }
 
 bool CanvasRegistry::is_hidden(const CanvasWidget& canvas) const {

@@ -57,6 +57,8 @@ class CanvasRegistry : public QObject {
  signals:
   // Another canvas is the one that the user sees and works on, or its file has another path.
   void active_canvas_changed();
+  // The new path is empty for the trash.
+  void files_moved(const QString& old_path, const QString& new_path);
 
  private:
   void focus_on_sub_window(int tab_index);

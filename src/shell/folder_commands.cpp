@@ -118,7 +118,7 @@ void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
 
 void FolderCommands::finish(const Result<QString>& path) {
   if (path)
-    emit folder_changed();
+    emit folder_changed(*path);
   else
     messenger_.show_tips(path.error());
 }

@@ -31,7 +31,8 @@ class FolderCommands : public QObject {
   void rename_folder_or_file(const FolderRowPtr& row);
 
  signals:
-  void folder_changed();
+  // The new path of what was moved or copied, empty after it went into the trash.
+  void folder_changed(const QString& path);
 
  private:
   void finish(const Result<QString>& path);

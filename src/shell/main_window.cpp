@@ -110,12 +110,12 @@ void MainWindow::connect_folders() {
           [this](const QString& path) { open_file(path); });
   connect(&file_canvas_scene_, &FolderScene::menu_wanted, &folder_commands_,
           &FolderCommands::show_menu);
-  const auto renew = [this] { project_folder_.open_folder_renew(); };
-  connect(&new_files_, &NewFiles::folder_changed, this, renew);
-  connect(&folder_commands_, &FolderCommands::folder_changed, this, renew);
-  // Other programs work in the folder, too.
-  connect(qApp, &QGuiApplication::applicationStateChanged, this, [renew](Qt::ApplicationState now) {
-    if (now == Qt::ApplicationActive) renew();
+  connect(&new_files_, &NewFiles::made, &file_canvas_scene_, &FolderScene::show_path);
+  connect(&folder_commands_, &FolderCommands::folder_changed, &file_canvas_scene_,
+          &FolderScene::show_path);
+  // A disk in the network does not tell what others do in the folder.
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState now) {
+    if (now == Qt::ApplicationActive) project_folder_.open_folder_renew();
   });
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
@@ -199,6 +199,7 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   const CanvasHostState& state = canvas_services_.state;
   console_output_window_ = new ConsoleOutputDock(state, "console output window");
   addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
+  resizeDocks({console_output_window_}, {height() / 3}, Qt::Vertical);  // canvases keep the rest
   console_output_window_->hide();
   const auto follow_folder = [this, &state] {
     console_output_window_->set_folder(state.folder_path);

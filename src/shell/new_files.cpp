@@ -26,7 +26,7 @@ void NewFiles::ask_and_make(const QString& proposed_name, const Made& then,
                             const std::function<Result<QString>(const QString&)>& make) {
   const auto finish = [this, then](const Result<QString>& path) {
     if (!path) return host_.message_box(path.error());
-    emit folder_changed();
+    emit made(*path);
     if (then) then(*path);
   };
   name_dialog_.create_dialog_to_input({.default_file_name = proposed_name},

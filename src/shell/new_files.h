@@ -24,7 +24,7 @@ class NewFiles : public QObject {
   void create_empty_canvas();
 
  signals:
-  void folder_changed();
+  void made(const QString& path);
 
  private:
   void ask_and_make(const QString& proposed_name, const Made& then,

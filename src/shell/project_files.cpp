@@ -5,6 +5,7 @@
 #include <QHeaderView>
 
 #include "base/background.h"
+#include "base/paths.h"
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
@@ -25,7 +26,9 @@ struct ProjectFiles::File {
 };
 
 ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
-    : host_(host), registry_(registry) {}
+    : host_(host), registry_(registry) {
+  connect(&registry, &CanvasRegistry::files_moved, this, &ProjectFiles::follow_files);
+}
 
 void ProjectFiles::open_py_file() {
   auto* dialog = new QFileDialog(host_.window(), "Open File", "./", "Files (*.py)");
@@ -62,6 +65,7 @@ void ProjectFiles::read(const QString& path, bool is_large_too) {
 }
 
 void ProjectFiles::take(const QString& path, const File& file) {
+  if (!opening_.contains(path)) return;  // it has moved meanwhile
   if (!file.text) return ask_about_size(path, file.size);
   const QList<Opened> waiting = opening_.take(path);
   if (!*file.text) return host_.message_box(file.text->error());
@@ -80,6 +84,16 @@ CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File&
   scene.structure_list = file.structure_list;
   scene.create_canvas_scene_content_from_py(**file.text, false);
   return canvas;
+}
+
+// What was being read opens from its new place.
+void ProjectFiles::follow_files(const QString& old_path, const QString& new_path) {
+  for (const QString& path : opening_.keys()) {
+    if (!is_path_inside_folder(old_path, path)) continue;
+    const QList<Opened> waiting = opening_.take(path);
+    if (new_path.isEmpty()) continue;
+    for (const Opened& then : waiting) open_py_file(new_path + path.mid(old_path.size()), then);
+  }
 }
 
 void ProjectFiles::ask_about_size(const QString& path, qint64 size) {

@@ -34,6 +34,7 @@ class ProjectFiles : public QObject {
   void take(const QString& path, const File& file);
   CanvasWidget* open_py_file_hideen(const QString& path, const File& file);
   void ask_about_size(const QString& path, qint64 size);
+  void follow_files(const QString& old_path, const QString& new_path);
 
   CanvasHost& host_;
   CanvasRegistry& registry_;

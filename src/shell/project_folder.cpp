@@ -40,12 +40,12 @@ QString ProjectFolder::folder_history_file_path() const {
 
 void ProjectFolder::begin(const QString& input_directory_path) {
   host_.state.folder_path = default_folder();
-  if (!input_directory_path.isEmpty()) return open_folder(input_directory_path);
   const auto prepare = [history = folder_history_file_path()] {
-    QDir().mkpath(default_folder());  // when that fails, the canvas says that it can't be read
+    QDir().mkpath(default_folder());  // when that fails, the folder canvas tells
     return read_folder_history(history);
   };
-  in_background(this, prepare, [this](const Result<QStringList>& history) {
+  in_background(this, prepare, [=, this](const Result<QStringList>& history) {
+    if (!input_directory_path.isEmpty()) return open_folder(input_directory_path);
     open_folder_renew();
     if (const QStringList paths = history.value_or({}); !paths.isEmpty())
       select_folder_dialog(paths);
@@ -71,7 +71,10 @@ void ProjectFolder::open_folder(const QString& directory_path) {
   });
 }
 
-void ProjectFolder::open_folder_renew() { folder_scene_.read_in_folder(host_.state.folder_path); }
+void ProjectFolder::open_folder_renew() {
+  const QString& path = host_.state.folder_path;
+  if (!path.isEmpty()) folder_scene_.read_in_folder(path);  // else the start is not over
+}
 
 void ProjectFolder::open_history_of_folder_or_open_input_folder() {
   const auto read = [path = folder_history_file_path()] { return read_folder_history(path); };

@@ -80,6 +80,7 @@ class EditingTest : public QObject {
   void an_input_method_replaces_marked_text_only_when_it_types();
   void text_from_outside_stays_in_lines();
   void keys_that_are_no_text_leave_none();
+  void an_arrow_key_begins_at_the_current_line();
   void the_view_follows_the_cursor_and_comes_back_to_the_line_numbers();
   void the_ai_area_takes_text_but_has_no_history();
 };
@@ -344,6 +345,19 @@ void EditingTest::text_from_outside_stays_in_lines() {
   QDropEvent drop(place, Qt::CopyAction, &text, Qt::LeftButton, {});
   QCoreApplication::sendEvent(canvas.view().viewport(), &drop);
   QCOMPARE(text_with_cursor(canvas.scene()), "a|\n");
+}
+
+void EditingTest::an_arrow_key_begins_at_the_current_line() {
+  TestCanvas canvas("a\nb\n");
+  canvas.widget.show();
+  QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+  canvas.view().setFocus();
+  type(canvas.view(), "<Down>");
+  QCOMPARE(text_with_cursor(canvas.scene()), "|a\nb\n");
+  canvas.scene().edit().leave();
+  canvas.scene().posline = canvas.line(2);
+  type(canvas.view(), "<Up>");
+  QCOMPARE(text_with_cursor(canvas.scene()), "a\n|b\n");
 }
 
 void EditingTest::keys_that_are_no_text_leave_none() {

@@ -135,6 +135,38 @@ class FolderSceneTest : public QObject {
     QCOMPARE(folders.current(), "");
   }
 
+  void follows_what_others_do_in_open_folders() {
+    Folders folders({"a/", "c.py"});
+    folders.click("a");
+    make_files(folders.path, {"a/b.py"});
+    QTRY_COMPARE(folders.rows(), "-tides\n  -a\n    b.py\n  c.py");
+    QVERIFY(QFile::rename(folders.path + "/a/b.py", folders.path + "/d.py"));
+    QTRY_COMPARE(folders.rows(), "-tides\n  -a\n  c.py\n  d.py");
+  }
+
+  void what_is_new_is_brought_into_sight() {
+    QStringList names{"a/b/new.py"};
+    for (int number = 100; number < 200; ++number) names += "a/b/" + QString::number(number);
+    Folders folders(names);
+    folders.click("tides");
+    folders.scene.show_path(folders.path + "/a/b/new.py");
+    Folders::finish_reading();
+    QCOMPARE(folders.current(), "new.py");
+    QVERIFY(folders.view.viewport()->rect().contains(folders.place_of("new.py")));
+  }
+
+  void tells_once_that_a_folder_cannot_be_read() {
+    Folders folders({"a.py"});
+    QVERIFY(QDir(folders.path).removeRecursively());
+    for (int time = 0; time < 2; ++time) {
+      folders.scene.read_in_folder(folders.path);
+      Folders::finish_reading();
+      QCOMPARE(folders.rows(), "+tides");
+      QCOMPARE(folders.canvas.messages,
+               QStringList("Could not read the folder " + folders.path + '.'));
+    }
+  }
+
   void the_newest_request_wins() {
     Folders folders({"a.py"});
     const QString other = folders.folder.filePath("other");

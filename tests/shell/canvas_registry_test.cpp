@@ -1,6 +1,12 @@
 #include "shell/canvas_registry.h"
 
+#include <QSemaphore>
+
+#include "base/files.h"
+#include "base/folder_files.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "hanging_file.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
@@ -129,6 +135,49 @@ class CanvasRegistryTest : public QObject {
     windows[2]->showNormal();
     QTRY_VERIFY(!windows[2]->geometry().intersects(windows[0]->geometry()) &&
                 !windows[2]->geometry().intersects(windows[1]->geometry()));
+  }
+
+  void typing_goes_on_while_a_slow_disk_moves_the_file() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.py");
+    QVERIFY(write_file(path, "a = 1\n"));
+    TestRegistry test;
+    CanvasWidget* canvas = test.add("a.py", "a = 1\n");
+    CanvasScene& scene = *canvas->canvas_scene();
+    scene.saving().take_file(path, "a = 1\n");
+    test.registry.show_hidden_canvas(canvas);
+    test.area.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&test.area));
+
+    QSemaphore may_move;
+    bool is_done = false;
+    const auto move = [&] {
+      may_move.acquire();
+      return rename_path(path, "b.py");
+    };
+    test.registry.move_files(path, move, [&](const auto&) { is_done = true; });
+    std::optional<Result<QString>> second;
+    auto hanging = std::make_unique<HangingFile>(path);
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
+    QTest::keyClicks(canvas->canvas_view(), "2");
+    scene.saving().save();
+    QTest::qWait(50);  // the writer has come as far as it can
+    QElapsedTimer time;
+    time.start();
+    test.registry.move_files(
+        path, [&] { return rename_path(path, "c.py"); },
+        [&](const Result<QString>& new_path) { second = new_path; });
+    may_move.release();
+    QTRY_VERIFY(is_done);
+    QVERIFY(time.elapsed() < 4000);
+    QTest::keyClicks(canvas->canvas_view(), "3");
+    QCOMPARE(scene.document().text(), "a = 123\n");
+    hanging.reset();
+    QTRY_VERIFY(second);
+    QVERIFY(!*second);  // the file has gone
+    QVERIFY(scene.saving().save_before_closing());
+    QCOMPARE(*read_file(folder.filePath("b.py")), "a = 123\n");
+    QVERIFY(!QFileInfo::exists(path));
   }
 
   void a_canvas_with_unsaved_text_stays_when_its_window_is_closed() {

@@ -11,6 +11,7 @@
 #include "base/state_file_names.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "hanging_file.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
@@ -148,6 +149,23 @@ class FolderCommandsTest : public QObject {
     }
   }
 
+  void a_file_that_moves_while_it_opens_is_opened_from_its_new_place() {
+    TestFolder test({"a.py"});
+    auto hanging = std::make_unique<HangingFile>(test.path("a.py"));
+    if (!*hanging) QSKIP("no file can be made to hang here");
+    CanvasWidget* opened = nullptr;
+    test.project_files.open_py_file(test.path("a.py"), [&](CanvasWidget* each) { opened = each; });
+    test.commands.rename_folder_or_file(test.row("a.py"));
+    test.give_name("b.py");
+    QTRY_COMPARE(test.changed.count(), 1);
+    hanging.reset();
+    QTRY_VERIFY(opened);
+    QCOMPARE(opened->widget_file_path, test.path("b.py"));
+    QTest::qWait(50);
+    QCOMPARE(test.registry.canvas_widgets(), QList({opened}));
+    QCOMPARE(test.message(), "");
+  }
+
   void what_is_cut_moves_once_and_what_is_copied_stays() {
     TestFolder test({"a.py", "sub/b.py"});
     CanvasWidget* canvas = test.open("a.py");
@@ -226,7 +244,7 @@ class FolderCommandsTest : public QObject {
 
   void new_files_and_folders_stand_where_the_user_wants_them() {
     TestFolder test({"sub/new_canvas.py"});
-    const QSignalSpy made(&test.new_files, &NewFiles::folder_changed);
+    const QSignalSpy made(&test.new_files, &NewFiles::made);
     test.new_files.create_new_canvas_file(test.path("sub/new_canvas.py"));
     const auto* dialog = test.window.findChild<QInputDialog*>();
     QCOMPARE(dialog->labelText(), "Please enter name for the new file or folder:");

@@ -54,6 +54,9 @@ struct TestWindow {
   void choose(const QString& name, const QString& entry) const {
     QContextMenuEvent event(QContextMenuEvent::Mouse, place_of(name), {});
     QApplication::sendEvent(folders().viewport(), &event);
+    choose(entry);
+  }
+  void choose(const QString& entry) const {
     for (QAction* action : window->findChildren<QAction*>())
       if (action->text() == entry) return action->trigger();
     QFAIL("no such entry");
@@ -130,6 +133,34 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(test.window->findChild<FolderSelectDialog*>());
     test.window->findChild<FolderSelectDialog*>()->accept();
     QTRY_VERIFY(test.row("b.py"));
+  }
+
+  void a_missing_folder_leads_to_the_default_one() {
+    TestWindow test;
+    const QString folder = QDir::homePath() + "/Desktop/zodi_ruzivov";
+    QDir(folder).removeRecursively();
+    test.start(test.path("nowhere"));
+    const auto& rows = test.window->findChild<FolderScene*>()->list0();
+    QTRY_VERIFY(!rows.isEmpty());
+    QCOMPARE(rows[0]->folder_path, folder);
+    QVERIFY(!rows[0]->icon_is_right);
+    QCOMPARE(test.question(), "");
+  }
+
+  void a_new_file_in_a_closed_folder_is_shown() {
+    TestWindow test({{"harbour/tide.py", "a = 1\n"}});
+    test.start(test.project);
+    QTRY_VERIFY(test.row("harbour"));
+    test.choose("harbour", "new file 26");
+    test.window->findChild<QInputDialog*>()->accept();
+    QTRY_VERIFY(test.row("harbour/new_canvas.py"));
+  }
+
+  void the_console_leaves_room_for_the_code() {
+    const TestWindow test;
+    test.choose("Console");
+    QTRY_VERIFY(test.folders().height() < test.window->height() * 2 / 3);
+    QVERIFY(test.folders().height() > test.window->height() / 3);
   }
 
   void an_open_file_follows_its_folder() {
