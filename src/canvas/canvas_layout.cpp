@@ -136,24 +136,28 @@ void CanvasLayout::follow(const DocumentChange& change) {
 
 bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
   const CodeMetrics& metrics = CodeMetrics::of();
-  const auto fits = [&metrics](const LinePtr& line) {
+  const auto fits = [&, this](const LinePtr& line) {
     const double old_height = line->h;
     measure(*line, metrics);
-    return line->h == old_height && line->right() <= line->upitem()->right();
+    if (line->h != old_height || line->right() > line->upitem()->right()) return false;
+    content_right_ = std::max(content_right_, line->right());
+    return true;
   };
   if (std::all_of(changed.begin(), changed.end(), fits)) return false;
   constexpr int room_for_letters = 24;
   DocumentChange change;
   change.changed = changed;
   follow(change);
+  const double content_right = content_right_;
   for (const LinePtr& line : changed) line->upitem()->w += room_for_letters * metrics.advance();
   place_boxes();
+  content_right_ = content_right;  // nobody needs to scroll to free room
   return true;
 }
 
 QRectF CanvasLayout::bounds() const {
   const CanvasGrid& grid = *document_.canvas_whole_grid();
-  return {0, 0, grid.right() + room_around_grid, grid.bottom() + room_around_grid};
+  return {0, 0, content_right_ + room_around_grid, grid.bottom() + room_around_grid};
 }
 
 void CanvasLayout::place_boxes() {
@@ -164,6 +168,7 @@ void CanvasLayout::place_boxes() {
     y = row->bottom() + box_distance;
   }
   fit_house_to_items(grid);
+  content_right_ = grid.right();
 }
 
 void CanvasLayout::place(GridRow& row, double x, double y) {

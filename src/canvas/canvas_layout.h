@@ -18,7 +18,7 @@ class CanvasLayout {
   // After a key press in a line. True when boxes had to grow or move; then there is room for more
   // letters, until the line is laid out again.
   bool follow_typing(const QList<LinePtr>& changed);
-  // All boxes, with room around them.
+  // All that is written, with room around it.
   QRectF bounds() const;
 
   // Columns and places chosen by the user. None of this changes the file.
@@ -43,4 +43,5 @@ class CanvasLayout {
   void place(House& house, double x, double y);
 
   CanvasDocument& document_;
+  double content_right_ = 0;  // without the room for more letters
 };

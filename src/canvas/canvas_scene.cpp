@@ -117,7 +117,10 @@ void CanvasScene::follow_typing() {
   const bool only_own_colors = change.recoloured.end - change.recoloured.first <= 1;
   if (!only_texts || !only_own_colors) return follow(change);
   line_items_.follow_typing(change.changed);
-  if (layout_.follow_typing(change.changed)) show_layout();
+  if (layout_.follow_typing(change.changed))
+    show_layout();
+  else if (layout_.bounds().right() > sceneRect().right())
+    make_room();
 }
 
 void CanvasScene::fix_item_lineY_and_column_group_for_house(const HousePtr& house) {
@@ -126,9 +129,13 @@ void CanvasScene::fix_item_lineY_and_column_group_for_house(const HousePtr& hous
 }
 
 void CanvasScene::update_view_blank_when_move() {
+  make_room();
+  marks_.renew_labels();
+}
+
+void CanvasScene::make_room() {
   const QRectF needed = layout_.bounds();
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
-  marks_.renew_labels();
 }
 
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {

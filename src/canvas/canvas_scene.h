@@ -222,6 +222,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
  private:
   void take_item_texts();
+  void make_room();
   void follow(const DocumentChange& change);
 
   CanvasHost& host_;

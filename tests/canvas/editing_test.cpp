@@ -1,6 +1,7 @@
 #include <QClipboard>
 #include <QMenu>
 #include <QMimeData>
+#include <QScrollBar>
 #include <QTextBlock>
 #include <QTextLayout>
 #include <QUndoStack>
@@ -82,6 +83,7 @@ class EditingTest : public QObject {
   void keys_that_are_no_text_leave_none();
   void an_arrow_key_begins_at_the_current_line();
   void the_view_follows_the_cursor_and_comes_back_to_the_line_numbers();
+  void only_text_that_is_out_of_sight_brings_a_scroll_bar();
   void the_ai_area_takes_text_but_has_no_history();
 };
 
@@ -402,6 +404,18 @@ void EditingTest::the_view_follows_the_cursor_and_comes_back_to_the_line_numbers
     QVERIFY(sees(canvas.scene().in_edit_text_item->get_cursor_pos_x()));
     QCOMPARE(sees(line_start), !keys.startsWith("<End>"));
   }
+}
+
+void EditingTest::only_text_that_is_out_of_sight_brings_a_scroll_bar() {
+  TestCanvas canvas("a = 1\n");
+  canvas.widget.resize(400, 400);
+  show(canvas);
+  put_cursor(canvas, "a = 1|");
+  const QScrollBar& bar = *canvas.view().horizontalScrollBar();
+  QTest::keyClicks(&canvas.view(), "234");
+  QCOMPARE(bar.maximum(), 0);
+  QTest::keyClicks(&canvas.view(), QString(60, '5'));
+  QVERIFY(bar.value() > 0);
 }
 
 void EditingTest::the_ai_area_takes_text_but_has_no_history() {
