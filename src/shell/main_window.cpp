@@ -106,8 +106,7 @@ void MainWindow::connect_folders() {
   on_menu(menu_bar_->open_source_folder_action, &project_folder_,
           &ProjectFolder::open_source_folder);
 
-  connect(&file_canvas_scene_, &FolderScene::file_chosen, this,
-          [this](const QString& path) { open_file(path); });
+  connect(&file_canvas_scene_, &FolderScene::file_chosen, this, &MainWindow::open_file);
   connect(&file_canvas_scene_, &FolderScene::menu_wanted, &folder_commands_,
           &FolderCommands::show_menu);
   connect(&new_files_, &NewFiles::made, &file_canvas_scene_, &FolderScene::show_path);

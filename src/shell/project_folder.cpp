@@ -39,12 +39,12 @@ QString ProjectFolder::folder_history_file_path() const {
 }
 
 void ProjectFolder::begin(const QString& input_directory_path) {
-  host_.state.folder_path = default_folder();
   const auto prepare = [history = folder_history_file_path()] {
     QDir().mkpath(default_folder());  // when that fails, the folder canvas tells
     return read_folder_history(history);
   };
   in_background(this, prepare, [=, this](const Result<QStringList>& history) {
+    host_.state.folder_path = default_folder();
     if (!input_directory_path.isEmpty()) return open_folder(input_directory_path);
     open_folder_renew();
     if (const QStringList paths = history.value_or({}); !paths.isEmpty())
