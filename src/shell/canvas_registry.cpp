@@ -143,6 +143,14 @@ void CanvasRegistry::name_tab(int index, const CanvasWidget& canvas) {
   canvas.sub_window->setWindowTitle(name);
 }
 
+void CanvasRegistry::save_all_py_files() {
+  const QList<CanvasWidget*> canvases = canvas_widgets();
+  for (CanvasWidget* canvas : canvases)
+    if (is_hidden(*canvas)) show_hidden_canvas(canvas);
+  for (const CanvasWidget* canvas : canvases)
+    canvas->canvas_scene()->save_python_file_for_canvas_scene();
+}
+
 void CanvasRegistry::hide_sub_window(int tab_index) {
   CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
   if (!sub_window) return;

@@ -41,6 +41,8 @@ class CanvasRegistry : public QObject {
   CanvasWidget* create_new_canvas(bool hide = false, bool empty = false);
   // Brings a canvas to the front, hidden or not.
   void show_hidden_canvas(CanvasWidget* canvas);
+  // The hidden ones come up, and all are written to their files.
+  void save_all_py_files();
   void hide_sub_window(int tab_index);
   void close_sub_window(int tab_index);
   // "huabu" is the canvas. The one worked on last is hidden, as with its tab's button.

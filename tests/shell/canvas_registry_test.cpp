@@ -62,6 +62,20 @@ class CanvasRegistryTest : public QObject {
     QCOMPARE(test.registry.create_new_canvas()->windowTitle(), "Canvas 2");
   }
 
+  void all_canvases_are_written_hidden_ones_too() {
+    TestRegistry test;
+    const QTemporaryDir folder;
+    for (const QString name : {"a.py", "b.py"}) {
+      CanvasWidget* canvas = test.add(name, name);
+      canvas->canvas_scene()->saving().take_file(folder.filePath(name), name);
+      if (name == "a.py") test.registry.show_hidden_canvas(canvas);
+    }
+    test.registry.save_all_py_files();
+    QCOMPARE(test.tabs.count(), 2);
+    for (const QString name : {"a.py", "b.py"})
+      QCOMPARE(*read_file(folder.filePath(name)), name.toUtf8());
+  }
+
   void the_current_canvas_is_always_one_on_display() {
     TestRegistry test;
     const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py", "a.py"});
