@@ -1,6 +1,7 @@
 #include "run/shell_command.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <unistd.h>
 
 #include <QTimer>
@@ -42,9 +43,20 @@ ShellCommand::ShellCommand(QObject* parent) : QObject(parent) {
 ShellCommand::~ShellCommand() {
   process_.disconnect(this);
   signal_all(SIGTERM);
+  const QDeadlineTimer deadline(patience);
   process_.waitForFinished(patience.count());
+  if (output_ != -1) wait_for_background(deadline);
   signal_all(SIGKILL);
+  process_.waitForFinished();
   if (output_ != -1) ::close(output_);
+}
+
+// The output ends when nobody holds it any more.
+void ShellCommand::wait_for_background(QDeadlineTimer deadline) const {
+  QByteArray ignored(output_size, Qt::Uninitialized);
+  pollfd output{output_, POLLIN, 0};
+  while (!deadline.hasExpired() && ::poll(&output, 1, int(deadline.remainingTime())) > 0)
+    if (::read(output_, ignored.data(), size_t(ignored.size())) == 0) return;
 }
 
 // QProcess would read as fast as the command prints, and keep it all.

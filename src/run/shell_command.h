@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QProcess>
 #include <QSocketNotifier>
 #include <QStringDecoder>
@@ -27,6 +28,7 @@ class ShellCommand : public QObject {
  private:
   void read_output();
   void close_output();
+  void wait_for_background(QDeadlineTimer deadline) const;
   void signal_all(int signal) const;
 
   QProcess process_;

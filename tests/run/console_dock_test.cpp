@@ -9,6 +9,7 @@
 #include <csignal>
 
 #include "base/files.h"
+#include "run/shell_command.h"
 #include "test_registry.h"
 
 namespace {
@@ -127,6 +128,14 @@ class ConsoleDockTest : public QObject {
       }
       QTRY_VERIFY(!runs(number));
     }
+  }
+
+  void programs_in_the_background_can_put_things_away() {
+    Console console;
+    console.type("sh -c 'trap \"sleep .2; touch away; exit\" TERM; echo up; sleep 100 & wait' &");
+    QTRY_VERIFY(console.text().endsWith("\nup\n"));
+    qDeleteAll(console.findChildren<ShellCommand*>());
+    QVERIFY(QFile::exists(console.folder.filePath("away")));
   }
 
   void takes_the_python_of_pyenv() {

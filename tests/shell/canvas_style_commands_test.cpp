@@ -235,7 +235,8 @@ class CanvasStyleCommandsTest : public QObject {
     });
     window.scene().edit().enter({window.line(2), -1});
     const QString changed = window.scene().document().text();
-    for (const char* wrong : {"", "{}", "[1]", "\xff"}) {
+    for (const char* wrong :
+         {"", "{}", "[1]", "\xff", R"({"items": [{"type": "line", "text": "a\nb"}]})"}) {
       import(wrong);
       QTRY_VERIFY(window.findChild<QMessageBox*>());
       QVERIFY(window.take_message().startsWith("File Open Error: "));
