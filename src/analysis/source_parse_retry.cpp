@@ -2,6 +2,7 @@
 
 #include <QRegularExpression>
 
+#include "base/files.h"
 #include "base/python_text.h"
 
 namespace {
@@ -41,6 +42,21 @@ Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines
       parsed.error_lines_no += index;
     }
   }
+}
+
+QStringList code_lines_of(const QString& text) {
+  QStringList lines;
+  for (qsizetype start = 0; start < text.size();) {
+    const qsizetype feed = text.indexOf('\n', start);
+    const qsizetype end = feed < 0 ? text.size() : feed + 1;
+    lines += text.sliced(start, end - start);
+    start = end;
+  }
+  return lines;
+}
+
+QStringList read_code_lines(const QString& file_path) {
+  return code_lines_of(read_text(file_path).value_or({}));
 }
 
 QString combine_code(const QStringList& code_lines) {

@@ -16,6 +16,11 @@ struct PartlyParsedLines {
 // lines bring their own line ends. Waits for Python, as parse_python() does.
 Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines);
 
+// With their line ends, as parse_with_blanked_lines() takes them.
+QStringList code_lines_of(const QString& text);
+// None when the file can't be read as UTF-8.
+QStringList read_code_lines(const QString& file_path);
+
 // The text of the lines, where an empty one counts as a line too.
 QString combine_code(const QStringList& code_lines);
 // The nearest line at `index` or above it that is not blank, otherwise -1.

@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <functional>
 
+#include "analysis/variable_usage.h"
 #include "base/files.h"
+#include "base/list_tools.h"
 #include "voice/word_counts.h"
 
 namespace {
@@ -100,4 +102,16 @@ Result<SyntaxTrees> creat_ast_for_all_py_file(const QString& folder_path) {
       known->second = *source->module;
   }
   return trees;
+}
+
+Result<QList<int>> get_tra_linenos_in_folder(const QString& folder_path,
+                                             const QStringList& traced_names) {
+  QList<int> linenos;
+  if (traced_names.isEmpty()) return linenos;
+  for (const QString& file : get_py_files(folder_path, true)) {
+    const Result<QList<int>> changes = find_variable_changes(read_code_lines(file), traced_names);
+    if (!changes) return Error{changes.error()};
+    linenos += *changes;
+  }
+  return unique_in_order(linenos);
 }

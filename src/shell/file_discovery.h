@@ -24,3 +24,7 @@ WordsOfFiles count_words_in_py_files(const QString& folder_path);
 // Of all Python files, by name without the folder. Of files with the same name the last one stays.
 using SyntaxTrees = QList<std::pair<QString, SyntaxNode>>;
 Result<SyntaxTrees> creat_ast_for_all_py_file(const QString& folder_path);
+
+// The lines that change one of the traced variables, of all Python files together and each once.
+Result<QList<int>> get_tra_linenos_in_folder(const QString& folder_path,
+                                             const QStringList& traced_names);

@@ -83,6 +83,22 @@ class FileDiscoveryTest : public QObject {
     QVERIFY(!failed && failed.error().english.startsWith(folder.filePath("s/bad.py, line 2: ")));
     QVERIFY(!creat_ast_for_all_py_file({}));
   }
+
+  void traced_names_are_found_in_all_python_files() {
+    const QTemporaryDir folder;
+    write(folder, "a.py", "a = b = 1\nc = 1\nb.append(1); b[0] = 1\n");
+    write(folder, "s/b.py", "a = 1\n\n\n\na = = 1\na = 1\n");
+    write(folder, "c.txt", "\n\n\n\n\n\na = 1");
+    write(folder, "d.py", "\xff");
+    const auto linenos = [](const QString& path, const QStringList& names) {
+      QList<int> found = *get_tra_linenos_in_folder(path, names);
+      std::ranges::sort(found);
+      return found;
+    };
+    QCOMPARE(linenos(folder.path(), {"a", "b"}), QList<int>({1, 3, 6}));
+    QCOMPARE(linenos(folder.path(), {}), QList<int>());
+    QCOMPARE(linenos({}, {"a"}), QList<int>());
+  }
 };
 
 const AddTest<FileDiscoveryTest> add("file_discovery_test");

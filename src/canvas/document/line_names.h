@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QStringList>
+#include "analysis/defined_names.h"
 
 class CanvasDocument;
 class CodeLine;
@@ -21,18 +21,6 @@ struct CreatedClass {
   int line_number = 0;
 
   bool operator==(const CreatedClass&) const = default;
-};
-
-struct DefinedName {
-  enum class Kind { Var, Attr };
-
-  QString name;
-  Kind kind = Kind::Var;
-  // The names in front of an attribute, up to a call or subscript: "self" for self.x; "self", "a"
-  // for self.a.x. Each further one turns the list round: "a", "self", "b" for self.a.b.x.
-  QStringList owners;
-
-  bool operator==(const DefinedName&) const = default;
 };
 
 struct ImportedName {
