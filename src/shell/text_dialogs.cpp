@@ -33,6 +33,17 @@ EditTextDialog::EditTextDialog(const QString& initial_text, QWidget* parent)
 
 void EditTextDialog::copy_text() const { QGuiApplication::clipboard()->setText(get_text()); }
 
+void ask_for_edited_text(const QString& initial_text,
+                         const std::function<void(const std::optional<QString>&)>& answer,
+                         QWidget* parent) {
+  auto* dialog = new EditTextDialog(initial_text, parent);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  QObject::connect(dialog, &QDialog::finished, dialog, [dialog, answer](int result) {
+    answer(result == QDialog::Accepted ? std::optional(dialog->get_text()) : std::nullopt);
+  });
+  dialog->open();
+}
+
 NewPromptDialog::NewPromptDialog(QWidget* parent)
     : TextDialog("Please Input New Prompt:", "确定", parent) {
   buttons_->addButton("取消", QDialogButtonBox::RejectRole);

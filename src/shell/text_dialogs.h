@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QDialog>
+#include <functional>
+#include <optional>
 
 class QDialogButtonBox;
 class QTextEdit;
@@ -27,6 +29,10 @@ class EditTextDialog : public TextDialog {
 
   void copy_text() const;
 };
+// Returns at once. The answer is none when the user does not confirm.
+void ask_for_edited_text(const QString& initial_text,
+                         const std::function<void(const std::optional<QString>&)>& answer,
+                         QWidget* parent = nullptr);
 
 // Asks for a question to the AI that is worth keeping.
 class NewPromptDialog : public TextDialog {

@@ -34,6 +34,20 @@ class TextDialogsTest : public QObject {
     QCOMPARE(dialog.get_text(), "  first\nsecond \n");
   }
 
+  void an_edited_text_counts_only_when_confirmed() {
+    QWidget window;
+    std::optional<QString> text;
+    const auto take_text = [&](const std::optional<QString>& answer) { text = answer; };
+    ask_for_edited_text("a < b", take_text, &window);
+    QPointer<EditTextDialog> dialog = window.findChild<EditTextDialog*>();
+    click(*dialog, "确认");
+    QCOMPARE(text, "a < b");
+    QTRY_VERIFY(!dialog);
+    ask_for_edited_text("a < b", take_text, &window);
+    QTest::keyClick(window.findChild<EditTextDialog*>(), Qt::Key_Escape);
+    QCOMPARE(text, std::nullopt);
+  }
+
   void a_new_prompt_can_be_given_up() {
     const std::pair<const char*, int> cases[] = {{"确定", QDialog::Accepted},
                                                  {"取消", QDialog::Rejected}};
