@@ -14,6 +14,7 @@
 #include <span>
 #include <vector>
 
+#include "base/app_state.h"
 #include "base/files.h"
 #include "base/python_text.h"
 
@@ -85,11 +86,10 @@ class PythonProcess {
   }
 
   void set_interpreter(const QString& path) {
-    thread_.start([this, path] {
-      interpreter_ = path;
-      stop();
-    });
+    interpreter_.set_text(path);
+    thread_.start([this] { stop(); });
   }
+  QString interpreter() const { return interpreter_.text(); }
 
  private:
   PythonProcess() {
@@ -130,14 +130,14 @@ class PythonProcess {
     const QString reason = message.isEmpty() ? process_->errorString() : message;
     stop();
     return Error{ui_text("%1 can't analyse the source: %2", "%1 无法分析源代码：%2")
-                     .arg(interpreter_, reason)};
+                     .arg(interpreter(), reason)};
   }
 
   void start() {
     process_ = std::make_unique<QProcess>();
     process_->setWorkingDirectory(QDir::rootPath());
     // Isolated and without site packages, so that no file of a project or user takes part.
-    process_->start(interpreter_, {"-I", "-S", "-W", "ignore", "-c", helper_script(),
+    process_->start(interpreter(), {"-I", "-S", "-W", "ignore", "-c", helper_script(),
                                    names_of<SyntaxNode::Kind>(), names_of<SyntaxNode::Field>()});
   }
 
@@ -157,7 +157,7 @@ class PythonProcess {
     return true;
   }
 
-  QString interpreter_ = "python3";
+  SharedText interpreter_{"python3"};
   std::unique_ptr<QProcess> process_;
   std::atomic<bool> closing_ = false;
   QThreadPool thread_;
@@ -322,6 +322,8 @@ Result<QString> unparse(const SyntaxNode& node) {
 void set_python_interpreter(const QString& path) {
   PythonProcess::instance().set_interpreter(path);
 }
+
+QString python_interpreter() { return PythonProcess::instance().interpreter(); }
 
 int max_lineno_in_node(const SyntaxNode& node) {
   const QList<SyntaxNode> nodes = node.walk();

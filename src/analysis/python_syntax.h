@@ -121,6 +121,7 @@ Result<QString> unparse(const SyntaxNode& node);
 
 // The interpreter for all further questions; "python3" until then. Does not wait.
 void set_python_interpreter(const QString& path);
+QString python_interpreter();
 
 // The last line on which the node or one below it begins, -1 when none has a line.
 int max_lineno_in_node(const SyntaxNode& node);

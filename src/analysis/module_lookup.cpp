@@ -1,0 +1,109 @@
+#include "analysis/module_lookup.h"
+
+#include <QDir>
+#include <QHash>
+#include <QProcess>
+#include <algorithm>
+#include <mutex>
+
+#include "analysis/python_syntax.h"
+
+namespace {
+
+// What an interpreter brings along.
+struct Installation {
+  QStringList folders;
+  QStringList built_in_modules;
+};
+
+// Isolated, so that no file of the current folder takes part, but with the user's own packages.
+constexpr const char* ask_installation = R"(
+import site, sys
+folders = sys.path + [site.getusersitepackages()]
+print(*folders, "", *sys.builtin_module_names, sep="\n"))";
+
+std::optional<Installation> read_installation(const QString& interpreter) {
+  QProcess python;
+  python.start(interpreter, {"-I", "-X", "utf8", "-W", "ignore", "-c", ask_installation});
+  python.closeWriteChannel();
+  const bool has_ended = python.waitForFinished();
+  if (!has_ended || python.exitStatus() != QProcess::NormalExit || python.exitCode() != 0)
+    return std::nullopt;
+  const QString answer = QString::fromUtf8(python.readAllStandardOutput());
+  return Installation{answer.section("\n\n", 0, 0).split('\n'),
+                      answer.section("\n\n", 1).split('\n', Qt::SkipEmptyParts)};
+}
+
+Installation installation() {
+  static std::mutex mutex;
+  static QHash<QString, Installation> known;
+  const QString interpreter = python_interpreter();
+  const std::scoped_lock lock(mutex);
+  if (const auto found = known.constFind(interpreter); found != known.cend()) return *found;
+  const std::optional<Installation> read = read_installation(interpreter);
+  if (read) known.insert(interpreter, *read);
+  return read.value_or(Installation());
+}
+
+// A module, or a package with the folders that its own modules are in.
+struct FoundModule {
+  QString file;  // none of a compiled module and of a package without __init__.py
+  QStringList folders;
+};
+
+std::optional<FoundModule> find_module(const QString& name, const QStringList& folders) {
+  FoundModule parts;  // of a package without __init__.py, which can lie in several folders
+  for (const QString& folder : folders) {
+    const QString path = folder + '/' + name;
+    const QString package_file = path + "/__init__.py";
+    if (QFile::exists(package_file)) return FoundModule{package_file, {path}};
+    const QString file = path + ".py";
+    if (QFile::exists(file)) return FoundModule{file, {}};
+    if (!QDir(folder).entryList({name + ".*.so", name + ".so"}, QDir::Files).isEmpty())
+      return FoundModule();
+    if (QFileInfo(path).isDir()) parts.folders += path;
+  }
+  return parts.folders.isEmpty() ? std::nullopt : std::optional(parts);
+}
+
+// The folder in which Python looks for the packages of a file: that above its own package.
+QString import_folder(QDir folder) {
+  while (folder.exists("__init__.py") && folder.cdUp()) continue;
+  return folder.path();
+}
+
+}  // namespace
+
+std::optional<QString> find_module_below(const QString& module, const QStringList& folders) {
+  FoundModule found{{}, folders};
+  for (const QString& name : module.split('.')) {
+    const std::optional<FoundModule> inner = find_module(name, found.folders);
+    if (!inner) return std::nullopt;
+    found = *inner;
+  }
+  return found.file;
+}
+
+std::optional<QString> find_module_file(const QString& module, const QStringList& folders) {
+  // Not a package, though its name looks so.
+  if (module == "os.path") return find_module_file("posixpath", folders);
+  const std::optional<QString> file = find_module_below(module, folders);
+  if (file && !file->isEmpty()) return file;
+  const auto [installed_folders, built_in_modules] = installation();
+  if (built_in_modules.contains(module)) return QString();
+  return find_module_below(module, folders + installed_folders);
+}
+
+std::optional<QString> find_imported_file(const QString& module, int level,
+                                          const QString& file_path, const QString& folder_path) {
+  QDir own_folder = QFileInfo(file_path).absoluteDir();
+  if (level > 0) {
+    for (; level > 1; --level) own_folder.cdUp();
+    return find_module_below(module, {own_folder.path()});
+  }
+  QStringList folders = {import_folder(own_folder)};
+  if (!folder_path.isEmpty()) folders.prepend(folder_path);
+  const std::optional<QString> file = find_module_file(module, folders);
+  // A file of a package can also be run by itself.
+  return file ? file : find_module_below(module, {own_folder.path()});
+}
