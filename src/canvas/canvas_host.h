@@ -10,6 +10,7 @@
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
+class CanvasWidget;
 class QWidget;
 class SceneView;
 
@@ -68,6 +69,10 @@ class CanvasHost {
   // Returns at once; `answer` hears whether the user said yes.
   virtual void ask(const UiText& question, const UiText& yes, const UiText& no,
                    const std::function<void(bool)>& answer) = 0;
+  // Brings the canvas of a Python file to the front, and reads the file if it has none. `then` gets
+  // the canvas; it is not called when the file does not open, which the user is told.
+  virtual void open_py_file(const QString& /*path*/,
+                            const std::function<void(CanvasWidget*)>& /*then*/) {}
   // A read-only text. The widgets to search it come along: all are in text->window().
   virtual QTextEdit* make_text_pane(const QString& /*title*/) { return new QTextEdit; }
   // Puts away the words and buttons that are offered over the canvases.

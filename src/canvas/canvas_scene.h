@@ -13,6 +13,7 @@
 #include "canvas/line_placer.h"
 #include "canvas/scene_columns.h"
 #include "canvas/scene_marks.h"
+#include "canvas/scene_navigation.h"
 #include "canvas/scene_painter.h"
 #include "canvas/scene_pictures.h"
 #include "canvas/scene_pointer.h"
@@ -56,6 +57,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LinePlacer& placer() { return placer_; }
   HighlightedText& highlighted_text() { return highlighted_text_; }
   SceneSaving& saving() { return saving_; }
+  SceneNavigation& navigation() { return navigation_; }
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -194,6 +196,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   // Jumps, tips and errors
   void add_line_to_past_line_list(const LinePtr& line);
   void jump_to_past_edit_line(int direction = 1);
+  void search_item_line_items_has_define() { navigation_.search_item_line_items_has_define(); }
+  void get_and_show_define_position(const SoughtName& sought) {
+    navigation_.get_and_show_define_position(sought);
+  }
   void show_tips_of_syntax();
 
   // Words
@@ -242,6 +248,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   HighlightedText highlighted_text_{*this};
   SceneSearch search_{*this};
   SceneWords words_{*this};
+  SceneNavigation navigation_{*this};
   LineClipboard clipboard_{*this};
   LinePlacer placer_{*this};
   ScenePointer pointer_{*this};

@@ -289,6 +289,8 @@ bool EditState::is_command(QKeyEvent* event) {
 bool EditState::is_menu_command(QKeyEvent* event) {
   if (event->matches(QKeySequence::Save)) {
     scene_.saving().save();
+  } else if (event->modifiers() == Qt::ControlModifier && event->key() == Qt::Key_B) {
+    scene_.search_item_line_items_has_define();
   } else if (event->matches(QKeySequence::Undo)) {
     scene_.undo().undo();
   } else if (event->matches(QKeySequence::Redo)) {

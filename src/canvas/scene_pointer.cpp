@@ -70,6 +70,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   if (button == Qt::MiddleButton) return;  // drags the view; a line would take the focus
   if (button == Qt::RightButton && !press_right(line, event->scenePos())) return note_place(line);
   if (button == Qt::LeftButton) {
+    scene_.matched_item_need_show = nullptr;  // it has been seen
     if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
       return press_with_control(line, *event);
     if (event->modifiers() & Qt::ShiftModifier) {

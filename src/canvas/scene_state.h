@@ -90,6 +90,8 @@ struct SceneEdit {
   struct Cursor {
     LinePtr line;
     int index = 0;
+
+    bool operator==(const Cursor&) const = default;
   };
   std::optional<Cursor> now_cursor_info;  // moved by voice
   std::optional<Cursor> fix_cursor_info;

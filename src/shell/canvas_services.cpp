@@ -4,6 +4,7 @@
 
 #include "run/console_dock.h"
 #include "shell/messenger.h"
+#include "shell/project_files.h"
 
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
 
@@ -17,6 +18,11 @@ void CanvasServices::ask(const UiText& question, const UiText& yes, const UiText
   messenger_.message_box(
       {.text = question, .accept_word = yes, .cancel_word = no, .cancel_is_default = true},
       [answer](std::optional<bool> accepted, const QString&) { answer(accepted.value_or(false)); });
+}
+
+void CanvasServices::open_py_file(const QString& path,
+                                  const std::function<void(CanvasWidget*)>& then) {
+  if (files_) files_->open_py_file(path, then);
 }
 
 // A console without what would change or close it.

@@ -60,7 +60,7 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{*this, messenger_};
+  CanvasServices canvas_services_{*this, messenger_, &project_files_};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
   NameDialog name_dialog_{*this};

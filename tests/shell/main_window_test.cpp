@@ -15,6 +15,7 @@
 #include "canvas/folder_scene.h"
 #include "shell/file_tab_bar.h"
 #include "shell/folder_select_dialog.h"
+#include "shell/toast_label.h"
 #include "test_registry.h"
 
 namespace {
@@ -96,6 +97,14 @@ struct TestWindow {
     CanvasScene& scene = *view()->canvas_scene();
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(line), -1});
     QTest::keyClicks(window->focusWidget(), text);
+  }
+
+  // From the end of a line.
+  void press_control_b(int line) const {
+    window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    type({}, line);
+    QTest::keyClick(window->focusWidget(), Qt::Key_B, Qt::ControlModifier);
   }
 
   QMessageBox* box() const { return window->findChild<QMessageBox*>(); }
@@ -182,6 +191,38 @@ class MainWindowTest : public QObject {
     QVERIFY(test.window->close());
     QCOMPARE(*read_file(test.path("port/tide.py")), "a = 123\n");
     QVERIFY(!QFileInfo::exists(test.path("harbour")));
+  }
+
+  void control_b_leads_to_definitions_in_other_files() {
+    TestWindow test({{"harbour.py", "from tide import level\nfrom textwrap import dedent\n"},
+                     {"tide.py", QByteArray("\n").repeated(300) + "def level():\n    pass\n"}});
+    test.start(test.project);
+    for (const char* state : {"closed", "hidden", "open"}) {
+      test.click("harbour.py");
+      QTRY_VERIFY(test.window->windowTitle().contains("harbour.py"));
+      test.press_control_b(1);
+      QTRY_VERIFY2(test.view() && test.view()->canvas_scene()->pyfile_path == test.path("tide.py"),
+                   state);
+      const LinePtr line = test.view()->canvas_scene()->edit().text_cursor()->line;
+      QCOMPARE(line->text_find(), u"def level():");
+      QVERIFY(test.view()->is_item_visible(*line));
+      if (state == QString("closed")) emit test.tabs().tabCloseRequested(1);
+    }
+    test.click("harbour.py");
+    test.press_control_b(2);
+    QTRY_VERIFY(test.view()->canvas_scene()->pyfile_path.endsWith("/textwrap.py"));
+  }
+
+  void control_b_says_when_there_is_no_definition() {
+    const TestWindow test({{"tide.py", "level\n"}});
+    test.open("tide.py");
+    for (const QString text : {"No definition found.", "没有找到定义。"}) {
+      test.press_control_b(1);
+      const auto says_it = [&text](const ToastLabel* toast) { return toast->text() == text; };
+      QTRY_VERIFY(
+          std::ranges::any_of(test.view()->canvas_widget()->findChildren<ToastLabel*>(), says_it));
+      test.choose("中文 02");
+    }
   }
 
   void a_dropped_python_file_is_opened() {

@@ -1,0 +1,130 @@
+#include "base/files.h"
+#include "canvas/document/canvas_tree.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+// "|" in the text is where the cursor goes; "^" is the same in the name line above a house.
+void put_cursor(TestCanvas& canvas, QString text) {
+  text.remove(QChar::ByteOrderMark).replace('\r', '\n');
+  const qsizetype at = text.indexOf(QRegularExpression("[|^]"));
+  const QString above = text.first(at);
+  const LinePtr line = canvas.line(int(above.count('\n')) + 1);
+  const qsizetype column = at - above.lastIndexOf('\n') - 1;
+  canvas.scene().edit().enter({text[at] == '^' ? get_another_name_line(*line) : line,
+                               int(column - line->white_space().size())});
+}
+
+// The number of its line and what stands behind it.
+QString cursor_place(TestCanvas& canvas) {
+  const auto cursor = canvas.scene().edit().text_cursor();
+  if (!cursor) return {};
+  return QString::number(cursor->line->codelineno_with_comment()) +
+         (cursor->line->line_mapping() ? '^' : '|') +
+         cursor->line->text_find().mid(cursor->index).toString();
+}
+
+struct ShownCanvas : TestCanvas {
+  explicit ShownCanvas(const QString& text) : TestCanvas(QString(text).remove('|').remove('^')) {
+    widget.show();
+    if (!QTest::qWaitForWindowActive(&widget)) qFatal("no active window");
+    view().setFocus();
+    put_cursor(*this, text);
+  }
+  void press_control_b() { QTest::keyClick(&view(), Qt::Key_B, Qt::ControlModifier); }
+};
+
+void finish_searches() {
+  QThreadPool::globalInstance()->waitForDone();
+  QCoreApplication::processEvents();
+}
+
+}  // namespace
+
+class SceneNavigationTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void control_b_leads_to_the_definition_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("place");
+    const auto row = [](const char* name, const QString& text, const char* place,
+                        const char* keys = "") {
+      QTest::newRow(name) << text << QString(keys) << QString(place);
+    };
+    row("of a variable", "def f():\n\ttide = 1\n\treturn -tide|\n", "2|tide = 1");
+    row("of a function, with its body", "def tide():\n    pass\n|tide()\n", "1^tide():");
+    row("from the name above a house", "tide = 1\ndef f(a=ti^de):\n    pass\n", "1|tide = 1");
+    row("on the line of the cursor", "a = 2\na, tide = 1, |tide\n", "2|tide = 1, tide");
+    row("of a name just typed", "tide = 1\n|\n", "2|wave = 2; wave", "wave = 2; wave");
+    row("in a file with a byte-order mark",
+        QChar(QChar::ByteOrderMark) + QString("tide = 1; |tide\n"), "1|tide = 1; tide");
+    row("in a file with old line ends", "a = 1\rtide = 2\rprint(tide|)\r", "2|tide = 2");
+  }
+  void control_b_leads_to_the_definition() {
+    QFETCH(QString, text);
+    QFETCH(QString, keys);
+    QFETCH(QString, place);
+    ShownCanvas canvas(text);
+    QTest::keyClicks(&canvas.view(), keys);
+    const int steps = canvas.widget.undo_stack.count();
+    canvas.press_control_b();
+    QCOMPARE(canvas.widget.undo_stack.count(), steps);
+    QTRY_COMPARE(cursor_place(canvas), place);
+    const LinePtr& marked = canvas.scene().matched_item_need_show;
+    QCOMPARE(marked, canvas.scene().edit().text_cursor()->line);
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton);
+    QVERIFY(!marked);
+    QCOMPARE(canvas.messages, QStringList());
+  }
+
+  void control_b_says_when_there_is_no_definition() {
+    ShownCanvas canvas("tide = 1\nwave|\n");
+    canvas.press_control_b();
+    QTRY_COMPARE(canvas.messages, QStringList{"No definition found."});
+    QCOMPARE(cursor_place(canvas), "2|");
+  }
+
+  void a_found_definition_takes_nobody_away_from_other_work() {
+    const QString text = "tide = 1\nwave = 2\ntide|\nwave\n";
+    ShownCanvas canvas(text);
+    canvas.press_control_b();
+    QTest::keyClicks(&canvas.view(), "s");
+    finish_searches();
+    QCOMPARE(cursor_place(canvas), "3|");
+
+    put_cursor(canvas, text);
+    QTest::keyClick(&canvas.view(), Qt::Key_Backspace);
+    canvas.press_control_b();
+    QTest::keyClick(&canvas.view(), Qt::Key_Down);
+    canvas.press_control_b();
+    finish_searches();
+    QCOMPARE(cursor_place(canvas), "2|wave = 2");
+
+    auto closed = std::make_unique<ShownCanvas>(text);
+    closed->press_control_b();
+    closed.reset();
+    finish_searches();
+  }
+
+  void a_search_result_leads_to_the_definition_that_is_on_disk() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("tide.py");
+    QVERIFY(write_file(path, "tide = 1\nprint(tide)\n"));
+    ShownCanvas canvas("tide = 1\nprint(tide)|\n");
+    canvas.scene().pyfile_path = path;
+    canvas.scene().get_and_show_define_position({path, "tide", 2, 0, SoughtKind::Var, {}, {}});
+    QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
+  }
+
+  void without_a_line_in_edit_control_b_begins_at_the_cursor_of_the_voice() {
+    ShownCanvas canvas("tide = 1\n    \nprint(tide|)\n");
+    canvas.scene().edit().leave();
+    canvas.press_control_b();
+    QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
+  }
+};
+
+const AddTest<SceneNavigationTest> add("scene_navigation_test");
+#include "scene_navigation_test.moc"
