@@ -138,7 +138,7 @@ class PythonProcess {
     process_->setWorkingDirectory(QDir::rootPath());
     // Isolated and without site packages, so that no file of a project or user takes part.
     process_->start(interpreter(), {"-I", "-S", "-W", "ignore", "-c", helper_script(),
-                                   names_of<SyntaxNode::Kind>(), names_of<SyntaxNode::Field>()});
+                                    names_of<SyntaxNode::Kind>(), names_of<SyntaxNode::Field>()});
   }
 
   void stop() {
