@@ -19,50 +19,23 @@ void ControlFlowGraph::add_edge(int from, int to) {
   add_node(to);
   links_[from].successors += to;
   links_[to].predecessors += from;
+  edges_ += {from, to};
 }
 
 bool ControlFlowGraph::remove_node(int node) {
   if (!has_node(node)) return false;
-  const Links links = links_.take(node);
-  nodes_.removeOne(node);
-  for (const int next : links.successors)
-    if (next != node) links_[next].predecessors.removeOne(node);
-  for (const int previous : links.predecessors)
-    if (previous != node) links_[previous].successors.removeOne(node);
-  return true;
+  for (const int next : successors(node)) remove_edge(node, next);
+  for (const int previous : predecessors(node)) remove_edge(previous, node);
+  links_.remove(node);
+  return nodes_.removeOne(node);
 }
 
 bool ControlFlowGraph::remove_edge(int from, int to) {
   if (!has_edge(from, to)) return false;
   links_[from].successors.removeOne(to);
   links_[to].predecessors.removeOne(from);
+  edges_.removeOne({from, to});
   return true;
-}
-
-bool ControlFlowGraph::has_edge(int from, int to) const {
-  // A function may be called from thousands of lines, but hardly each of them calls as many.
-  const QList<int> next = successors(from);
-  const QList<int> previous = predecessors(to);
-  return next.size() < previous.size() ? next.contains(to) : previous.contains(from);
-}
-
-QList<GraphEdge> ControlFlowGraph::edges() const {
-  QList<GraphEdge> edges;
-  QHash<int, qsizetype> sent, received;
-  QList<int> open = nodes_;
-  for (qsizetype i = 0; i < open.size(); ++i) {
-    const int from = open[i];
-    const QList<int> next = successors(from);
-    for (qsizetype& place = sent[from]; place < next.size(); ++place) {
-      const int to = next[place];
-      const QList<int> previous = predecessors(to);
-      qsizetype& turn = received[to];
-      if (previous[turn] != from) break;  // comes up again after the edge that was there earlier
-      edges += {from, to};
-      if (++turn < previous.size()) open += previous[turn];
-    }
-  }
-  return edges;
 }
 
 ControlFlowGraph ControlFlowGraph::subgraph(const QSet<int>& nodes) const {
@@ -76,7 +49,7 @@ ControlFlowGraph ControlFlowGraph::subgraph(const QSet<int>& nodes) const {
 
 bool ControlFlowGraph::operator==(const ControlFlowGraph& other) const {
   // Qt's == gives memcmp() a null pointer for empty lists of numbers.
-  return std::ranges::equal(nodes_, other.nodes_) && edges() == other.edges();
+  return std::ranges::equal(nodes_, other.nodes_) && edges_ == other.edges_;
 }
 
 QSet<int> ControlFlowGraph::reach(int node, QList<int> Links::*neighbours) const {

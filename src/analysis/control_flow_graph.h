@@ -10,9 +10,9 @@
 
 using GraphEdge = std::pair<int, int>;  // execution goes from the first line to the second
 
-// The lines of a Python file, by their numbers, and how execution goes from one to another. Nodes
-// and the neighbours of each keep the order in which they were added, and two graphs are equal when
-// they have that in common, too. A node that is not there has no neighbours.
+// The lines of a Python file, by their numbers, and how execution goes from one to another. Nodes,
+// edges and the neighbours of each node keep the order in which they were added, and two graphs are
+// equal when they have that in common, too. A node that is not there has no neighbours.
 class ControlFlowGraph {
  public:
   void add_node(int node);
@@ -23,10 +23,9 @@ class ControlFlowGraph {
   bool remove_edge(int from, int to);
 
   bool has_node(int node) const { return links_.contains(node); }
-  bool has_edge(int from, int to) const;
+  bool has_edge(int from, int to) const { return successors(from).contains(to); }
   const QList<int>& nodes() const { return nodes_; }
-  // Added in this order to the same nodes, the edges make an equal graph.
-  QList<GraphEdge> edges() const;
+  QList<GraphEdge> edges() const { return edges_; }
   QList<int> successors(int node) const { return links_.value(node).successors; }
   QList<int> predecessors(int node) const { return links_.value(node).predecessors; }
 
@@ -46,6 +45,7 @@ class ControlFlowGraph {
   QSet<int> reach(int node, QList<int> Links::*neighbours) const;
 
   QList<int> nodes_;
+  QList<GraphEdge> edges_;
   QHash<int, Links> links_;
 };
 

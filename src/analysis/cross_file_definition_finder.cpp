@@ -95,17 +95,13 @@ QList<BindingRecord> CrossFileDefinitionFinder::check_assign_in_class_contain_ta
   const QStringList& owners = use.attr_parent_list;
   QList<BindingRecord> found;
   for (const BindingRecord& record : source_->records.assign_list) {
-    if (!class_info.contains(record.line) || !is_in_time(record, use)) continue;
+    if (!class_info.contains(record.line) || record.line > use.lineno) continue;
     if (record.targets.isEmpty() || record.targets.first().name != use.name) continue;
-    const bool is_before = record.line < use.lineno;
-    const bool is_kind = has_kind(record, use.target_type);
-    if (is_kind && has_owners(record, use.target_type, owners))
-      found += record;
-    else if (is_before && owners == QStringList{"self"})  // a variable of the class itself
-      found += record;
-    else if (is_before && is_kind && owners.value(0) == "self" &&
-             has_owners(record, Kind::Attr, owners.sliced(1)))
-      found += record;
+    // Before the use, the self in front of it may also be missing, as in the body of the class.
+    const bool is_without_self =
+        record.line < use.lineno && owners.value(0) == "self" &&
+        (owners.size() == 1 || has_owners(record, Kind::Attr, owners.sliced(1)));
+    if (is_without_self || has_owners(record, use.target_type, owners)) found += record;
   }
   return found;
 }
@@ -197,7 +193,7 @@ std::optional<int> CrossFileDefinitionFinder::check_func_class_without_attr(
   }
   const auto add_above = [&](const QList<BlockRecord>& blocks, bool top_level_only) {
     std::ranges::copy_if(blocks, std::back_inserter(found), [&](const BlockRecord& block) {
-      if (block.first_line == use.lineno) return !use.is_read || block.name == use.name;
+      if (block.first_line == use.lineno) return true;
       return block.last_line < use.lineno && block.name == use.name &&
              (block.column == 0 || !top_level_only);
     });
@@ -212,7 +208,7 @@ std::optional<int> CrossFileDefinitionFinder::search_method(const UsedName& use)
   const std::optional<BlockRecord> owner = check_class_with_attr(use);
   if (!owner) return std::nullopt;
   for (const BlockRecord& function : source_->records.function_list) {
-    if (owner->first_line < function.first_line && function.first_line < owner->last_line &&
+    if (owner->first_line < function.first_line && function.first_line <= owner->last_line &&
         function.name == use.name)
       return function.first_line;
   }

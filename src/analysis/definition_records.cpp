@@ -38,8 +38,7 @@ QList<BindingRecord> select(const QList<BindingRecord>& records, Test test) {
 }
 
 bool binds(const BindingRecord& record, const UsedName& use) {
-  return has_name(record, use.name) && has_kind(record, use.target_type) &&
-         has_owners(record, use.target_type, use.attr_parent_list);
+  return has_name(record, use.name) && has_owners(record, use.target_type, use.attr_parent_list);
 }
 
 // In the order of DefinedName::owners.
@@ -73,6 +72,16 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
       case Name:
         if (node.ctx() == Store) add_to_scope(node.text(Field::id), node, node);
         break;
+      case Attribute:
+        if (node.ctx() == Store) add_to_scope(get_full_attribute_name(node), node, node);
+        break;
+      case Global:
+      case Nonlocal:
+        for (const QString& name : node.texts(Field::names)) {
+          add_to_scope(name, node, node);
+          scope_list.last().line = 0;
+        }
+        break;
       case arg:
         add_to_scope(node.text(Field::arg), node, node);
         break;
@@ -101,7 +110,8 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
 void DefinitionRecords::add_imports(const SyntaxNode& node) {
   for (const SyntaxNode& alias : node.children(Field::names))
     import_list.prepend({*alias.text(Field::name), alias.text(Field::asname),
-                         node.text(Field::module).value_or(QString()), node.lineno(),
+                         node.text(Field::module).value_or(QString()),
+                         std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
                          node.text(Field::level).value_or("0").toInt()});
 }
 
@@ -115,19 +125,26 @@ void DefinitionRecords::add_to_scope(const std::optional<QString>& name, const S
   scope_list += {*name, node.lineno(), inside ? inside->lineno() : 0};
 }
 
-std::optional<int> DefinitionRecords::find_in_scope(const QString& name, int lineno) const {
-  QList<BlockRecord> blocks = locate_function(lineno);
+std::optional<int> DefinitionRecords::find_in_scope(const UsedName& use) const {
+  const auto defines_it = [&use](const ScopeRecord& record) {
+    return record.name == use.name && record.line == use.lineno;
+  };
+  if (!use.is_read && std::ranges::any_of(scope_list, defines_it)) return use.lineno;
+  QList<BlockRecord> blocks = locate_function(use.lineno);
   // The names of a class are known to its own lines alone.
-  const QList<BlockRecord> classes = locate_class(lineno);
+  const QList<BlockRecord> classes = locate_class(use.lineno);
   if (!classes.isEmpty() &&
       (blocks.isEmpty() || blocks.first().first_line < classes.first().first_line))
     blocks.prepend(classes.first());
   blocks += BlockRecord();  // the module
   for (const BlockRecord& block : blocks) {
+    // What is around a function has its last value when the function runs.
+    const bool is_around = block != blocks.first();
     std::optional<int> line;
     for (const ScopeRecord& record : scope_list) {
-      if (record.name != name || record.block_line != block.first_line) continue;
-      if (!line || record.line <= lineno) line = record.line;
+      if (record.name != use.name || record.block_line != block.first_line) continue;
+      if (record.line == 0) break;  // these come before what the block does to the name
+      if (!line || is_around || record.line < use.lineno) line = record.line;
     }
     if (line) return line;
   }
@@ -146,7 +163,7 @@ QList<BindingRecord> DefinitionRecords::check_assign_in_func(const BlockRecord& 
                                                              const UsedName& use) const {
   return select(assign_list, [&](const BindingRecord& record) {
     return (func_info.contains(record.line) || record.line == use.lineno) &&
-           is_in_time(record, use) && binds(record, use);
+           record.line <= use.lineno && binds(record, use);
   });
 }
 
@@ -161,8 +178,8 @@ QList<BindingRecord> DefinitionRecords::check_for_in_func(const BlockRecord& fun
 
 QList<BindingRecord> DefinitionRecords::check_global_assign(const UsedName& use) const {
   return select(assign_list, [&](const BindingRecord& record) {
-    return (record.line != use.lineno || !use.is_read) && binds(record, use) &&
-           !is_inside(function_list, record.line) && !is_inside(class_list, record.line);
+    return binds(record, use) && !is_inside(function_list, record.line) &&
+           !is_inside(class_list, record.line);
   });
 }
 
@@ -174,20 +191,12 @@ QList<BindingRecord> DefinitionRecords::check_global_for(const UsedName& use) co
   });
 }
 
-bool is_in_time(const BindingRecord& record, const UsedName& use) {
-  return record.line < use.lineno || (record.line == use.lineno && !use.is_read);
-}
-
 bool check_func_arg(const BlockRecord& func_info, const UsedName& use) {
   return use.target_type == DefinedName::Kind::Var && func_info.parameters.contains(use.name);
 }
 
 bool has_name(const BindingRecord& record, const QString& name) {
   return std::ranges::find(record.targets, name, &DefinedName::name) != record.targets.end();
-}
-
-bool has_kind(const BindingRecord& record, DefinedName::Kind kind) {
-  return std::ranges::find(record.targets, kind, &DefinedName::kind) != record.targets.end();
 }
 
 bool has_owners(const BindingRecord& record, DefinedName::Kind kind, const QStringList& owners) {

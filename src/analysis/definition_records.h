@@ -28,8 +28,8 @@ struct BindingRecord {  // an assignment or a loop
 
 // A name that becomes known in any way but by an import, and for how far.
 struct ScopeRecord {
-  QString name;
-  int line = 0;
+  QString name;        // self.count of an attribute
+  int line = 0;        // 0 where `global` or `nonlocal` takes it from outside
   int block_line = 0;  // the header of the function or class, 0 in the module
 
   bool operator==(const ScopeRecord&) const = default;
@@ -79,8 +79,9 @@ class DefinitionRecords {
   QList<BindingRecord> check_global_assign(const UsedName& use) const;
   QList<BindingRecord> check_global_for(const UsedName& use) const;
 
-  // Where a plain name becomes known to a line by Python's rules of scope, be it further below.
-  std::optional<int> find_in_scope(const QString& name, int lineno) const;
+  // Where a name, without regard to its owners, becomes known to a line by Python's rules of scope,
+  // be it further below.
+  std::optional<int> find_in_scope(const UsedName& use) const;
 
  private:
   void add_imports(const SyntaxNode& node);
@@ -88,16 +89,12 @@ class DefinitionRecords {
                     std::optional<SyntaxNode> inside);
 };
 
-// Whether the name can have the record's value already.
-bool is_in_time(const BindingRecord& record, const UsedName& use);
-
 // The parameters of a function are found at its header.
 bool check_func_arg(const BlockRecord& func_info, const UsedName& use);
 
 // Whether one of the names has these owners, the outermost first.
 bool has_owners(const BindingRecord& record, DefinedName::Kind kind, const QStringList& owners);
 bool has_name(const BindingRecord& record, const QString& name);
-bool has_kind(const BindingRecord& record, DefinedName::Kind kind);
 
 // Of the last record; none when there is none.
 std::optional<int> latest_line(const QList<BindingRecord>& records);

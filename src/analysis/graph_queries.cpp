@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <utility>
 
 #include "base/list_tools.h"
 
@@ -12,17 +11,15 @@ using Neighbours = QList<int> (ControlFlowGraph::*)(int) const;
 
 QSet<int> node_set(const QList<int>& nodes) { return {nodes.begin(), nodes.end()}; }
 
-// How many jumps each node is away from `start`. Ways through banned nodes do not count.
-QHash<int, int> distances(const ControlFlowGraph& cfg, int start, int limit = INT_MAX,
-                          const QSet<int>& banned = {}) {
-  if (banned.contains(start)) return {};
+// How many jumps each node is away from `start`.
+QHash<int, int> distances(const ControlFlowGraph& cfg, int start, int limit) {
   QHash<int, int> distances{{start, 0}};
   QList<int> open{start};
   for (qsizetype i = 0; i < open.size(); ++i) {
     const int distance = distances[open[i]];
     if (distance >= limit) break;
     for (const int next : cfg.successors(open[i])) {
-      if (distances.contains(next) || banned.contains(next)) continue;
+      if (distances.contains(next)) continue;
       distances.insert(next, distance + 1);
       open += next;
     }
@@ -30,76 +27,53 @@ QHash<int, int> distances(const ControlFlowGraph& cfg, int start, int limit = IN
   return distances;
 }
 
+// Around the banned nodes; empty when there is no such path.
 QList<int> shortest_path(const ControlFlowGraph& cfg, int from, int to, const QSet<int>& banned) {
-  const QHash<int, int> distance = distances(cfg, from, INT_MAX, banned);
-  if (!distance.contains(to)) return {};
-  QList<int> path{to};
-  for (int left = distance[to]; left > 0; --left) {
-    const QList<int> previous = cfg.predecessors(path.last());
-    path += *std::find_if(previous.begin(), previous.end(),
-                          [&](int node) { return distance.value(node, -1) == left - 1; });
-  }
-  std::reverse(path.begin(), path.end());
-  return path;
-}
-
-// The nodes of a shortest path that every other path between its ends passes, too.
-QSet<int> forced_nodes(const ControlFlowGraph& cfg, const QList<int>& path,
-                       const QSet<int>& banned) {
-  QHash<int, qsizetype> places;
-  for (qsizetype i = 0; i < path.size(); ++i) places.insert(path[i], i);
-  QSet<int> forced, seen;
-  qsizetype farthest = 0;  // place on the path that can be reached around the present one
-  for (qsizetype i = 0; i < path.size(); ++i) {
-    if (farthest == i) forced.insert(path[i]);
-    QList<int> open{path[i]};
-    while (!open.isEmpty()) {
-      for (const int next : cfg.successors(open.takeLast())) {
-        if (const auto place = places.constFind(next); place != places.cend()) {
-          farthest = std::max(farthest, *place);
-        } else if (!seen.contains(next) && !banned.contains(next)) {
-          seen.insert(next);
-          open += next;
-        }
-      }
+  if (banned.contains(to)) return {};
+  QHash<int, int> next{{to, to}};
+  QList<int> open{to};
+  for (qsizetype i = 0; i < open.size() && !next.contains(from); ++i) {
+    for (const int node : cfg.predecessors(open[i])) {
+      if (next.contains(node) || banned.contains(node)) continue;
+      next.insert(node, open[i]);
+      open += node;
     }
   }
-  return forced;
+  if (!next.contains(from)) return {};
+  QList<int> path{from};
+  while (path.last() != to) path += next[path.last()];
+  return path;
 }
 
 // A path from `a` over the edge from `u` to `v` to `b`, or over the node `u` when both are the
 // same, that passes no node twice. Empty when there is none.
 //
-// It consists of a way to `u` and one from `v` without a common node. What one of them can't do
-// without is banned for the other. Only where both could make room, both are tried.
+// It consists of a way to `u` and one from `v`. A node on both is banned for one of them, then for
+// the other.
 QList<int> simple_path_over(const ControlFlowGraph& cfg, int a, int u, int v, int b,
-                            qsizetype max_edges = INT_MAX, QSet<int> banned_before = {},
-                            QSet<int> banned_after = {}) {
-  for (;;) {
-    const QList<int> before = shortest_path(cfg, a, u, banned_before);
-    const QList<int> after = shortest_path(cfg, v, b, banned_after);
-    const QList<int> path = before + after.mid(u == v ? 1 : 0);
-    if (before.isEmpty() || after.isEmpty() || path.size() - 1 > max_edges) return {};
-    QSet<int> shared = node_set(before) & node_set(after);
-    if (u == v) shared.remove(u);
-    if (shared.isEmpty()) return path;
+                            qsizetype max_edges = INT_MAX, const QSet<int>& banned_before = {},
+                            const QSet<int>& banned_after = {}) {
+  QList<int> before = shortest_path(cfg, a, u, banned_before);
+  const QList<int> after = shortest_path(cfg, v, b, banned_after);
+  if (before.isEmpty() || after.isEmpty()) return {};
+  if (u == v) before.removeLast();
+  const QList<int> path = before + after;
+  if (path.size() - 1 > max_edges) return {};
+  QList<int> shared = before;
+  shared.removeIf([&after](int node) { return !after.contains(node); });
+  if (shared.isEmpty()) return path;
 
-    const QSet<int> forced_before = forced_nodes(cfg, before, banned_before);
-    const QSet<int> forced_after = forced_nodes(cfg, after, banned_after);
-    banned_before += forced_after;
-    banned_after += forced_before;
-    if (u == v) {
-      banned_before.remove(u);
-      banned_after.remove(u);
-    }
-    if (shared.intersects(forced_before) || shared.intersects(forced_after)) continue;
-    const int node = *std::find_if(after.begin(), after.end(),
-                                   [&shared](int candidate) { return shared.contains(candidate); });
-    const QList<int> found =
-        simple_path_over(cfg, a, u, v, b, max_edges, banned_before + QSet<int>{node}, banned_after);
-    if (!found.isEmpty()) return found;
-    banned_after += node;
-  }
+  // Nodes that one of the ways can't do without come first: otherwise layers of functions that all
+  // call each other would be tried in every combination.
+  const auto needed = std::ranges::find_if(shared, [&](int node) {
+    return shortest_path(cfg, a, u, banned_before + QSet<int>{node}).isEmpty() ||
+           shortest_path(cfg, v, b, banned_after + QSet<int>{node}).isEmpty();
+  });
+  const QSet<int> node{needed == shared.end() ? shared.last() : *needed};
+  const QList<int> found =
+      simple_path_over(cfg, a, u, v, b, max_edges, banned_before, banned_after + node);
+  if (!found.isEmpty()) return found;
+  return simple_path_over(cfg, a, u, v, b, max_edges, banned_before + node, banned_after);
 }
 
 // The nodes on cycles and all that come behind them in the direction of `next`.
@@ -120,46 +94,25 @@ QSet<int> nodes_from_cycles(const ControlFlowGraph& cfg, Neighbours previous, Ne
   return nodes;
 }
 
-// Takes out an edge that is on no simple path from `a` to `b`. If that is because some node has to
-// be passed both before and after it, all edges go for which that node is in the way.
-void remove_dead_edges(ControlFlowGraph& cfg, int a, int b, const GraphEdge& dead) {
-  const auto forced = [&cfg](int from, int to) {
-    return forced_nodes(cfg, shortest_path(cfg, from, to, {}), {});
-  };
-  const QSet<int> in_the_way = forced(a, dead.first) & forced(dead.second, b);
-  cfg.remove_edge(dead.first, dead.second);
-  if (in_the_way.isEmpty()) return;
-  ControlFlowGraph rest = cfg;
-  rest.remove_node(*in_the_way.begin());
-  const QSet<int> before = rest.descendants(a) + QSet<int>{a};
-  const QSet<int> after = rest.ancestors(b) + QSet<int>{b};
-  for (const auto& [from, to] : cfg.edges())
-    if (!before.contains(from) && !after.contains(to)) cfg.remove_edge(from, to);
-}
-
-// Adds the edges of all simple paths from `a` to `b`. An edge between `a` and `b` that is on no
-// cycle is always on such a path; only the others have to be looked at.
-void add_simple_path_edges(ControlFlowGraph cfg, int a, int b, QSet<GraphEdge>& found) {
-  for (const int node : cfg.predecessors(a)) cfg.remove_edge(node, a);
-  for (const int node : cfg.successors(b)) cfg.remove_edge(b, node);
-  for (const int node : cfg.nodes()) cfg.remove_edge(node, node);
-  for (bool changed = true; std::exchange(changed, false);) {
-    cfg = related_subgraph(cfg, a, b).value_or(ControlFlowGraph());
-    const QSet<int> unclear =
-        nodes_from_cycles(cfg, &ControlFlowGraph::predecessors, &ControlFlowGraph::successors) &
-        nodes_from_cycles(cfg, &ControlFlowGraph::successors, &ControlFlowGraph::predecessors);
-    for (const GraphEdge& edge : cfg.edges()) {
-      const auto& [from, to] = edge;
-      if (found.contains(edge) || !unclear.contains(from) || !unclear.contains(to)) continue;
-      const QList<int> path = simple_path_over(cfg, a, from, to, b);
-      for (const GraphEdge& step : path_edges({path})) found.insert(step);
-      if (!path.isEmpty()) continue;
-      remove_dead_edges(cfg, a, b, edge);
-      changed = true;
-      break;
+// Adds the edges of all simple paths from `a` to `b`.
+void add_simple_path_edges(const ControlFlowGraph& cfg, int a, int b, QSet<GraphEdge>& found) {
+  ControlFlowGraph ways = related_subgraph(cfg, a, b).value_or(ControlFlowGraph());
+  for (const int node : cfg.nodes()) ways.remove_edge(node, node);
+  // A path over an edge can only meet itself where there are cycles on both sides.
+  const QSet<int> unclear =
+      nodes_from_cycles(ways, &ControlFlowGraph::predecessors, &ControlFlowGraph::successors) &
+      nodes_from_cycles(ways, &ControlFlowGraph::successors, &ControlFlowGraph::predecessors);
+  for (const GraphEdge& edge : ways.edges()) {
+    const auto& [from, to] = edge;
+    if (found.contains(edge)) continue;
+    if (!unclear.contains(from) || !unclear.contains(to)) {
+      found.insert(edge);
+      continue;
     }
+    const QList<int> path = simple_path_over(ways, a, from, to, b);
+    for (const GraphEdge& step : path_edges({path})) found.insert(step);
+    if (path.isEmpty()) ways.remove_edge(from, to);
   }
-  for (const GraphEdge& edge : cfg.edges()) found.insert(edge);
 }
 
 }  // namespace
@@ -212,12 +165,9 @@ std::optional<SimplePaths> simple_paths_subgraph(const ControlFlowGraph& cfg,
 QList<int> find_jump_lines_on_paths(int a, int b, const ControlFlowGraph& cfg,
                                     const QSet<int>& jump_lines_set) {
   if (!cfg.has_node(a) || !cfg.has_node(b)) return {};
-  QSet<GraphEdge> edges;
-  add_simple_path_edges(cfg, a, b, edges);
-  const ControlFlowGraph ways = build_digraph({}, edges.values());  // here only lengths matter
   QSet<int> found;
   for (const int line : jump_lines_set)
-    if (!found.contains(line)) found += node_set(simple_path_over(ways, a, line, line, b, 100));
+    if (!found.contains(line)) found += node_set(simple_path_over(cfg, a, line, line, b, 100));
   QList<int> lines = (found & jump_lines_set).values();
   std::sort(lines.begin(), lines.end());
   return lines;

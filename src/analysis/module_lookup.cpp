@@ -16,10 +16,13 @@ struct Installation {
   QStringList built_in_modules;
 };
 
-// Isolated, so that no file of the current folder takes part, but with the user's own packages.
+// Isolated, so that no file of the current folder takes part, but with the user's own packages,
+// which come before the system's and are unknown to a virtual environment.
 constexpr const char* ask_installation = R"(
 import site, sys
-folders = sys.path + [site.getusersitepackages()]
+if sys.prefix == sys.base_prefix:
+    site.addsitedir(site.getusersitepackages())
+folders = sorted(sys.path, key=site.getsitepackages().__contains__)
 print(*folders, "", *sys.builtin_module_names, sep="\n"))";
 
 std::optional<Installation> read_installation(const QString& interpreter) {
@@ -56,9 +59,9 @@ std::optional<FoundModule> find_module(const QString& name, const QStringList& f
   for (const QString& folder : folders) {
     const QString path = folder + '/' + name;
     const QString package_file = path + "/__init__.py";
-    if (QFile::exists(package_file)) return FoundModule{package_file, {path}};
+    if (QFileInfo(package_file).isFile()) return FoundModule{package_file, {path}};
     const QString file = path + ".py";
-    if (QFile::exists(file)) return FoundModule{file, {}};
+    if (QFileInfo(file).isFile()) return FoundModule{file, {}};  // reading a pipe would not end
     if (!QDir(folder).entryList({name + ".*.so", name + ".so"}, QDir::Files).isEmpty())
       return FoundModule();
     if (QFileInfo(path).isDir()) parts.folders += path;
@@ -72,8 +75,7 @@ QString import_folder(QDir folder) {
   return folder.path();
 }
 
-}  // namespace
-
+// In these folders alone.
 std::optional<QString> find_module_below(const QString& module, const QStringList& folders) {
   FoundModule found{{}, folders};
   for (const QString& name : module.split('.')) {
@@ -81,9 +83,10 @@ std::optional<QString> find_module_below(const QString& module, const QStringLis
     if (!inner) return std::nullopt;
     found = *inner;
   }
-  return found.file;
+  return QDir::cleanPath(found.file);  // `module` is empty in "from . import name"
 }
 
+// In these folders, then in those of the interpreter.
 std::optional<QString> find_module_file(const QString& module, const QStringList& folders) {
   // Not a package, though its name looks so.
   if (module == "os.path") return find_module_file("posixpath", folders);
@@ -93,6 +96,8 @@ std::optional<QString> find_module_file(const QString& module, const QStringList
   if (built_in_modules.contains(module)) return QString();
   return find_module_below(module, folders + installed_folders);
 }
+
+}  // namespace
 
 std::optional<QString> find_imported_file(const QString& module, int level,
                                           const QString& file_path, const QString& folder_path) {

@@ -109,7 +109,8 @@ def serve():
 
 
 gc.disable()  # syntax trees have no cycles, and looking for some takes a third of the time
-# Python's own limits stop at code that people do write, such as a text of 1,000 added lines.
-sys.setrecursionlimit(100_000)
+# Python's own limits stop at code that people do write, such as a text of 1,000 added lines. Trees
+# three times as deep as this number pass, which is what the program's own recursions have room for.
+sys.setrecursionlimit(10_000)
 threading.stack_size(512 * 1024 * 1024)
 threading.Thread(target=serve).start()

@@ -35,7 +35,8 @@ Result<SourceDefinitionsPtr> definitions_in_file(const QString& file_path) {
 
 Result<SourceDefinitionsPtr> definitions_in_text(const QString& file_path,
                                                  const QString& any_text) {
-  const QString text = with_line_feeds(any_text);
+  QString text = with_line_feeds(any_text);
+  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
   static KnownSources known_sources;
   if (SourceDefinitionsPtr known = known_sources.find(file_path, text)) return known;
   const QStringList lines = code_lines_of(text);

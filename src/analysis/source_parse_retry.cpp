@@ -34,8 +34,8 @@ Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines
     if (parsed.module) return parsed;
 
     const qsizetype index = line_to_blank(parsed.lines, source->error);
-    if (++failures > 6 || index < 0) return PartlyParsedLines{{}, {}, parsed.error_lines_no};
-    if (failures == 6) {
+    if (++failures > 30 || index < 0) return PartlyParsedLines{{}, {}, parsed.error_lines_no};
+    if (failures > 5) {  // again and again, as the cut can take a block from its header
       parsed.lines.resize(index);
     } else {
       parsed.lines[index] = blanked_line(parsed.lines, index);

@@ -12,8 +12,8 @@ struct PartlyParsedLines {
 };
 
 // Blanks up to five lines that keep Python from parsing the rest, which stays on its line numbers,
-// and cuts the lines before the sixth. The result is empty when that does not help either. The
-// lines bring their own line ends. Waits for Python, as parse_python() does.
+// and cuts the lines before each further one. The result is empty when that does not help either.
+// The lines bring their own line ends. Waits for Python, as parse_python() does.
 Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines);
 
 // With their line ends, as parse_with_blanked_lines() takes them.

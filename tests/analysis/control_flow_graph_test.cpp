@@ -51,7 +51,7 @@ void ControlFlowGraphTest::keeps_the_order_through_all_changes() {
     }
 
     QCOMPARE(cfg.nodes(), nodes);
-    QCOMPARE(cfg.edges().size(), edges.size());
+    QCOMPARE(cfg.edges(), edges);
     for (int node = 0; node < 12; ++node) {
       QList<int> next, previous;
       for (const auto& [from, to] : edges) {

@@ -117,6 +117,18 @@ void GraphQueriesTest::countless_paths_take_no_time() {
     QCOMPARE(paths->subgraph->edges().size(), edges);
   }
 
+  // Layers of two functions that both call both of the next layer, and a way back to the first.
+  ControlFlowGraph layers = build_digraph({}, {{-1, 0}, {-1, 1}, {80, 82}, {81, 82}, {82, 83}});
+  for (int node = 0; node < 80; ++node) {
+    const int next = node / 2 * 2 + 2;
+    layers.add_edge(node, next);
+    layers.add_edge(node, next + 1);
+  }
+  const Edges back = {{82, 84}, {84, 0}, {84, 1}};
+  const ControlFlowGraph ring = build_digraph({}, layers.edges(), back);
+  QCOMPARE(edge_set(simple_paths_subgraph(ring, {-1, 83}, {{83, -1}})->subgraph), edge_set(layers));
+  QCOMPARE(find_jump_lines_on_paths(-1, 83, ring, {50, 84}), QList({50}));
+
   const ControlFlowGraph row = build_digraph({}, row_of_ifs(2000));
   QCOMPARE(edge_set(simple_paths_subgraph(row, {0, 6000})->subgraph), edge_set(row));
   QCOMPARE(find_jump_lines_on_paths(0, 90, row, {1, 2, 50, 100}), QList({1, 2, 50}));

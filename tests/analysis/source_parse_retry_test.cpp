@@ -38,6 +38,8 @@ void SourceParseRetryTest::failing_lines_are_blanked_data() {
   row("six lines", bad.repeated(6) + "c = 3\n", good.repeated(5) + "a = 1\n", {1, 3, 5, 7, 9});
   row("five lines and a missing block", bad.repeated(5) + "a = 1\nif a:\nb = 2\n",
       good.repeated(5) + "a = 1\n", {1, 3, 5, 7, 9});
+  row("text without an end", "a = 1\ndef f():\n  \"\"\"b\n" + QString("  c d\n").repeated(9),
+      "a = 1\n", {2, 3, 4, 5, 6});
   row("too deep", QString("-").repeated(100'000) + "1\n", {}, {});
 }
 
