@@ -134,7 +134,7 @@ class ScopeSearch {
 
   // Once for each question, or rings of imports would not end.
   Place find_in(const QString& file_path, const UsedName& use) {
-    const QStringList question = QStringList{file_path, use.name} + use.attr_parent_list;
+    const QStringList question = QStringList{file_path, "scope", use.name} + use.attr_parent_list;
     if (search_.searched.contains(question)) return std::nullopt;
     search_.searched += question;
     return ScopeSearch(file_path, search_).find(use);
