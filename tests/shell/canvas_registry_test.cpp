@@ -163,13 +163,15 @@ class CanvasRegistryTest : public QObject {
     test.area.activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(&test.area));
 
-    QSemaphore may_move;
+    QSemaphore is_moving, may_move;
     bool is_done = false;
     const auto move = [&] {
+      is_moving.release();
       may_move.acquire();
       return rename_path(path, "b.py");
     };
     test.registry.move_files(path, move, [&](const auto&) { is_done = true; });
+    is_moving.acquire();  // or the writer could come first
     std::optional<Result<QString>> second;
     auto hanging = std::make_unique<HangingFile>(path);
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
