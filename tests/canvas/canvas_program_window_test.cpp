@@ -45,7 +45,8 @@ class CanvasProgramWindowTest : public QObject {
     QVERIFY(canvas.scene().document().text() != text);
     canvas.answer(true);
     QCOMPARE(canvas.scene().document().text(), text);
-    QTRY_COMPARE(*read_file(path), text.toUtf8());
+    QVERIFY(canvas.scene().saving().finish_writing());
+    QCOMPARE(*read_file(path), text.toUtf8());
     QVERIFY(!canvas.widget.undo_stack.canUndo());
     QCOMPARE(*read_file(backup), shown.toUtf8());
     QCOMPARE(canvas.messages.size(), 1);
