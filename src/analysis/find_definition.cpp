@@ -142,6 +142,10 @@ DefinitionResult find_pointed_definition(const PointedName& pointed) {
       .attr_parent_list = owners,
       .is_read = !is_defined(line, word->end)};
   Place place = search_everywhere(pointed.file_path, use, search);
-  if (!place) place = search_by_rules(use, is_called, pointed.file_path, search);
+  if (!place) {
+    place = search_by_rules(use, is_called, pointed.file_path, search);
+    // The rules take a line that defines something for the definition of all that it names.
+    if (use.is_read && place == DefinitionPlace{pointed.file_path, pointed.line_no}) place.reset();
+  }
   return result_of(place, search);
 }

@@ -1,6 +1,5 @@
 #include "canvas/scene_navigation.h"
 
-#include "analysis/code_line_words.h"
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -8,6 +7,14 @@
 #include "canvas/line_places.h"
 
 namespace {
+
+QString word_at(QStringView text, qsizetype index) {
+  const auto is_in_word = [](QChar c) { return c.isLetterOrNumber() || c == u'_'; };
+  qsizetype start = index;
+  while (start > 0 && is_in_word(text[start - 1])) --start;
+  while (index < text.size() && is_in_word(text[index])) ++index;
+  return text.sliced(start, index - start).toString();
+}
 
 int place_of_name(const CodeLine& line, const QString& name) {
   const QStringView text = line.text_find();
@@ -30,8 +37,8 @@ void SceneNavigation::search_item_line_items_has_define() {
                             .line_no = line->codelineno_with_comment(),
                             .column = line->white_space().size() + cursor->index,
                             .folder_path = scene_.main_window().state.folder_path};
-  const QList<CodeWord> words = tokenize_code_line(line->text_find().toString(), cursor->index);
-  find(words.value(0).word, [pointed] { return find_pointed_definition(pointed); });
+  find(word_at(line->text_find(), cursor->index),
+       [pointed] { return find_pointed_definition(pointed); });
 }
 
 void SceneNavigation::get_and_show_define_position(const SoughtName& sought) {

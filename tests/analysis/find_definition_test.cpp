@@ -140,11 +140,14 @@ class FindDefinitionTest : public QObject {
     row("method of an object that a class makes",
         "class A:\n  def make(): return A()\n  def f(self): pass\na = A.make()\na.f|()\n",
         "main.py:3");
-    row("method of an object like this one", "class A:\n  def f(self, a): a.f|()\n", "main.py:2");
+    row("method of an object like this one", "class A:\n  def f(self, a):\n    a.f|()\n",
+        "main.py:2");
     row("function above", "def f(): pass\nf|()\n", "main.py:1");
     row("function below", "def g():\n  f|()\ndef f(): pass\n", "main.py:3");
     row("variable of a class", "class A:\n  n: int = 1\nprint(A.n|)\n", "main.py:2");
     row("base class", "class A: pass\nclass B(A|): pass\n", "main.py:1");
+    row("built-in base class", "class A(Exception|): pass\n", "nothing");
+    row("unknown value in a header", "def f(a=g|): pass\n", "nothing");
     row("class in itself", "class A:\n  def f(self): return A|()\n", "main.py:1");
     row("decorator", "def d(f): pass\n@d|\ndef g(): pass\n", "main.py:1");
     row("formatted string", "a = 1\nprint(f'{a|} b')\n", "main.py:1");

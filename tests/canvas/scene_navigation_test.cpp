@@ -57,6 +57,8 @@ class SceneNavigationTest : public QObject {
     row("of a function, with its body", "def tide():\n    pass\n|tide()\n", "1^tide():");
     row("from the name above a house", "tide = 1\ndef f(a=ti^de):\n    pass\n", "1|tide = 1");
     row("on the line of the cursor", "a = 2\na, tide = 1, |tide\n", "2|tide = 1, tide");
+    row("from a formatted string", "a, tide = 1, 2\nprint(f'{tide|}')\n", "1|tide = 1, 2");
+    row("from a decorator", "a, tide = 1, 2\n@tide|\ndef f():\n    pass\n", "1|tide = 1, 2");
     row("of a name just typed", "tide = 1\n|\n", "2|wave = 2; wave", "wave = 2; wave");
     row("in a file with a byte-order mark",
         QChar(QChar::ByteOrderMark) + QString("tide = 1; |tide\n"), "1|tide = 1; tide");
