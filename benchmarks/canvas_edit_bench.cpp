@@ -1,10 +1,13 @@
+#include <QApplication>
 #include <QTemporaryDir>
 
 #include "base/files.h"
 #include "bench.h"
+#include "canvas/canvas_menu.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "paint_watch.h"
 #include "python_source.h"
 
 namespace {
@@ -66,6 +69,16 @@ void undo_or_redo() {
   is_undone = !is_undone;
 }
 
+// From the right click until the menu is painted.
+void open_menu() {
+  scene().set_posline(scene().document().get_item_line_by_lineno_in_pyfile(1234));
+  scene().canvas_widget()->menu().show_context_menu();
+  QWidget* menu = QApplication::activePopupWidget();
+  PaintWatch(menu).wait();
+  menu->close();
+}
+
+const AddBenchmark menu({.name = "canvas/menu", .work = open_menu, .at_most_ms = 30});
 const AddBenchmark edit({.name = "canvas/edit", .work = split_line, .at_most_ms = 10});
 const AddBenchmark undo({.name = "canvas/undo",
                          .work =

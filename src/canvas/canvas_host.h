@@ -5,11 +5,11 @@
 #include <QTextEdit>
 #include <functional>
 
-#include "canvas/document/canvas_boxes.h"
+#include "canvas/found_line.h"
+#include "canvas/menu_numbers.h"
 #include "canvas/user_settings.h"
 #include "canvas/word_helpers.h"
 
-class CanvasScene;
 class CanvasWidget;
 class QWidget;
 class SceneView;
@@ -48,12 +48,8 @@ struct CanvasHostState : UserSettings {
   bool show_supermaven = true;  // the pending suggestion is drawn
   bool in_moving_house = false;
 
-  struct VisitedLine {
-    std::weak_ptr<CodeLine> line;
-    QString title;
-    int houses_around = 0;
-  };
-  QList<VisitedLine> past_line_list;  // the newest last
+  QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
+  NumberedMenu context_menu;
 };
 
 // The main window as the canvases see it.
@@ -73,6 +69,17 @@ class CanvasHost {
   // the canvas; it is not called when the file does not open, which the user is told.
   virtual void open_py_file(const QString& /*path*/,
                             const std::function<void(CanvasWidget*)>& /*then*/) {}
+  // Of Python files, hidden ones too.
+  virtual QList<CanvasWidget*> canvas_widgets() { return {}; }
+  // Brings a canvas to the front, or puts it away.
+  virtual void show_hidden_canvas(CanvasWidget*) {}
+  virtual void close_huabu_from_voice(CanvasWidget*) {}
+  // Lists lines in the search window; a click on one goes there.
+  virtual void show_matched_info(const QList<FoundLine>& /*lines*/) {}
+  virtual void show_past_edit_lines() {}
+  virtual void open_search_window_for_widget(CanvasWidget*) {}
+  // Shows the block of a line in a small window of its own; without a line, that edited last.
+  virtual void show_subwindow(CanvasScene&, const LinePtr& /*line*/) {}
   // A read-only text. The widgets to search it come along: all are in text->window().
   virtual QTextEdit* make_text_pane(const QString& /*title*/) { return new QTextEdit; }
   // Puts away the words and buttons that are offered over the canvases.

@@ -1,9 +1,11 @@
 #include "canvas/canvas_scene.h"
 
 #include <QFileInfo>
+#include <QGraphicsSceneContextMenuEvent>
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
 
+#include "canvas/canvas_menu.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
@@ -65,7 +67,15 @@ void CanvasScene::arr_whole_grid_only() {
 void CanvasScene::show_layout() {
   line_items_.place();
   update_view_blank_when_move();
+  for (QGraphicsView* view : views())
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->follow_lines();
   update();
+}
+
+void CanvasScene::update(const QRectF& rect) {
+  QGraphicsScene::update(rect);
+  if (!rect.isNull()) return;
+  for (const QGraphicsView* view : views()) view->viewport()->update();
 }
 
 void CanvasScene::clear() {
@@ -87,6 +97,14 @@ LinePtr CanvasScene::upitem(const CanvasItem& item) const {
 
 LinePtr CanvasScene::line_at(const QPointF& point) const {
   return ::line_at(*document_.canvas_whole_grid(), point);
+}
+
+void CanvasScene::set_posline(const LinePtr& line) {
+  if (!line) return;
+  posline = line;
+  poshouse = get_house_of_item(*line);
+  poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
+  update();
 }
 
 void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
@@ -138,16 +156,19 @@ void CanvasScene::make_room() {
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
 }
 
-void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
-  constexpr int most_visited = 200;
-  QList<CanvasHostState::VisitedLine>& visited = host_.state.past_line_list;
-  if (!line || (!visited.isEmpty() && visited.last().line.lock() == line)) return;
-  visited += {line, canvas_widget_->windowTitle(), int(get_houses_line_belongto(*line).size()) - 1};
-  if (visited.size() > most_visited) visited.removeFirst();
+// One sentence for each, with the number of its line.
+void CanvasScene::show_tips_of_syntax() {
+  QStringList tips;
+  for (const LinePtr& line : tip_info_lines + err_info_lines) {
+    const LineRecord* record = find_record(*line);
+    if (!record) continue;
+    for (const QString& tip : record->tip_info + record->err_info)
+      tips += QString("%1: %2").arg(line->codelineno_with_comment()).arg(tip);
+  }
+  const QString text = tips.join('\n');
+  host_.message_box(tips.isEmpty() ? ui_text("No tips.", "没有提示。") : ui_text(text, text));
 }
 
-void CanvasScene::jump_to_past_edit_line(int) {}
-void CanvasScene::show_tips_of_syntax() {}
 void CanvasScene::cancel_action() {
   pointer_.let_go();
   columns_.put_back();
@@ -208,6 +229,16 @@ void CanvasScene::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
 
 void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
   pointer_.release(event, [=, this] { QGraphicsScene::mouseReleaseEvent(event); });
+}
+
+// Lines don't see it: the toolkit has a menu of its own for text.
+void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
+  event->accept();
+  if (folder_canvas_scene || right_cancel) return;
+  if (!items_followed.isEmpty() || columns_.is_moving()) return cancel_action();
+  const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;
+  is_key ? canvas_widget_->menu().show_context_menu()
+         : canvas_widget_->menu().open(event->screenPos());
 }
 
 void CanvasScene::helpEvent(QGraphicsSceneHelpEvent* event) {

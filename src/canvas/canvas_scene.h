@@ -58,6 +58,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   HighlightedText& highlighted_text() { return highlighted_text_; }
   SceneSaving& saving() { return saving_; }
   SceneNavigation& navigation() { return navigation_; }
+  SceneSearch& search() { return search_; }
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -72,6 +73,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LinePtr upitem(const CanvasItem& item) const;
   QList<CanvasItem*> items_of(const LinePtr& line) { return line_items_.items_of(line); }
   LinePtr line_at(const QPointF& point) const;
+  // Menus and the like work on it from now on, and on its column and house.
+  void set_posline(const LinePtr& line);
 
   // Marking, settling, layout
   void changed_add_item(const BoxPtr& box) { document_.changed_add_item(box); }
@@ -85,6 +88,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void update_view_blank_when_move();
   // After the layout has changed.
   void show_layout();
+  // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
+  void update(const QRectF& rect = {});
 
   // Columns and places chosen by the user
   void recreate_column_group_from_line(const LinePtr& line) {
@@ -194,12 +199,15 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   bool save_python_file_for_canvas_scene() { return saving_.save_python_file_for_canvas_scene(); }
 
   // Jumps, tips and errors
-  void add_line_to_past_line_list(const LinePtr& line);
-  void jump_to_past_edit_line(int direction = 1);
+  void add_line_to_past_line_list(const LinePtr& line) {
+    navigation_.add_line_to_past_line_list(line);
+  }
+  void jump_to_past_edit_line(int direction = 1) { navigation_.jump_to_past_edit_line(direction); }
   void search_item_line_items_has_define() { navigation_.search_item_line_items_has_define(); }
   void get_and_show_define_position(const SoughtName& sought) {
     navigation_.get_and_show_define_position(sought);
   }
+  void show_users_of_pos_func() { navigation_.show_users_of_pos_func(); }
   void show_tips_of_syntax();
 
   // Words
@@ -225,6 +233,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
   void helpEvent(QGraphicsSceneHelpEvent* event) override;
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 
  private:
   void take_item_texts();

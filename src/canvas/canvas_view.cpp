@@ -10,7 +10,6 @@
 #include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/linked_scroll_bar.h"
 
 namespace {
 
@@ -37,21 +36,16 @@ QRectF rect_of(const CodeLine& line) { return {line.x, line.y, line.w, line.h}; 
 
 CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
     : SceneView(parent), canvas_widget_(canvas_widget), tip_label_(new QLabel(viewport())) {
-  setAlignment(Qt::AlignLeft | Qt::AlignTop);
-  setStyleSheet("background-color   : #2b2b2b;");
-  setAcceptDrops(false);                              // files are for the main window
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
   tip_label_->hide();  // until there is something to count
-  setVerticalScrollBar(new LinkedScrollBar(Qt::Vertical, this));
-  setHorizontalScrollBar(new LinkedScrollBar(Qt::Horizontal, this));
   setFocus();
 }
 
 std::optional<bool> CanvasView::jump_to_item_line(const LinePtr& line) {
   CanvasScene* scene = canvas_scene();
-  if (!scene || !line || canvas_widget_->stop_jump) return {};
+  if (!scene || !line) return {};
   const bool visible = is_item_visible(*line);
   if (!visible) {
     const QScopedValueRollback asked(is_asked_to_move_, true);
@@ -69,7 +63,7 @@ std::optional<bool> CanvasView::jump_to_item_line(const LinePtr& line) {
 
 std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   CanvasScene* scene = canvas_scene();
-  if (!scene || canvas_widget_->stop_jump) return {};
+  if (!scene) return {};
   jump_to_item(item);
   const LinePtr line = scene->upitem(item);
   (line ? *scene->items_of(line).first() : item).output_property();
@@ -79,10 +73,10 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
 }
 
 void CanvasView::jump_to_item(CanvasItem& item) {
-  if (!scene() || canvas_widget_->stop_jump) return;
+  if (!canvas_scene()) return;
   const QScopedValueRollback asked(is_asked_to_move_, true);
   ensureVisible(&item.graphics());
-  scene()->update();
+  canvas_scene()->update();
 }
 
 bool CanvasView::is_item_visible(const CodeLine& line) const {

@@ -17,8 +17,8 @@ class CanvasView : public SceneView {
   // The view keeps its height while another window shows a block of the same canvas.
   bool fix_pos = false;
 
-  // Brings a line or an item into sight. True when the line was there already; none while the
-  // canvas refuses jumps.
+  // Brings a line or an item into sight. True when the line was there already; none without a
+  // canvas.
   std::optional<bool> jump_to_item_line(const LinePtr& line);
   std::optional<bool> jump_to_item_line(CanvasItem& item);
   void jump_to_item(CanvasItem& item);

@@ -1,3 +1,4 @@
+#include <QLabel>
 #include <QMouseEvent>
 #include <QScrollBar>
 #include <cmath>
@@ -40,7 +41,7 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   setInteractive(dragMode() != ScrollHandDrag || event->button() != Qt::LeftButton);
   SceneView::mousePressEvent(event);
   setInteractive(true);
-  if (scene && event->button() == Qt::LeftButton &&
+  if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&
       is_in_bottom_right_corner(event->position().toPoint()))
     scene->show_tips_of_syntax();
 }

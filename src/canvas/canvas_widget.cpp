@@ -14,16 +14,19 @@
 #include "base/paths.h"
 #include "canvas/canvas_data_window.h"
 #include "canvas/canvas_image_window.h"
+#include "canvas/canvas_menu.h"
 #include "canvas/canvas_program_window.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/edit_command.h"
 #include "canvas/folder_scene.h"
+#include "canvas/scene_search_bar.h"
 
 CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
     : undo_action_menu(new QAction("Undo 21", this)),
       redo_action_menu(new QAction("Redo 22", this)),
-      host_(main_window) {
+      host_(main_window),
+      menu_(new CanvasMenu(*this)) {
   canvas_view_ = new CanvasView(this, this);
   canvas_scene_ = kind == CanvasKind::Folder
                       ? new FolderScene(this, canvas_view_)
@@ -64,6 +67,20 @@ void CanvasWidget::add_shortcut(const char* keys, void (CanvasWidget::*operation
 }
 
 void CanvasWidget::replace_pictures() { canvas_scene_->All_instead_line_use_pic_item(); }
+
+SceneSearchBar& CanvasWidget::search_bar() {
+  if (!search_bar_) {
+    search_bar_ = new SceneSearchBar(*this);
+    static_cast<QVBoxLayout*>(layout())->insertWidget(0, search_bar_);
+  }
+  return *search_bar_;
+}
+
+bool CanvasWidget::is_searched() const { return search_bar_ && !search_bar_->isHidden(); }
+
+void CanvasWidget::hide_search_line() {
+  if (search_bar_) search_bar_->hide_search_line();
+}
 
 CanvasJsonWindow* CanvasWidget::json_window() {
   if (!json_window_) json_window_ = new CanvasJsonWindow(this);

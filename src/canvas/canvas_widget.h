@@ -8,9 +8,11 @@
 
 class CanvasImageWindow;
 class CanvasJsonWindow;
+class CanvasMenu;
 class CanvasProgramWindow;
 class CanvasScene;
 class CanvasView;
+class SceneSearchBar;
 
 enum class CanvasKind { Code, Folder, AiArea };
 
@@ -32,7 +34,12 @@ class CanvasWidget : public QWidget {
   QPointer<QWidget> sub_window;    // in which the main window shows it
   QString widget_file_path;        // of the Python file that it shows
   QString current_json_save_path;  // of the file with its data
-  bool stop_jump = false;          // jumps are refused while found text is replaced
+
+  CanvasMenu& menu() const { return *menu_; }
+  // The bar above the canvas, made when it is opened first.
+  SceneSearchBar& search_bar();
+  bool is_searched() const;
+  void hide_search_line();
 
   // Windows with what stands behind the canvas on disk. Only the first has to be shown by the
   // caller.
@@ -65,5 +72,7 @@ class CanvasWidget : public QWidget {
   CanvasProgramWindow* program_window_ = nullptr;
   CanvasImageWindow* image_window_ = nullptr;
   CanvasScene* canvas_scene_;
+  CanvasMenu* const menu_;
+  SceneSearchBar* search_bar_ = nullptr;
   bool is_given_up_ = false;  // the user lets the text go that is not saved
 };

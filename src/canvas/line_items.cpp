@@ -204,9 +204,8 @@ void LineItems::follow_typing(const QList<LinePtr>& changed) {
       update_items_for_line_when_change(line, line->text_find().toString());
       set_token_colors(*line);
       place(line);
-    } else {
-      repaint(line);
     }
+    repaint(line);  // behind an item, too: the ground of a header is as wide as its text
   }
 }
 

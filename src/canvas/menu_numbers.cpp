@@ -1,9 +1,8 @@
 #include "canvas/menu_numbers.h"
 
-#include <QMenu>
+constexpr int first_number = 21;
 
 QList<QAction*> rename_actions_and_record(const QMenu& context_menu, bool hide12) {
-  constexpr int first_number = 21;
   QList<QAction*> actions = context_menu.actions();
   actions.removeIf([](const QAction* action) { return action->isSeparator(); });
   for (const int place : {9, 19, 29, 39, 49})  // whole tens are taken by other commands
@@ -19,3 +18,22 @@ QList<QAction*> rename_actions_and_record(const QMenu& context_menu, bool hide12
   }
   return actions;
 }
+
+void NumberedMenu::popup(QMenu& menu, const QPoint& place, bool hide12) {
+  actions_.clear();
+  for (QAction* action : rename_actions_and_record(menu, hide12)) actions_ += action;
+  menu_ = &menu;
+  menu.popup(place);
+}
+
+bool NumberedMenu::delete_context_menu() {
+  if (!menu_) return false;
+  const bool was_open = menu_->isVisible();
+  menu_->close();
+  menu_->deleteLater();
+  menu_.clear();
+  actions_.clear();
+  return was_open;
+}
+
+QAction* NumberedMenu::action(int number) const { return actions_.value(number - first_number); }

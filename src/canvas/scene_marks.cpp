@@ -8,16 +8,45 @@
 
 namespace {
 
+using Match = SceneFindings::Match;
+
 // A length on the canvas that never gets shorter on the screen.
 double at_least(double length, const QPainter& painter) {
   return length / std::min(1.0, painter.worldTransform().m11());
 }
 
-// Of some characters, as high as their row less a margin above and below.
-QRectF box_of(const CodeLine& line, int start, int end, double margin) {
+// As high as the row of a line less a margin above and below.
+QRectF box_between(const CodeLine& line, double left, double right, double margin) {
   const QRectF row = row_of(line);
-  const double left = x_in_line(line, start);
-  return {left - 2, row.top() + margin, x_in_line(line, end) - left + 4, row.height() - 2 * margin};
+  return {left - 2, row.top() + margin, right - left + 4, row.height() - 2 * margin};
+}
+
+QRectF box_of(const CodeLine& line, int start, int end, double margin) {
+  return box_between(line, x_in_line(line, start), x_in_line(line, end), margin);
+}
+
+// Calls `draw` with each match in sight and its box. In a long line, which can have thousands, all
+// are found in one walk: to ask for a place takes as long as the text is.
+void for_each_box(const CodeLine& line, std::span<const Match> matches, const QRectF& reach,
+                  double margin, const std::function<void(const Match&, const QRectF&)>& draw) {
+  constexpr int long_line = 1000;
+  const QStringView text = line.text_find();
+  if (text.size() < long_line || LineItems::size_with_pictures(line)) {
+    for (const Match& match : matches) draw(match, box_of(line, match.start, match.end, margin));
+    return;
+  }
+  double right = line.x;
+  int end = 0;
+  const auto go_to = [&](int index) {
+    right += CodeMetrics::of().width(text.sliced(end, index - end));
+    end = index;
+    return right;
+  };
+  for (const Match& match : matches) {
+    const double left = go_to(match.start);
+    if (left > reach.right()) return;
+    if (go_to(match.end) >= reach.left()) draw(match, box_between(line, left, right, margin));
+  }
 }
 
 // Of marked text, with the line end when the next line is marked as well.
@@ -132,7 +161,7 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
   painter.setRenderHint(QPainter::Antialiasing, false);
   for (CodeLine* line : lines) {
     const bool is_current = line == current.get();
-    draw_grounds(painter, *line, shows_bars);
+    draw_grounds(painter, *line, code);
     draw_underline(painter, *line);
     if (!scene_.executed_lines.isEmpty()) draw_executed(painter, *line);
     const bool has_number = (is_current || scene_.main_window().state.always_show_lineno) &&
@@ -185,22 +214,26 @@ void SceneMarks::draw_selection_edge(QPainter& painter, const CodeLine& line) {
     painter.fillRect(QRectF(row.left(), row.bottom() - width, row.width(), width), color);
 }
 
-void SceneMarks::draw_grounds(QPainter& painter, const CodeLine& line, bool shows_bars) {
+void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code) {
   const LineRecord* record = find_record(line);
   if (record && record->items.empty()) {  // an item paints them itself
     for (const Highlight& highlight : record->highlights)
       painter.fillRect(box_of(line, highlight.start, highlight.end, 2), QColor(highlight.color));
   }
-  if (shows_bars) {
+  if (code.shows_bars()) {
     for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
       painter.fillRect(ground_of(range, false), scene_.palette().highlight());
   }
-  for (const Match& word : same_words_.find(scene_.searched_item_lines_info_at_press, line))
-    painter.fillRect(box_of(line, word.start, word.end, 2), QColor(same_word_color));
+  for_each_box(line, same_words_.find(scene_.searched_item_lines_info_at_press, line), code.reach(),
+               2, [&painter](const Match&, const QRectF& box) {
+                 painter.fillRect(box, QColor(same_word_color));
+               });
   if (!scene_.draw_searched_lines_flag) return;
   const Match current = scene_.searched_item_lines_info.value(scene_.current_match.value_or(-1));
-  for (const Match& match : matches_.find(scene_.searched_item_lines_info, line))
-    draw_match(painter, box_of(line, match.start, match.end, 1), match == current, shows_bars);
+  for_each_box(line, scene_.search().matches_in(shared(line)), code.reach(), 1,
+               [&](const Match& match, const QRectF& box) {
+                 draw_match(painter, box, match == current, code.shows_bars());
+               });
 }
 
 void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {

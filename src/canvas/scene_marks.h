@@ -32,7 +32,7 @@ class SceneMarks {
   bool goes_out(const CodeLine& line);
   void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
   void draw_selection_edge(QPainter& painter, const CodeLine& line);
-  void draw_grounds(QPainter& painter, const CodeLine& line, bool shows_bars);
+  void draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code);
   void draw_highlighted(QPainter& painter, const QRectF& exposed);
   void draw_executed(QPainter& painter, CodeLine& line);
   // False when the place is free for the number.
@@ -44,7 +44,6 @@ class SceneMarks {
   LineLookup<LinePtr> old_lines_;
   LineLookup<LinePtr> breakpoints_;
   LineLookup<LinePtr> trace_stops_;
-  LineLookup<Match> matches_;
   LineLookup<Match> same_words_;
   LineLookup<HighlightedText::Range> highlighted_;
 };

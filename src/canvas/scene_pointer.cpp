@@ -68,14 +68,15 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   LinePtr line = scene_.line_at(event->scenePos());
   note_press(line, *event);
   if (button == Qt::MiddleButton) return;  // drags the view; a line would take the focus
-  if (button == Qt::RightButton && !press_right(line, event->scenePos())) return note_place(line);
+  if (button == Qt::RightButton && !press_right(line, event->scenePos()))
+    return scene_.set_posline(line);
   if (button == Qt::LeftButton) {
     scene_.matched_item_need_show = nullptr;  // it has been seen
     if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
       return press_with_control(line, *event);
     if (event->modifiers() & Qt::ShiftModifier) {
       drag_ = Drag::Lines;
-      return note_place(line);
+      return scene_.set_posline(line);
     }
     scene_.highlighted_text().clear();
     scene_.selected_item_lines.clear();
@@ -86,18 +87,10 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   if (line) aim_at_item(*event, scene_.items_of(line));
   without_scrolling(toolkit);
   event->accept();
-  note_place(line);
+  scene_.set_posline(line);
   if (button != Qt::LeftButton) return;
   drag_ = Drag::Text;
   text_start_ = cursor_at(event->scenePos());
-}
-
-void ScenePointer::note_place(const LinePtr& line) {
-  if (!line) return;
-  scene_.posline = line;
-  scene_.poshouse = get_house_of_item(*line);
-  scene_.poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
-  scene_.update();
 }
 
 // Marked text and selected lines stay for the menu; any other line is selected alone. False when
@@ -121,7 +114,7 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
   selected_before_ = scene_.selected_item_lines;
   if (can_be_edited(line) && !scene_.selected_item_lines.removeOne(line))
     scene_.selected_item_lines += line;
-  note_place(line);
+  scene_.set_posline(line);
   drag_ = Drag::Box;
   if (QGraphicsView* view = view_of(event)) view->setDragMode(QGraphicsView::RubberBandDrag);
   event.ignore();  // then the view draws the box
@@ -200,9 +193,8 @@ void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEven
 
 LinePtr ScenePointer::line_near(const QPointF& point) const {
   if (const LinePtr line = scene_.line_at(point); can_be_edited(line)) return line;
-  const SceneView* view = scene_.canvas_view ? scene_.canvas_view : scene_.first_canvas_view();
   QList<CodeLine*> lines =
-      lines_in(*scene_.document().canvas_whole_grid(), view->visible_scene_rect());
+      lines_in(*scene_.document().canvas_whole_grid(), scene_.view_in_use().visible_scene_rect());
   lines.removeIf([](const CodeLine* line) { return line->codelineno_with_comment() == 0; });
   const auto distance_of = [&](const CodeLine* line) { return distance(row_of(*line), point); };
   const auto nearest = std::ranges::min_element(lines, {}, distance_of);

@@ -31,7 +31,6 @@ class ScenePointer {
   bool end_what_follows(const QGraphicsSceneMouseEvent& event);
   void place_followed(const QPointF& point);
   void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
-  void note_place(const LinePtr& line);
   LinePtr leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& event);
   bool press_right(const LinePtr& line, const QPointF& point);
   void press_with_control(LinePtr line, QGraphicsSceneMouseEvent& event);

@@ -5,7 +5,7 @@
 
 namespace {
 
-using Match = SceneFindings::Match;
+using Match = SceneSearch::Match;
 
 QStringView name_at(const SceneEdit::Cursor& cursor) {
   const QStringView text = cursor.line->text_find();
@@ -59,4 +59,56 @@ void SceneSearch::mark_same_text() {
   scene_.searched_item_lines_info_at_press = matches;
   scene_.searched_item_lines_at_press = lines;
   scene_.update();
+}
+
+void SceneSearch::search_text(const QString& query) {
+  query_ = QStringMatcher(query, Qt::CaseInsensitive);
+  QList<Match> matches;
+  for (const LinePtr& line : scene_.document().item_line_list_as_codelineno()) {
+    const HousePtr house = line->house();
+    matches += matches_in(house ? house->name_line() : line);
+  }
+  scene_.searched_item_lines_info = matches;
+  scene_.current_match.reset();
+  scene_.after_search_no_change = true;
+  scene_.update();
+}
+
+QList<Match> SceneSearch::matches_in(const LinePtr& line) const {
+  const qsizetype size = query_.pattern().size();
+  if (size == 0) return {};
+  QList<Match> matches;
+  const QStringView text = line->text_find();
+  for (qsizetype start = 0; (start = query_.indexIn(text, start)) >= 0; start += size)
+    matches += {line, int(start), int(start + size)};
+  return matches;
+}
+
+void SceneSearch::dis_high_light_lines() {
+  scene_.draw_searched_lines_flag = false;
+  scene_.update();
+}
+
+int SceneSearch::first_match_from(int line_number, int index) const {
+  const auto place_of = [](const Match& match) {
+    return std::pair(match.line->codelineno_with_comment(), match.start);
+  };
+  const QList<Match>& matches = scene_.searched_item_lines_info;
+  return int(std::ranges::lower_bound(matches, std::pair(line_number, index), {}, place_of) -
+             matches.begin());
+}
+
+void SceneSearch::jump_to_matched_after_posline() {
+  const int count = int(scene_.searched_item_lines_info.size());
+  if (count == 0) return;
+  LinePtr line = scene_.posline ? scene_.posline : scene_.posline_store;
+  if (!line) line = scene_.last_edit_line;
+  scene_.current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
+}
+
+void SceneSearch::set_current_searched_item_index_after_posline() {
+  jump_to_matched_after_posline();
+  if (!scene_.current_match) return;
+  --*scene_.current_match;
+  if (scene_.current_match < 0) scene_.current_match.reset();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QStringMatcher>
 #include <QTimer>
 
 #include "canvas/scene_state.h"
@@ -9,7 +10,24 @@ class CanvasScene;
 // Finds text on a canvas.
 class SceneSearch {
  public:
+  using Match = SceneFindings::Match;
+
   explicit SceneSearch(CanvasScene& scene);
+
+  // Finds a text in all lines of the file, without regard to letter case. A header counts once, as
+  // the name line of its house.
+  void search_text(const QString& query);
+  // Where the text stands in a line now, also while somebody types there.
+  QList<Match> matches_in(const LinePtr& line) const;
+  void dis_high_light_lines();
+
+  // The first match from a place of the file on; their number when none follows.
+  int first_match_from(int line_number, int index = 0) const;
+  // Goes on at the line that is or was in use: the first match from there on becomes the current
+  // one, else the first of all.
+  void jump_to_matched_after_posline();
+  // The one before it, so that the next step shows it.
+  void set_current_searched_item_index_after_posline();
 
   // Marks the other places of the name at the text cursor, as soon as there is time. Without a line
   // in edit the marks go.
@@ -19,5 +37,6 @@ class SceneSearch {
   void mark_same_text();
 
   CanvasScene& scene_;
+  QStringMatcher query_;
   QTimer same_text_timer_;
 };

@@ -123,7 +123,6 @@ struct SceneFindings {
 
     bool operator==(const Match&) const = default;
   };
-  QList<LinePtr> searched_item_lines;
   QList<Match> searched_item_lines_info;
   QList<LinePtr> searched_item_lines_at_press;
   QList<Match> searched_item_lines_info_at_press;

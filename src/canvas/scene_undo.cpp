@@ -156,7 +156,7 @@ void SceneUndo::restore_state(const UndoState& state) {
   bring_back_lines(state);
   scene_.saving().write(recorded_text_);
 
-  if (!state.pos_point || scene_.canvas_widget()->stop_jump) return;
+  if (!state.pos_point) return;
   CanvasView& view = *scene_.first_canvas_view();
   const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
   view.centerOn(*state.pos_point + middle);
@@ -212,7 +212,6 @@ void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor
                  : document.structure_house()->list0().first()->list0().first();
   }
   if (!cursor) {
-    if (scene_.canvas_widget()->stop_jump) return;
     scene_.posline = place.line;
     scene_.first_canvas_view()->jump_to_item_line(place.line);
     return;

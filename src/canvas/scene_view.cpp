@@ -9,6 +9,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/code_painter.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/line_places.h"
+#include "canvas/linked_scroll_bar.h"
 
 SceneView::SceneView(QWidget* parent)
     : QGraphicsView(parent),
@@ -24,6 +26,17 @@ SceneView::SceneView(QWidget* parent)
             if (scene && scene->in_edit_text_item) scene->in_edit_text_item->insertCompletion(word);
           });
   setFrameShape(NoFrame);
+  setAlignment(Qt::AlignLeft | Qt::AlignTop);
+  setStyleSheet("background-color: #2b2b2b;");
+  setAcceptDrops(false);  // files are for the main window
+  setVerticalScrollBar(new LinkedScrollBar(Qt::Vertical, this));
+  setHorizontalScrollBar(new LinkedScrollBar(Qt::Horizontal, this));
+  for (QScrollBar* bar : {verticalScrollBar(), horizontalScrollBar()}) {
+    connect(bar, &QScrollBar::actionTriggered, this, [this, bar] {  // comes before the value
+      const QScopedValueRollback asked(is_asked_to_move_, true);
+      bar->setValue(bar->sliderPosition());
+    });
+  }
   setRenderHint(QPainter::Antialiasing);
   viewport()->setMouseTracking(true);  // the toolkit would wait for the first item
 }
@@ -32,6 +45,25 @@ CanvasScene* SceneView::canvas_scene() const { return qobject_cast<CanvasScene*>
 
 void SceneView::record_view_pos() {
   recorded_view_pos_ = {horizontalScrollBar()->value(), verticalScrollBar()->value()};
+  first_line_.reset();
+  const CanvasScene* scene = canvas_scene();
+  if (!scene || scene->views().size() < 2) return;
+  const CanvasGrid& grid = *scene->document().canvas_whole_grid();
+  const QList<CodeLine*> lines = lines_in(grid, visible_scene_rect());
+  if (lines.isEmpty()) return;
+  first_line_ = shared(*lines.first());
+  first_line_place_ = row_of(*lines.first()).topLeft();
+}
+
+void SceneView::follow_lines() {
+  const LinePtr line = first_line_.lock();
+  if (!is_on_canvas(line) || &canvas_scene()->view_in_use() == this) return;
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  const QPointF way = row_of(*line).topLeft() - first_line_place_;
+  const QPoint moved = (way * transform().m11()).toPoint();
+  horizontalScrollBar()->setValue(horizontalScrollBar()->value() + moved.x());
+  verticalScrollBar()->setValue(verticalScrollBar()->value() + moved.y());
+  record_view_pos();
 }
 
 void SceneView::go_back_view_pos_y() { verticalScrollBar()->setValue(recorded_view_pos_.y()); }
@@ -64,6 +96,7 @@ void SceneView::mouseMoveEvent(QMouseEvent* event) {
   QGraphicsView::mouseMoveEvent(event);
   const QPoint place = event->position().toPoint();
   if (event->buttons() == Qt::MiddleButton && last_position_) {
+    const QScopedValueRollback asked(is_asked_to_move_, true);
     const QPoint moved = place - *last_position_;
     horizontalScrollBar()->setValue(horizontalScrollBar()->value() - moved.x());
     verticalScrollBar()->setValue(verticalScrollBar()->value() - moved.y());
@@ -101,10 +134,9 @@ void SceneView::showEvent(QShowEvent* event) {
 }
 
 void SceneView::focusInEvent(QFocusEvent* event) {
+  // First, since the scene may show the text cursor now.
+  if (CanvasScene* scene = canvas_scene()) scene->canvas_view = this;
   QGraphicsView::focusInEvent(event);
-  if (CanvasScene* scene = canvas_scene()) {
-    scene->canvas_view = this;
-  }
 }
 
 void SceneView::focusOutEvent(QFocusEvent* event) {
@@ -114,7 +146,7 @@ void SceneView::focusOutEvent(QFocusEvent* event) {
 
 void SceneView::scrollContentsBy(int dx, int dy) {
   CanvasScene* scene = canvas_scene();
-  if (scene && scene->stop_scrollContentsBy && scene->canvas_view && scene->canvas_view != this &&
+  if (scene && scene->stop_scrollContentsBy && &scene->view_in_use() != this &&
       !is_asked_to_move_) {
     const QPoint wanted = recorded_view_pos_;
     horizontalScrollBar()->setValue(wanted.x());

@@ -4,6 +4,7 @@
 #include <QGraphicsView>
 #include <QStringListModel>
 
+#include "canvas/document/canvas_boxes.h"
 #include "canvas/view_zoom.h"
 
 class CanvasScene;
@@ -27,6 +28,8 @@ class SceneView : public QGraphicsView {
 
   void record_view_pos();
   virtual void go_back_view_pos_y();
+  // Goes on showing the same lines after the layout has moved them for an edit in another view.
+  void follow_lines();
 
   QRectF visible_scene_rect() const;
 
@@ -56,6 +59,8 @@ class SceneView : public QGraphicsView {
   QCompleter* completer_;
   QStringListModel* completion_list_model_;
   ZoomCounter zoom_counter_;
-  QPoint recorded_view_pos_;  // of the scroll bars
+  QPoint recorded_view_pos_;            // of the scroll bars
+  std::weak_ptr<CodeLine> first_line_;  // that was in sight then
+  QPointF first_line_place_;
   std::optional<QPoint> last_position_;
 };

@@ -130,9 +130,14 @@ bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {
   return true;
 }
 
+QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
+  QList<LinePtr> lines = document.item_line_list_as_codelineno();
+  lines.removeIf([&name](const LinePtr& line) {
+    return !line->source().contains(name) || !calls(*line, name);
+  });
+  return lines;
+}
+
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {
-  return int(
-      std::ranges::count_if(document.item_line_list_as_codelineno(), [&name](const LinePtr& line) {
-        return line->source().contains(name) && calls(*line, name);
-      }));
+  return int(lines_that_use(document, name).size());
 }

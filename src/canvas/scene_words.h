@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "canvas/document/canvas_boxes.h"
 
 class CanvasDocument;
 class CanvasScene;
@@ -22,5 +22,6 @@ class SceneWords {
   QString text_;  // looked at last
 };
 
-// The lines that call a function or class of this name.
+// The lines that call a function or class of this name, and how many they are.
+QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name);
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name);

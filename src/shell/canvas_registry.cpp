@@ -164,7 +164,11 @@ void CanvasRegistry::close_sub_window(int tab_index) {
 
 void CanvasRegistry::close_huabu_from_voice() {
   const CanvasScene* scene = get_non_folder_the_last_paint_scene();
-  if (scene) hide_sub_window(find_tab_index_for_subwindow(*sub_window_of(*scene->canvas_widget())));
+  if (scene) hide_canvas(*scene->canvas_widget());
+}
+
+void CanvasRegistry::hide_canvas(const CanvasWidget& canvas) {
+  hide_sub_window(find_tab_index_for_subwindow(*sub_window_of(canvas)));
 }
 
 void CanvasRegistry::forget(CanvasSubWindow* sub_window) {

@@ -44,6 +44,7 @@ class CanvasRegistry : public QObject {
   // The hidden ones come up, and all are written to their files.
   void save_all_py_files();
   void hide_sub_window(int tab_index);
+  void hide_canvas(const CanvasWidget& canvas);
   void close_sub_window(int tab_index);
   // "huabu" is the canvas. The one worked on last is hidden, as with its tab's button.
   void close_huabu_from_voice();

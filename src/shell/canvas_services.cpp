@@ -3,8 +3,11 @@
 #include <QPushButton>
 
 #include "run/console_dock.h"
+#include "shell/canvas_registry.h"
+#include "shell/line_jump_window.h"
 #include "shell/messenger.h"
 #include "shell/project_files.h"
+#include "shell/search_session.h"
 
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
 
@@ -22,7 +25,35 @@ void CanvasServices::ask(const UiText& question, const UiText& yes, const UiText
 
 void CanvasServices::open_py_file(const QString& path,
                                   const std::function<void(CanvasWidget*)>& then) {
-  if (files_) files_->open_py_file(path, then);
+  if (services_.files) services_.files->open_py_file(path, then);
+}
+
+QList<CanvasWidget*> CanvasServices::canvas_widgets() {
+  return services_.registry ? services_.registry->canvas_widgets() : QList<CanvasWidget*>();
+}
+
+void CanvasServices::show_hidden_canvas(CanvasWidget* canvas) {
+  if (services_.registry) services_.registry->show_hidden_canvas(canvas);
+}
+
+void CanvasServices::close_huabu_from_voice(CanvasWidget* canvas) {
+  if (services_.registry) services_.registry->hide_canvas(*canvas);
+}
+
+void CanvasServices::show_matched_info(const QList<FoundLine>& lines) {
+  if (services_.search) services_.search->show_matched_info(lines);
+}
+
+void CanvasServices::show_past_edit_lines() {
+  if (services_.search) services_.search->show_past_edit_lines();
+}
+
+void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
+  if (services_.search) services_.search->open_search_window_for_widget(canvas);
+}
+
+void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {
+  if (services_.line_jumps) services_.line_jumps->show_subwindow(scene, line);
 }
 
 // A console without what would change or close it.

@@ -2,15 +2,25 @@
 
 #include "canvas/canvas_host.h"
 
+class CanvasRegistry;
+class LineJumpWindows;
 class Messenger;
 class ProjectFiles;
+class SearchSession;
+
+// What nobody answers does nothing.
+struct AnsweringServices {
+  ProjectFiles* files = nullptr;
+  CanvasRegistry* registry = nullptr;
+  SearchSession* search = nullptr;
+  LineJumpWindows* line_jumps = nullptr;
+};
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
 class CanvasServices : public CanvasHost {
  public:
-  // Without `files`, canvases open none.
-  CanvasServices(QWidget& window, Messenger& messenger, ProjectFiles* files = nullptr)
-      : window_(window), messenger_(messenger), files_(files) {}
+  CanvasServices(QWidget& window, Messenger& messenger, const AnsweringServices& services = {})
+      : window_(window), messenger_(messenger), services_(services) {}
 
   QWidget* window() override { return &window_; }
   void message_box(const UiText& text) override;
@@ -18,11 +28,18 @@ class CanvasServices : public CanvasHost {
   void ask(const UiText& question, const UiText& yes, const UiText& no,
            const std::function<void(bool)>& answer) override;
   void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>& then) override;
+  QList<CanvasWidget*> canvas_widgets() override;
+  void show_hidden_canvas(CanvasWidget* canvas) override;
+  void close_huabu_from_voice(CanvasWidget* canvas) override;
+  void show_matched_info(const QList<FoundLine>& lines) override;
+  void show_past_edit_lines() override;
+  void open_search_window_for_widget(CanvasWidget* canvas) override;
+  void show_subwindow(CanvasScene& scene, const LinePtr& line) override;
   QTextEdit* make_text_pane(const QString& title) override;
   void clear_all_button_widgets() override {}
 
  private:
   QWidget& window_;
   Messenger& messenger_;
-  ProjectFiles* const files_;
+  const AnsweringServices services_;
 };

@@ -20,8 +20,6 @@ CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) 
   hide();
 }
 
-void CanvasSubWindow::switch_maximize() { isMaximized() ? showNormal() : showMaximized(); }
-
 void CanvasSubWindow::closeEvent(QCloseEvent* event) {
   if (!canvas_widget_) return event->accept();
   event->setAccepted(canvas_widget_->close());  // it asks the user

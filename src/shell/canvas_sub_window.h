@@ -20,8 +20,6 @@ class CanvasSubWindow : public QMdiSubWindow {
 
   bool has_place = false;  // among the others, for when none fills the whole area
 
-  void switch_maximize();
-
  signals:
   void closed();
 

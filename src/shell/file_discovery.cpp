@@ -7,6 +7,7 @@
 #include "analysis/variable_usage.h"
 #include "base/files.h"
 #include "base/list_tools.h"
+#include "base/paths.h"
 #include "voice/word_counts.h"
 
 namespace {
@@ -44,12 +45,23 @@ QStringList find_files(const QString& folder, const Wanted& wanted) {
   return files + files_below;
 }
 
+Wanted wanted_py_files(bool only_py_file) {
+  return {source_endings(only_py_file), false,
+          [](const QString& name) { return !is_library(name.toLower()); }};
+}
+
 }  // namespace
 
 QStringList get_py_files(const QString& directory_path, bool only_py_file) {
-  return find_files(directory_path, {source_endings(only_py_file), false, [](const QString& name) {
-                                       return !is_library(name.toLower());
-                                     }});
+  return find_files(directory_path, wanted_py_files(only_py_file));
+}
+
+bool is_py_file_of_folder(const QString& directory_path, const QString& file_path) {
+  if (!is_path_inside_folder(directory_path, file_path)) return false;
+  const Wanted wanted = wanted_py_files(false);
+  QStringList names = file_path.mid(directory_path.size()).split('/', Qt::SkipEmptyParts);
+  return !names.isEmpty() && is_wanted(names.takeLast(), wanted) &&
+         std::ranges::all_of(names, wanted.enters);
 }
 
 Result<QStringList> get_py_files_one_level(const QString& directory_path, bool only_py_file) {

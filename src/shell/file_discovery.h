@@ -4,12 +4,14 @@
 
 #include "analysis/python_syntax.h"
 
-// The source files of a project folder. All of this waits for the disk, so the window calls it on
-// another thread.
+// The source files of a project folder. All of this but is_py_file_of_folder() waits for the disk,
+// so the window calls it on another thread.
 
 // Python files, texts and Word documents in the folder and, without "lib" and "bin", below it. Each
 // folder's own files come first.
 QStringList get_py_files(const QString& directory_path, bool only_py_file = false);
+// Whether they would include a file, by its path alone.
+bool is_py_file_of_folder(const QString& directory_path, const QString& file_path);
 Result<QStringList> get_py_files_one_level(const QString& directory_path,
                                            bool only_py_file = false);
 // Python files only, also in "Lib", and with the "._a.py" that macOS puts beside others.

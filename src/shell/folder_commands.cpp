@@ -1,11 +1,9 @@
 #include "shell/folder_commands.h"
 
 #include <QFileInfo>
-#include <QMenu>
 
 #include "base/background.h"
 #include "base/folder_files.h"
-#include "canvas/menu_numbers.h"
 #include "shell/canvas_registry.h"
 #include "shell/messenger.h"
 #include "shell/name_dialog.h"
@@ -46,13 +44,14 @@ void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_pla
   }
   add(ui_text("new file", "新建文件"), [this, path] { new_files_.create_new_canvas_file(path); });
   add(ui_text("new folder", "新建文件夹"), [this, path] { new_files_.create_new_folder(path); });
-  if (row->is_folder)
+  if (row->is_folder) {
+    add(ui_text("Fuzzy Search", "模糊搜索"), [this, path] { emit search_wanted(path); });
     add(ui_text("expand-hide", "展开-隐藏"), [this, row] { scene_.toggleButtonIcon(row); });
+  }
   add(ui_text("Open folder or text file", "打开文件夹或文本文件"), [this, path] {
     open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
   });
-  rename_actions_and_record(*menu);
-  menu->popup(screen_place);
+  host.state.context_menu.popup(*menu, screen_place);
 }
 
 void FolderCommands::cut_folder_or_file(const FolderRowPtr& row) {

@@ -33,6 +33,7 @@ class FolderCommands : public QObject {
  signals:
   // The new path of what was moved or copied, empty after it went into the trash.
   void folder_changed(const QString& path);
+  void search_wanted(const QString& folder_path);
 
  private:
   void finish(const Result<QString>& path);

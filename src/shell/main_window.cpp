@@ -12,6 +12,7 @@
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/scene_search_bar.h"
 #include "run/console_dock.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_docks.h"
@@ -112,6 +113,8 @@ void MainWindow::connect_folders() {
   connect(&new_files_, &NewFiles::made, &file_canvas_scene_, &FolderScene::show_path);
   connect(&folder_commands_, &FolderCommands::folder_changed, &file_canvas_scene_,
           &FolderScene::show_path);
+  connect(&folder_commands_, &FolderCommands::search_wanted, &search_session_,
+          &SearchSession::open_search_window);
   // A disk in the network does not tell what others do in the folder.
   connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState now) {
     if (now == Qt::ApplicationActive) project_folder_.open_folder_renew();
@@ -124,6 +127,7 @@ void MainWindow::connect_folders() {
   });
   shutdown_.add(std::chrono::seconds(1),
                 [this](auto deadline) { project_folder_.finish_writing(deadline); });
+  shutdown_.add(std::chrono::seconds(1), [this](auto) { line_jump_windows_.close_all(); });
 }
 
 // Python files are for a canvas, all others for the programs that the desktop has for them.
@@ -235,6 +239,21 @@ void MainWindow::show_and_raise() {
   show();
   raise();
   setFocus();
+}
+
+void MainWindow::changeEvent(QEvent* event) {
+  QMainWindow::changeEvent(event);
+  if (event->type() == QEvent::WindowStateChange) search_session_.follow_main_window(windowState());
+}
+
+// What the widget with the focus has left over.
+void MainWindow::keyPressEvent(QKeyEvent* event) {
+  QMainWindow::keyPressEvent(event);
+  CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
+  if (!canvas) return;
+  if (event->key() == Qt::Key_Escape) canvas->hide_search_line();
+  if (event->key() == Qt::Key_F && event->modifiers() == Qt::ControlModifier)
+    canvas->search_bar().open_singal_scene_text_search();
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {

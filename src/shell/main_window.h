@@ -7,11 +7,13 @@
 #include "shell/canvas_services.h"
 #include "shell/canvas_side_windows.h"
 #include "shell/folder_commands.h"
+#include "shell/line_jump_window.h"
 #include "shell/messenger.h"
 #include "shell/name_dialog.h"
 #include "shell/new_files.h"
 #include "shell/project_files.h"
 #include "shell/project_folder.h"
+#include "shell/search_session.h"
 #include "shell/settings.h"
 #include "shell/shutdown.h"
 #include "voice/word_counts.h"
@@ -40,6 +42,8 @@ class MainWindow : public QMainWindow {
   void closed();
 
  protected:
+  void changeEvent(QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
   void dropEvent(QDropEvent* event) override;
@@ -60,7 +64,10 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{*this, messenger_, &project_files_};
+  CanvasServices canvas_services_{
+      *this,
+      messenger_,
+      {&project_files_, &canvas_registry_, &search_session_, &line_jump_windows_}};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
   NameDialog name_dialog_{*this};
@@ -82,6 +89,8 @@ class MainWindow : public QMainWindow {
                                   new_files_};
   ProjectWords project_words_;
   CanvasSideWindows side_windows_{canvas_registry_};
+  SearchSession search_session_{canvas_services_, canvas_registry_};
+  LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

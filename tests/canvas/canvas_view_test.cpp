@@ -172,11 +172,6 @@ class CanvasViewTest : public QObject {
     QCOMPARE(view.jump_to_item_line(item), false);
     QVERIFY(view.visible_scene_rect().intersects(item.Rect()));
     QCOMPARE(canvas.host().state.past_line_list.last().line.lock(), canvas.line(30));
-
-    canvas.widget.stop_jump = true;
-    const QPoint before = bars(view);
-    QCOMPARE(view.jump_to_item_line(canvas.line(290)), std::nullopt);
-    QCOMPARE(bars(view), before);
   }
 
   void a_jump_to_a_line_in_sight_moves_nothing() {

@@ -59,12 +59,12 @@ const Mark marks[] = {
      }},
     {"match", match_color,
      [](auto& scene, auto& line) {
-       scene.searched_item_lines_info = {{line, 0, 4}};
+       scene.search().search_text(line->text_find().toString());
        scene.draw_searched_lines_flag = true;
      }},
     {"current match", accent_color,
      [](auto& scene, auto& line) {
-       scene.searched_item_lines_info = {{line, 0, 4}};
+       scene.search().search_text(line->text_find().toString());
        scene.current_match = 0;
        scene.draw_searched_lines_flag = true;
      }},

@@ -126,6 +126,62 @@ class SceneNavigationTest : public QObject {
     canvas.press_control_b();
     QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
   }
+
+  void the_way_leads_back_through_edits_and_jumps() {
+    QString text;
+    for (int i = 1; i <= 300; ++i) text += QString("a%1 = 1\n").arg(i);
+    ShownCanvas canvas("|" + text);
+    TestCanvas other("b = 1\n");
+    const auto edit = [&canvas](int number) {
+      canvas.scene().edit().enter({canvas.line(number), 0});
+      QTest::keyClicks(&canvas.view(), "b");
+    };
+    edit(20);
+    edit(120);
+    edit(200);
+    edit(280);
+    canvas.scene().edit().leave();
+    canvas.host().state.past_line_list += found_line(other.scene(), other.line(1));
+    canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&canvas] {
+      canvas.scene().document().take_line(canvas.line(200));
+    });
+    canvas.scene().edit().enter({canvas.line(278), 0});
+    QTest::keyClicks(&canvas.view(), "b");
+    canvas.scene().edit().leave();
+
+    const auto step = [&canvas](int direction) {
+      canvas.scene().jump_to_past_edit_line(direction);
+      const LinePtr& line = canvas.scene().matched_item_need_show;
+      return canvas.view().is_item_visible(*line) ? line->text_find().toString() : QString();
+    };
+    // The line edited last is in sight, line 200 is gone, and steps add nothing.
+    for (const auto& [direction, place] : {std::pair(1, "ba280 = 1"),
+                                           {1, "ba120 = 1"},
+                                           {1, "ba20 = 1"},
+                                           {1, "ba20 = 1"},
+                                           {0, "ba120 = 1"},
+                                           {1, "ba20 = 1"},
+                                           {-1, "ba120 = 1"},
+                                           {-1, "ba280 = 1"}})
+      QCOMPARE(step(direction), place);
+  }
+
+  void the_users_of_a_function_are_listed() {
+    TestCanvas canvas("def tide(a):\n    return tide(a)\nwave = tide(1), tide\ntide\n");
+    const auto users = [&canvas](int number) {
+      canvas.scene().set_posline(canvas.line(number));
+      canvas.scene().show_users_of_pos_func();
+      QList<int> numbers;
+      for (const FoundLine& user : std::exchange(canvas.listed_lines, {}))
+        numbers += user.line.lock()->codelineno_with_comment();
+      return numbers;
+    };
+    QCOMPARE(users(1), QList({2, 3}));  // its header stands in no function
+    QCOMPARE(users(2), QList({2, 3}));
+    QCOMPARE(canvas.messages, QStringList());
+    QCOMPARE(users(4).size(), 0);
+    QCOMPARE(canvas.messages, QStringList{"No usages found."});
+  }
 };
 
 const AddTest<SceneNavigationTest> add("scene_navigation_test");

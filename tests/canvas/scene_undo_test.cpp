@@ -248,11 +248,7 @@ void SceneUndoTest::the_changed_line_comes_into_sight() {
   const LinePtr line = canvas.line(400);
   scene.undo().record(Kind::replace_content_of_lines,
                       [&] { scene.document().set_text(line, "b"); });
-  canvas.widget.stop_jump = true;
   scene.undo().undo();
-  QVERIFY(!canvas.view().is_item_visible(*line));
-  canvas.widget.stop_jump = false;
-  scene.undo().redo();
   QVERIFY(canvas.view().is_item_visible(*line));
   QCOMPARE(scene.posline, line);
   QVERIFY(!scene.edit().text_cursor());

@@ -22,6 +22,7 @@ class TestCanvas : private CanvasHost {
 
   QStringList messages;              // that the user would have seen, in English
   std::function<void(bool)> answer;  // to the last question among them
+  QList<FoundLine> listed_lines;     // in the search window
 
   CanvasWidget widget;
 
@@ -34,6 +35,8 @@ class TestCanvas : private CanvasHost {
     messages += question.english;
     answer = wanted;
   }
+  QList<CanvasWidget*> canvas_widgets() override { return {&widget}; }
+  void show_matched_info(const QList<FoundLine>& lines) override { listed_lines = lines; }
   void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
 };
 

@@ -27,15 +27,21 @@ class FileDiscoveryTest : public QObject {
  private slots:
   void lists_the_sources_of_a_folder() {
     const QTemporaryDir folder;
-    for (const char* name :
-         {"a.py", "A.PY", "b.txt", "c.docx", "d.py.bak", "._a.py", ".py", ".h.py", "s/e.py",
-          "s/t/f.doc", "lib/g.py", "s/Bin/h.py", ".x/i.py", "folder.py/j"})
-      write(folder, name);
+    const char* const files[] = {"a.py",     "A.PY",       "b.txt",   "c.docx",     "d.py.bak",
+                                 "._a.py",   ".py",        ".h.py",   "s/e.py",     "s/t/f.doc",
+                                 "lib/g.py", "s/Bin/h.py", ".x/i.py", "folder.py/j"};
+    for (const char* name : files) write(folder, name);
     QVERIFY(QFile::link(folder.path(), folder.filePath("s/loop")));
     QVERIFY(QFile::link(folder.filePath("a.py"), folder.filePath("s/link.py")));
     const QString path = folder.path();
     QCOMPARE(names(folder, get_py_files(path)),
              ".h.py .py .x/i.py a.py b.txt c.docx s/e.py s/link.py s/t/f.doc");
+    for (const char* name : files) {
+      const QString file = folder.filePath(name);
+      QCOMPARE(is_py_file_of_folder(path, file), get_py_files(path).contains(file));
+    }
+    QVERIFY(is_py_file_of_folder(path + "/lib", path + "/lib/g.py"));
+    QVERIFY(!is_py_file_of_folder(path + "/s", path + "/a.py"));
     QCOMPARE(names(folder, get_py_files(path, true)), ".h.py .py .x/i.py a.py s/e.py s/link.py");
     QCOMPARE(names(folder, *get_py_files_one_level(path)), ".h.py a.py b.txt c.docx");
     QCOMPARE(names(folder, *get_py_files_one_level(path + '/', true)), ".h.py a.py");

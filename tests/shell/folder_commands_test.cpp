@@ -293,12 +293,13 @@ class FolderCommandsTest : public QObject {
     QTRY_VERIFY(!QApplication::activePopupWidget());
 
     QCOMPARE(entries(test.row({}, 0)),
-             "paste 21, new file 22, new folder 23, expand-hide 24, Open folder or text file 25");
+             "paste 21, new file 22, new folder 23, Fuzzy Search 24, expand-hide 25, "
+             "Open folder or text file 26");
     QApplication::activePopupWidget()->close();
     test.host.state.language = Language::Chinese;
     QCOMPARE(entries(test.row("sub")),
              "剪切 21, 复制 22, 粘贴 23, 删除 24, 重命名 25, 新建文件 26, 新建文件夹 27, "
-             "展开-隐藏 28, 打开文件夹或文本文件 29");
+             "模糊搜索 28, 展开-隐藏 29, 打开文件夹或文本文件 31");
   }
 };
 

@@ -94,9 +94,3 @@ void CanvasCodeLineItem::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) 
   setTextCursor(cursor);
   event->accept();
 }
-
-// The toolkit's own menu never shows on a canvas.
-void CanvasCodeLineItem::contextMenuEvent(QGraphicsSceneContextMenuEvent*) {
-  CanvasScene* scene = canvas_scene();
-  if (!scene->items_followed.isEmpty() && !scene->in_copy_baseitems_to_line) scene->cancel_action();
-}

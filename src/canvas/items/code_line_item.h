@@ -145,7 +145,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void mouseMoveEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
-  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 
  private:
   QTextCursor cursor_over(int start, int end) const;

@@ -4,6 +4,7 @@
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/word_occurrence.h"
 
 QString with_line_ends_as_blanks(QString text) {
   static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
@@ -86,14 +87,9 @@ QTextCursor CanvasCodeLineItem::cursor_over(int start, int end) const {
 
 std::optional<QTextCursor> CanvasCodeLineItem::nth_word_before_cursor(int n,
                                                                       const QString& word) const {
-  const QString before = real_text().first(textCursor().position());
-  QList<int> starts;
-  if (!word.isEmpty()) {
-    for (int at = 0; (at = before.indexOf(word, at)) >= 0; at += word.size()) starts += at;
-  }
-  if (n < 1 || n > starts.size()) return {};
-  const int start = starts[starts.size() - n];
-  return cursor_over(start, start + word.size());
+  const auto start = nth_word_before_end(real_text().first(textCursor().position()), word, n);
+  if (!start) return {};
+  return cursor_over(*start, *start + word.size());
 }
 
 // The item's own cursor stays behind the characters before it.

@@ -1,0 +1,256 @@
+#include "canvas/canvas_menu.h"
+
+#include <QMessageBox>
+#include <QWidgetAction>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/structure_lines.h"
+#include "canvas/house_playback.h"
+#include "canvas/line_number_box.h"
+#include "canvas/line_places.h"
+#include "canvas/scene_search_bar.h"
+
+namespace {
+
+struct Entry {
+  UiText text;  // none: a line between the entries
+  std::function<void(CanvasWidget&)> run;
+  bool (*is_offered)(const CanvasScene&) = nullptr;  // always
+  UiText why_not = {};                               // said when nothing has changed
+};
+
+bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
+bool is_on_column(const CanvasScene& scene) { return is_on_line(scene) && scene.poscolumn; }
+bool is_on_later_column(const CanvasScene& scene) {
+  return is_on_column(scene) && scene.poscolumn->upitem()->index_of(*scene.poscolumn) > 0;
+}
+bool is_on_function(const CanvasScene& scene) {
+  return is_on_line(scene) && scene.poshouse && scene.poshouse->indent() >= 0;
+}
+bool is_on_single_column(const CanvasScene& scene) {
+  return is_on_line(scene) && scene.poshouse && scene.main_window().state.single_code_column;
+}
+bool is_on_many_columns(const CanvasScene& scene) {
+  return is_on_single_column(scene) && scene.poshouse->list0().size() > 1;
+}
+
+template <typename Operation>
+auto on_scene(Operation operation) {
+  return [operation](CanvasWidget& canvas) { std::invoke(operation, *canvas.canvas_scene()); };
+}
+
+template <typename Operation>
+auto on_window(Operation operation) {
+  return
+      [operation](CanvasWidget& canvas) { std::invoke(operation, canvas.main_window(), &canvas); };
+}
+
+void copy(CanvasWidget& canvas) {
+  if (canvas.canvas_scene()->copy_words_flag_fun().isEmpty())
+    canvas.main_window().show_message(
+        &canvas, ui_text("There is nothing to copy here.", "这里没有可复制的内容。"));
+}
+
+void show_subwindow(CanvasWidget& canvas) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  canvas.main_window().show_subwindow(scene, scene.right_click_line);
+}
+
+void split_column(CanvasWidget& canvas) {
+  canvas.canvas_scene()->recreate_column_group_from_line(canvas.canvas_scene()->posline);
+}
+
+void switch_maximize(CanvasWidget& canvas) {
+  QWidget* window = canvas.sub_window;
+  if (window) window->isMaximized() ? window->showNormal() : window->showMaximized();
+}
+
+void play_house(CanvasWidget& canvas) {
+  auto* playback = new HousePlaybackWidget(*canvas.canvas_scene(), canvas.canvas_scene()->poshouse);
+  playback->setAttribute(Qt::WA_DeleteOnClose);
+  playback->show();
+  playback->play_house();
+}
+
+const QList<Entry>& entries() {
+  static const UiText nothing_chosen =
+      ui_text("Select lines or mark text first.", "请先选择行或标记文本。");
+  static const Entry line;
+  static const QList<Entry> entries = {
+      {ui_text("Subwindow", "子窗口"), show_subwindow},
+      {ui_text("copy", "复制"), copy},
+      {ui_text("copy Function", "复制函数"), on_scene(&CanvasScene::copy_content_of_house)},
+      {ui_text("copy with Function content", "复制包括函数内容"),
+       on_scene(&CanvasScene::copy_with_content_of_house),
+       [](const CanvasScene& scene) { return scene.inhighlight(); }},
+      {ui_text("paste from system clipboard", "从系统剪切板粘贴"),
+       on_scene(&CanvasScene::voice_paste)},
+      {ui_text("cut", "剪切"), on_scene(&CanvasScene::cut_itemss), nullptr, nothing_chosen},
+      {ui_text("delete", "删除"), on_scene(&CanvasScene::delete_act), nullptr, nothing_chosen},
+      line,
+      {ui_text("Split code column", "分割代码列"), split_column, is_on_line,
+       ui_text("The column begins with this line already.", "该代码列已经从这一行开始。")},
+      {ui_text("Combine code column", "合并代码列"),
+       on_scene(&CanvasScene::combine_column_by_pressmouse), is_on_later_column},
+      {ui_text("Adjust columns positions in current func", "更新当前函数所有代码列的位置"),
+       on_scene(&CanvasScene::update_item_lineY_for_poshouse_manual), nullptr,
+       ui_text("No column was moved by hand.", "没有手动移动过的代码列。")},
+      {ui_text("move current code column", "移动当前代码列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual1), is_on_column},
+      {ui_text("move code column and its followed columns", "移动当前代码列及其子列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual2), is_on_column},
+      {ui_text("move code column and its parallel columns", "移动当前代码列及其子列和同级列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual3), is_on_column},
+      {ui_text("Show Columns ", "显示多列"),
+       on_scene(&CanvasScene::show_as_multiple_column_groups_for_poshouse), is_on_single_column},
+      {ui_text("Single Column ", "显示单列"),
+       on_scene(&CanvasScene::show_as_single_column_group_for_poshouse), is_on_many_columns},
+      {ui_text("Store Function Structure", "保存函数结构"),
+       on_scene(&CanvasScene::save_columns_structure_for_poshouse_when_single_column),
+       is_on_single_column},
+      {ui_text("Move Function ", "移动函数"), on_scene(&CanvasScene::voice_move_house),
+       is_on_function},
+      line,
+      {ui_text("Show Definition(Ctrl B)", "显示相关定义/跳转函数(Ctrl B)"),
+       on_scene(&CanvasScene::search_item_line_items_has_define)},
+      {ui_text("show usages", "显示函数被调用处"), on_scene(&CanvasScene::show_users_of_pos_func)},
+      {ui_text("show edit history", "显示历史编辑顺序"),
+       [](CanvasWidget& canvas) { canvas.main_window().show_past_edit_lines(); }},
+      line,
+      {ui_text("save code and structure ctrl+s", "保存代码及结构 ctrl+s"),
+       [](CanvasWidget& canvas) { canvas.canvas_scene()->saving().save(); }},
+      {ui_text("save as", "另存为"), on_scene(&CanvasScene::canvas_scene_to_another_py)},
+      {ui_text("View code text", "查看代码文本"),
+       [](CanvasWidget& canvas) { canvas.add_new_code_to_canvas(); }},
+      {ui_text("add pic item", "添加图片项"), on_scene(&CanvasScene::create_pixmap_item)},
+      {ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
+       [](CanvasWidget& canvas) { canvas.search_bar().open_singal_scene_text_search_no_ctrl(); }},
+      {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
+      {ui_text("Maximize", "最大化"), switch_maximize},
+      {ui_text("Close current Canvas", "关闭当前画布"),
+       on_window(&CanvasHost::close_huabu_from_voice)},
+      {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
+  return entries;
+}
+
+// What a command of the menu can change without any sign of it elsewhere.
+auto state_of(CanvasWidget& canvas) {
+  return std::pair(canvas.canvas_scene()->undo().recorded_text(),
+                   structure_output(canvas.canvas_scene()->document(), {}));
+}
+
+void run(const Entry& entry, CanvasWidget& canvas) {
+  if (entry.why_not == UiText()) return entry.run(canvas);
+  const auto before = state_of(canvas);
+  entry.run(canvas);
+  if (state_of(canvas) == before) canvas.main_window().show_message(&canvas, entry.why_not);
+}
+
+}  // namespace
+
+CanvasMenu::CanvasMenu(CanvasWidget& canvas) : QObject(&canvas), canvas_(canvas) {}
+
+void CanvasMenu::open(const QPoint& screen_place) {
+  fill(make_menu());
+  line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
+  canvas_.main_window().state.context_menu.popup(*menu_, screen_place);
+}
+
+QMenu& CanvasMenu::make_menu() {
+  delete menu_;
+  menu_ = new QMenu(&canvas_);
+  return *menu_;
+}
+
+void CanvasMenu::fill(QMenu& menu) {
+  const CanvasScene& scene = *canvas_.canvas_scene();
+  menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
+  for (const Entry& entry : entries()) {
+    if (entry.is_offered && !entry.is_offered(scene)) continue;
+    if (entry.text == UiText()) {
+      menu.addSeparator();
+      continue;
+    }
+    menu.addAction(entry.text.in(canvas_.main_window().state.language), this,
+                   [this, &entry] { run(entry, canvas_); });
+  }
+  add_line_number_box(menu);
+}
+
+void CanvasMenu::add_line_number_box(QMenu& menu) {
+  auto* action = new QWidgetAction(&menu);
+  line_number_box_ = new LineNumberBox(menu);
+  connect(line_number_box_, &LineNumberBox::number_typed, this, &CanvasMenu::handle_lineno_input);
+  action->setDefaultWidget(line_number_box_);
+  menu.addAction(action);
+}
+
+void CanvasMenu::handle_lineno_input() {
+  bool is_number = false;
+  const int number = line_number_box_->text().toInt(&is_number);
+  if (is_number && canvas_.canvas_scene()->navigation().jump_to_pylineno(number)) {
+    menu_->close();
+    return;
+  }
+  // A box closes the menu, which is still wanted.
+  auto* warning = new QMessageBox(QMessageBox::Warning, "Invalid Input",
+                                  "Please enter a valid number.", QMessageBox::Ok, &canvas_);
+  warning->setAttribute(Qt::WA_DeleteOnClose);
+  connect(warning, &QMessageBox::finished, menu_, [this] {
+    menu_->popup(menu_->pos());
+    line_number_box_->setFocus();
+    line_number_box_->selectAll();
+  });
+  warning->open();
+}
+
+void CanvasMenu::show_context_menu() {
+  CanvasScene& scene = *canvas_.canvas_scene();
+  const LinePtr line = present_line(scene.posline ? scene.posline : scene.matched_item_need_show);
+  SceneView& view = scene.view_in_use();
+  const QRect room = view.viewport()->rect();
+  QPoint place(room.center().x(), room.height() / 4);
+  if (line) {
+    scene.set_posline(line);
+    const QPoint corner = view.mapFromScene(line->right() - 1, line->bottom() - 1);
+    place = {std::clamp(corner.x(), room.left(), room.right()),
+             std::clamp(corner.y(), room.top(), room.bottom())};
+  }
+  scene.right_click_line = line;
+  open(view.viewport()->mapToGlobal(place));
+}
+
+void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLine& item_line,
+                                          const QList<SearchResult>& result) {
+  CanvasHost& host = canvas_.main_window();
+  CanvasScene& scene = *canvas_.canvas_scene();
+  QMenu& menu = make_menu();
+  menu.setTitle(ui_text("24 Search result", "24 搜索结果").in(host.state.language));
+  for (const auto& [text, owners] : result) {
+    const auto [name, kind] = remove_suffix(text);
+    const bool is_attribute = kind == SoughtKind::Var && !owners.isEmpty();
+    const SoughtName sought{.file_path = path_file,
+                            .name = name,
+                            .line_no = item_line.codelineno_with_comment(),
+                            .line_indent = item_line.indent(),
+                            .typea = is_attribute ? SoughtKind::Attr : kind,
+                            .parent_list = owners,
+                            .folder_path = host.state.folder_path};
+    const QString around = owners.isEmpty() ? QString() : "    /" + owners.join('.') + '.';
+    menu.addAction(text + around, this,
+                   [&scene, sought] { scene.get_and_show_define_position(sought); });
+  }
+  const QPoint place = scene.last_clicked_position.value_or(QPoint());
+  host.state.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()),
+                                false);
+}
+
+std::pair<QString, SoughtKind> remove_suffix(const QString& text) {
+  for (const auto& [suffix, kind] : {std::pair(QStringView(u"(class)"), SoughtKind::Var),
+                                     {QStringView(u"(function)"), SoughtKind::Func},
+                                     {QStringView(u"(variable)"), SoughtKind::Var}})
+    if (text.endsWith(suffix)) return {text.chopped(suffix.size()).trimmed(), kind};
+  return {text, SoughtKind::Var};
+}

@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QLabel>
+#include <QStringListModel>
+
+#include "base/result.h"
+#include "canvas/scene_state.h"
+
+class CanvasScene;
+class CanvasWidget;
+class CommandLineEdit;
+
+// The bar above a canvas in which its text is searched and replaced.
+class SceneSearchBar : public QWidget {
+  Q_OBJECT
+ public:
+  explicit SceneSearchBar(CanvasWidget& canvas);
+
+  // Opens the bar, with marked text as the query. An open one closes, unless other text is marked.
+  void open_singal_scene_text_search(bool no_close = false);
+  // Never closes it, and searches the word.
+  void open_singal_scene_text_search_no_ctrl(const QString& search_word = {});
+  void hide_search_line();
+  // The same when the bar itself was asked: spoken text goes to the code again.
+  void hide_search_line_when_key();
+
+  // Counts and marks what is found. The same text again leads to the next place.
+  void scene_on_return_pressed();
+  void go_to_previous_item();
+  void go_to_next_item();
+  // The current match, once it is in sight; without one the last.
+  void replace_searched_text();
+  // Only this one minds the letter case.
+  void replace_all_searched_text();
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
+ private:
+  using Match = SceneFindings::Match;
+  struct Place {
+    int line_number = 0;
+    int index = 0;
+  };
+
+  void make_row();
+  void make_history();
+  void show_history_list();
+
+  void search(const QString& query);
+  bool search_typed_text();
+  Place current_place() const;
+  void search_again(const Place& place);
+  void follow_edit();
+
+  void begin_step();
+  void show_match(int index);
+  QRectF place_of(const Match& match) const;
+  // True when it was there already.
+  bool bring_into_sight(const Match& match);
+
+  std::optional<Match> match_to_replace() const;
+  void replace(const Match& match, const QString& text);
+
+  void show_count();
+  void tell(const UiText& text);
+  void give_back_focus();
+
+  CanvasWidget& canvas_;
+  CanvasScene& scene_;
+  CommandLineEdit* const canvas_scene_search_line_;
+  CommandLineEdit* const canvas_scene_replace_line_;
+  QLabel* const results_label_;
+
+  QString search_query_;
+  QStringList history_items_;         // the oldest first
+  QStringListModel completer_model_;  // those that the list shows
+
+  std::optional<SceneEdit::Cursor> cursor_before_;  // where the user was when the bar opened
+  bool restart_from_first_ = false;                 // a step past the last match leads to the first
+  bool just_enter_in_edit_ = false;                 // the next step goes on where the user is
+  bool shows_current_next_ = false;                 // the current match was not in sight yet
+  bool has_replaced_ = false;                       // after which the keys for undo mean the canvas
+};

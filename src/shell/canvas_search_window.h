@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QStringListModel>
+#include <QTimer>
+#include <QWidget>
+
+#include "base/ui_text.h"
+
+class QLabel;
+class QLineEdit;
+class QPushButton;
+class SearchCanvasView;
+class SearchResultList;
+class WordListsPanel;
+
+// The window in which many canvases are searched at once. Below the lines found it shows the place
+// of one of them or, for the next search, the words that a canvas holds.
+class CanvasSearchWindow : public QWidget {
+  Q_OBJECT
+ public:
+  explicit CanvasSearchWindow(Language language);
+
+  QLineEdit* const search_line;
+  QLabel* const result_count;
+  QPushButton* const word_lists_button;
+  SearchResultList* const result_list_widget;
+  SearchCanvasView* const search_canvas_view;
+  WordListsPanel* const word_lists;
+
+  // "Use": brings the window up, ready for the next search.
+  void shiyong();
+
+ signals:
+  void search_wanted();
+
+ protected:
+  void hideEvent(QHideEvent* event) override;
+
+ private:
+  void make_search_line();
+  void set_layout(QPushButton* search_button);
+  void onTextChanged(const QString& text);
+  void on_return_pressed();
+  void add_to_history(const QString& text);
+  void handle_item_clicked(const QString& word);
+
+  QTimer search_line_timer_;
+  QStringListModel completer_model_;  // earlier searches, the newest last
+};

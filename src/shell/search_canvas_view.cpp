@@ -1,0 +1,54 @@
+#include "shell/search_canvas_view.h"
+
+#include <QScopedValueRollback>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include "canvas/canvas_scene.h"
+
+SearchCanvasView::SearchCanvasView(QWidget* parent) : SceneView(parent) {
+  // Who turns the wheel here goes on typing into the input beside the view.
+  setFocusPolicy(Qt::StrongFocus);
+}
+
+void SearchCanvasView::jump_to_item_line(CanvasScene& scene, const LinePtr& line, Aim aim) {
+  if (!line) return;
+  setScene(&scene);
+  QRectF place = row_of(*line);  // with the line's number
+  place.setRight(line->right());
+  bring_into_sight(place, aim);
+  scene.matched_item_need_show = line;
+  scene.update();
+}
+
+void SearchCanvasView::jump_to_item_line(const CanvasItem& item, Aim aim) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  jump_to_item(item, aim);
+  scene->matched_item_need_show = scene->upitem(item);
+  scene->update();
+}
+
+void SearchCanvasView::jump_to_item(const CanvasItem& item, Aim aim) {
+  if (canvas_scene()) bring_into_sight(item.Rect(), aim);
+}
+
+void SearchCanvasView::bring_into_sight(const QRectF& place, Aim aim) {
+  constexpr int margin = 100;
+  constexpr int gap = 10;
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  // The toolkit would show the end of what is wider than the view.
+  const double width = std::min(place.width(), visible_scene_rect().width() / 2);
+  ensureVisible({place.topLeft(), QSizeF(width, place.height())}, margin, margin);
+  const QPoint corner = mapFromScene(place.topLeft());
+  if (aim != Aim::InSight)
+    horizontalScrollBar()->setValue(horizontalScrollBar()->value() + corner.x() - gap);
+  if (aim == Aim::TopLeftCorner)
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + corner.y());
+  record_view_pos();  // also when nothing had to move on another canvas
+}
+
+void SearchCanvasView::scroll_by_wheel(QWheelEvent* event) {
+  verticalScrollBar()->setValue(verticalScrollBar()->value() - event->angleDelta().y());
+  SceneView::scroll_by_wheel(event);
+}

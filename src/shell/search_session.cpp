@@ -1,0 +1,152 @@
+#include "shell/search_session.h"
+
+#include <QLabel>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_search_window.h"
+#include "shell/file_discovery.h"
+#include "shell/line_search.h"
+#include "shell/search_canvas_view.h"
+#include "shell/search_result_list.h"
+#include "shell/word_lists_panel.h"
+
+namespace {
+
+QString count_text(int total_num_matched) {
+  QString text = QString::number(total_num_matched) + " results matched";
+  if (total_num_matched > MAX_SHOWN_RESULTS)
+    text += QString(". But only %1 results shown.").arg(MAX_SHOWN_RESULTS);
+  return text;
+}
+
+}  // namespace
+
+SearchSession::SearchSession(CanvasHost& host, CanvasRegistry& registry)
+    : host_(host), registry_(registry) {}
+
+SearchSession::~SearchSession() = default;
+
+// Made when it is wanted first, so that the start does not wait for it.
+CanvasSearchWindow& SearchSession::search_window() {
+  if (search_window_) return *search_window_;
+  search_window_ = std::make_unique<CanvasSearchWindow>(host_.state.language);
+  const CanvasSearchWindow* window = search_window_.get();
+  connect(window, &CanvasSearchWindow::search_wanted, this, &SearchSession::search);
+  connect(window->word_lists_button, &QPushButton::toggled, this, [this](bool shows) {
+    if (shows) update_complete_lists();
+  });
+  connect(window->result_list_widget, &QListWidget::itemClicked, this,
+          &SearchSession::on_search_result_clicked);
+  connect(window->result_list_widget, &QListWidget::itemDoubleClicked, this,
+          &SearchSession::on_search_result_item_double_clicked);
+  return *search_window_;
+}
+
+void SearchSession::open_search_window(const QString& folder_path) {
+  QList<CanvasWidget*> canvases = registry_.canvas_widgets();
+  canvases.removeIf([&folder_path](const CanvasWidget* canvas) {
+    return !is_py_file_of_folder(folder_path, canvas->widget_file_path);
+  });
+  open(canvases);
+}
+
+void SearchSession::open_search_window_for_widget(CanvasWidget* canvas) { open({canvas}); }
+
+void SearchSession::open(const QList<CanvasWidget*>& canvases) {
+  close_all_scene_search();
+  matched_widgets_ = {canvases.begin(), canvases.end()};
+  search();
+  search_window().shiyong();
+}
+
+void SearchSession::close_all_scene_search() {
+  for (CanvasWidget* canvas : registry_.canvas_widgets()) canvas->hide_search_line();
+}
+
+void SearchSession::search() {
+  const CanvasSearchWindow& window = search_window();
+  note_search_scene();
+  if (matched_widgets_.removeAll({}) > 0)
+    host_.show_message(window.search_canvas_view,
+                       ui_text("tip: canvas_widget had been deleted", "提示：画布已被删除"), 3000);
+  const QString keyword = window.search_line->text().trimmed();
+  if (keyword.isEmpty()) {
+    show_matched_item_lines({});
+    window.search_canvas_view->setScene(nullptr);
+    return;
+  }
+  const SearchWords words(keyword);
+  const SearchResults results =
+      get_matched_results({matched_widgets_.begin(), matched_widgets_.end()}, words);
+  show_matched_item_lines(results.lines, words.words());
+  window.result_count->setText(count_text(results.total_num_matched));
+}
+
+void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
+                                            const QStringList& words) {
+  matched_item_lines_ = lines;
+  search_window().result_list_widget->show_matched_item_lines(lines, words);
+  search_window().result_count->clear();
+}
+
+// What is typed then is searched in all open files.
+void SearchSession::show_matched_info(const QList<FoundLine>& lines) {
+  const QList<CanvasWidget*> canvases = registry_.canvas_widgets();
+  matched_widgets_ = {canvases.begin(), canvases.end()};
+  note_search_scene();
+  QList<FoundLine> present = lines;
+  present.removeIf([](const FoundLine& found) { return !line_on_canvas(found); });
+  show_matched_item_lines(present);
+  search_window().shiyong();
+}
+
+void SearchSession::show_past_edit_lines() { show_matched_info(host_.state.past_line_list); }
+
+void SearchSession::note_search_scene() {
+  if (const CanvasWidget* canvas = registry_.get_active_canvas_widget())
+    search_scene_ = canvas->canvas_scene();
+}
+
+void SearchSession::update_complete_lists() {
+  if (search_scene_) search_window().word_lists->show_names(*search_scene_);
+}
+
+const FoundLine* SearchSession::found_at(const QListWidgetItem& row) {
+  const int number = row.data(Qt::UserRole).toInt();
+  if (number == 0) return nullptr;  // a title
+  const FoundLine& found = matched_item_lines_[number - 1];
+  const Result<LinePtr> line = line_on_canvas(found);
+  if (line) return &found;
+  host_.show_message(search_window().search_canvas_view, line.error());
+  return nullptr;
+}
+
+void SearchSession::on_search_result_clicked(const QListWidgetItem* row) {
+  if (const FoundLine* found = found_at(*row))
+    search_window().search_canvas_view->jump_to_item_line(*found->scene, *line_on_canvas(*found));
+}
+
+void SearchSession::on_search_result_item_double_clicked(const QListWidgetItem* row) {
+  const FoundLine* found = found_at(*row);
+  if (!found) return;
+  search_window().hide();
+  registry_.show_hidden_canvas(found->scene->canvas_widget());
+  host_.window()->activateWindow();
+  SceneNavigation& navigation = found->scene->navigation();
+  navigation.jump_to_line(*line_on_canvas(*found));
+  navigation.set_jump_from({search_scene_, {}, {}});
+}
+
+void SearchSession::follow_main_window(Qt::WindowStates state) {
+  if (!search_window_) return;
+  if (state & Qt::WindowMinimized) {
+    search_window_wait_for_show_ |= search_window_->isVisible();
+    search_window_->hide();
+  } else if (std::exchange(search_window_wait_for_show_, false)) {
+    search_window_->show();
+  }
+}

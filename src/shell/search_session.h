@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QObject>
+#include <memory>
+
+#include "canvas/found_line.h"
+
+class CanvasHost;
+class CanvasRegistry;
+class CanvasSearchWindow;
+class CanvasWidget;
+class QListWidgetItem;
+
+// Searches the lines of several canvases and lists what it finds, or what others have found, in a
+// window of its own.
+class SearchSession : public QObject {
+  Q_OBJECT
+ public:
+  SearchSession(CanvasHost& host, CanvasRegistry& registry);
+  ~SearchSession() override;
+
+  // Over all open files in the folder, or over one canvas.
+  void open_search_window(const QString& folder_path);
+  void open_search_window_for_widget(CanvasWidget* canvas);
+  void show_matched_info(const QList<FoundLine>& lines);
+  void show_past_edit_lines();
+
+  // The search window goes and comes back with the main window.
+  void follow_main_window(Qt::WindowStates state);
+
+ private:
+  CanvasSearchWindow& search_window();
+  void open(const QList<CanvasWidget*>& canvases);
+  void close_all_scene_search();
+  void search();
+  void show_matched_item_lines(const QList<FoundLine>& lines, const QStringList& words = {});
+  void note_search_scene();
+  void update_complete_lists();
+  void on_search_result_clicked(const QListWidgetItem* row);
+  void on_search_result_item_double_clicked(const QListWidgetItem* row);
+  // None for a title, and for a line that is gone, which the user is told.
+  const FoundLine* found_at(const QListWidgetItem& row);
+
+  CanvasHost& host_;
+  CanvasRegistry& registry_;
+  std::unique_ptr<CanvasSearchWindow> search_window_;
+  bool search_window_wait_for_show_ = false;
+
+  QList<QPointer<CanvasWidget>> matched_widgets_;  // that are searched
+  QPointer<CanvasScene> search_scene_;             // on which the user was at the last search
+  QList<FoundLine> matched_item_lines_;            // the rows shown
+};

@@ -1,0 +1,229 @@
+#include "canvas/canvas_menu.h"
+
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QMessageBox>
+
+#include "base/files.h"
+#include "canvas/line_places.h"
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+const QString code =
+    "first = 1\n"
+    "def total(a, b):\n"
+    "    both = a\n"
+    "    return both + b\n"
+    "last = total(first, 2)\n";
+
+struct CanvasWithMenu : TestCanvas {
+  explicit CanvasWithMenu(const QString& text = code) : TestCanvas(text) {
+    widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&widget));
+    view().setFocus();
+  }
+
+  QPoint point(int number) {
+    return view().mapFromScene(QPointF(line(number)->x + 3, row_of(*line(number)).center().y()));
+  }
+  QMenu* right_click(const QPoint& place) {
+    QCoreApplication::processEvents();  // the window is active again after another menu
+    QTest::mouseClick(view().viewport(), Qt::RightButton, {}, place);
+    return ask_for_menu(QContextMenuEvent::Mouse, place);
+  }
+  QMenu* ask_for_menu(QContextMenuEvent::Reason reason, const QPoint& place = {}) {
+    QContextMenuEvent event(reason, place, view().viewport()->mapToGlobal(place));
+    QCoreApplication::sendEvent(view().viewport(), &event);
+    return qobject_cast<QMenu*>(QApplication::activePopupWidget());
+  }
+  // Of the entries without their numbers, "-" for a line between them.
+  static QStringList texts(const QMenu* menu) {
+    static const QRegularExpression number(" \\d\\d$");
+    QStringList texts;
+    for (const QAction* action : menu->actions())
+      texts += action->isSeparator() ? "-" : action->text().remove(number);
+    return texts;
+  }
+  void choose(QMenu* menu, const QString& text) {
+    QVERIFY(menu);
+    for (QAction* action : menu->actions()) {
+      if (!action->text().startsWith(text)) continue;
+      menu->close();
+      return action->trigger();
+    }
+    QFAIL(qPrintable("no entry " + text));
+  }
+  void choose(int number, const QString& text) { choose(right_click(point(number)), text); }
+  QString text() { return scene().document().text(); }
+};
+
+}  // namespace
+
+class CanvasMenuTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void the_menu_has_what_fits_the_place() {
+    CanvasWithMenu canvas;
+    const QMenu* menu = canvas.right_click({700, 550});
+    const QStringList everywhere = {"Undo",
+                                    "Redo",
+                                    "Subwindow",
+                                    "copy",
+                                    "copy Function",
+                                    "paste from system clipboard",
+                                    "cut",
+                                    "delete",
+                                    "-",
+                                    "Adjust columns positions in current func",
+                                    "-",
+                                    "Show Definition(Ctrl B)",
+                                    "show usages",
+                                    "show edit history",
+                                    "-",
+                                    "save code and structure ctrl+s",
+                                    "save as",
+                                    "View code text",
+                                    "add pic item",
+                                    "Search (ctrl+F)",
+                                    "Fuzzy Search",
+                                    "Maximize",
+                                    "Close current Canvas",
+                                    ""};
+    QCOMPARE(canvas.texts(menu), everywhere);
+
+    menu = canvas.right_click(canvas.point(3));  // the menu opens each time
+    QStringList added = canvas.texts(menu);
+    added.removeIf([&](const QString& text) { return everywhere.contains(text); });
+    QCOMPARE(added, QStringList({"Split code column", "move current code column",
+                                 "move code column and its followed columns",
+                                 "move code column and its parallel columns", "Move Function ",
+                                 "Play block"}));
+    QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 4), QStringList({"Play block", ""}));
+
+    canvas.host().state.language = Language::Chinese;
+    menu = canvas.right_click(canvas.point(3));
+    QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
+    QCOMPARE(canvas.host().state.context_menu.action(23), menu->actions()[2]);
+    QCOMPARE(canvas.host().state.context_menu.action(30), nullptr);
+  }
+
+  void what_it_changes_can_be_undone() {
+    CanvasWithMenu canvas;
+    canvas.choose(5, "delete");
+    QCOMPARE(canvas.text(), code.chopped(23));
+    canvas.choose(1, "cut");
+    QCOMPARE(QGuiApplication::clipboard()->text(), "first = 1\n");
+    canvas.choose(2, "copy Function");
+    canvas.choose(canvas.right_click({700, 550}), "Undo");
+    canvas.choose(canvas.right_click({700, 550}), "Undo");
+    QCOMPARE(canvas.text(), code);
+  }
+
+  void an_entry_that_can_do_nothing_says_why() {
+    CanvasWithMenu canvas;
+    for (const auto& [number, text] : {std::pair(0, "delete"),
+                                       {0, "cut"},
+                                       {3, "Split code column"},
+                                       {3, "Adjust columns positions"},
+                                       {1, "show usages"}}) {
+      canvas.messages.clear();
+      canvas.choose(canvas.right_click(number ? canvas.point(number) : QPoint(700, 550)), text);
+      QVERIFY2(canvas.messages.size() == 1, text);
+      QCOMPARE(canvas.text(), code);
+    }
+  }
+
+  void columns_are_split_moved_and_joined() {
+    CanvasWithMenu canvas;
+    canvas.choose(4, "Split code column");
+    const HousePtr house = canvas.line(2)->house();
+    QCOMPARE(house->list0().size(), 2);
+    const double top = house->list0()[1]->y;
+    canvas.choose(4, "move current code column");
+    QTest::mouseMove(canvas.view().viewport(), canvas.point(4));
+    QTest::mouseMove(canvas.view().viewport(), canvas.point(4) + QPoint(0, 40));
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, canvas.point(4));
+    QCOMPARE(house->list0()[1]->y, top + 40);
+    canvas.choose(4, "Adjust columns positions");
+    QCOMPARE(house->list0()[1]->y, top);
+    canvas.choose(4, "Combine code column");
+    QCOMPARE(house->list0().size(), 1);
+    QCOMPARE(canvas.widget.undo_stack.count(), 0);
+  }
+
+  void a_number_typed_in_the_menu_leads_to_the_line() {
+    QString long_code;
+    for (int i = 1; i <= 200; ++i) long_code += QString("line = %1\n").arg(i);
+    CanvasWithMenu canvas(long_code);
+    const auto type = [&canvas](const QString& keys) {
+      QMenu* menu = canvas.right_click({700, 550});
+      for (const QChar key : keys)
+        QTest::keyClick(menu->focusWidget() ? menu->focusWidget() : menu, key.toLatin1());
+      return menu;
+    };
+    QPointer<QMenu> menu = type("12\r");
+    QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(12));
+    QVERIFY(!menu->isVisible());
+    type("150");  // three digits need no Return
+    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(150));
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(150)));
+    type("120")->close();  // the user has changed his mind
+    QTest::qWait(1700);
+    QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(150));
+
+    menu = type("999\r");
+    auto* warning = canvas.widget.findChild<QMessageBox*>();
+    QVERIFY(warning);
+    QCOMPARE(warning->text(), "Please enter a valid number.");
+    warning->accept();
+    QTRY_VERIFY(menu && menu->isVisible());
+    menu->close();
+  }
+
+  void the_menu_key_asks_for_the_current_line() {
+    CanvasWithMenu canvas;
+    canvas.scene().edit().enter({canvas.line(3), 0});
+    const QMenu* menu = canvas.ask_for_menu(QContextMenuEvent::Keyboard);
+    QVERIFY(menu);
+    QVERIFY(canvas.texts(menu).contains("Split code column"));
+    const QPoint place = canvas.view().viewport()->mapFromGlobal(menu->pos());
+    QVERIFY(std::abs(place.y() - canvas.point(3).y()) < 20);
+    canvas.scene().posline = nullptr;
+    QVERIFY(canvas.ask_for_menu(QContextMenuEvent::Keyboard));
+  }
+
+  void results_of_a_search_lead_to_definitions() {
+    QCOMPARE(remove_suffix("Sea (class)"), std::pair(QString("Sea"), SoughtKind::Var));
+    QCOMPARE(remove_suffix("level(function)"), std::pair(QString("level"), SoughtKind::Func));
+    QCOMPARE(remove_suffix(" tide "), std::pair(QString(" tide "), SoughtKind::Var));
+    CanvasWithMenu canvas;
+    QTemporaryDir folder;
+    canvas.scene().pyfile_path = folder.filePath("a.py");
+    QVERIFY(write_file(canvas.scene().pyfile_path, code.toUtf8()));
+    canvas.widget.menu().show_search_results_menu(canvas.scene().pyfile_path, *canvas.line(5),
+                                                  {{"total(function)", {}}, {"x", {"Sea", "Bay"}}});
+    auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    QVERIFY(menu);
+    QCOMPARE(menu->actions()[1]->text(), "22: x    /Sea.Bay. ");
+    canvas.choose(menu, "21: total");
+    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(2)->house()->name_line());
+  }
+
+  // Commands act on what is marked or selected when the menu opens, and typing goes on afterwards.
+  void the_menu_leaves_the_line_in_edit() {
+    CanvasWithMenu canvas;
+    canvas.scene().edit().enter({canvas.line(3), 4});
+    QTest::keyClick(&canvas.view(), Qt::Key_Right, Qt::ShiftModifier);
+    QMenu* menu = canvas.ask_for_menu(QContextMenuEvent::Keyboard);
+    canvas.choose(menu, "copy");
+    QCOMPARE(QGuiApplication::clipboard()->text(), " ");
+    QTest::keyClick(&canvas.view(), Qt::Key_X);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothx= a");
+  }
+};
+
+const AddTest<CanvasMenuTest> add("canvas_menu_test");
+#include "canvas_menu_test.moc"

@@ -1,0 +1,227 @@
+#include "canvas/command_line_edit.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QLayout>
+
+#include "test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+// "|" is the cursor.
+void set_text(CommandLineEdit& edit, const QString& text) {
+  edit.setText(QString(text).remove('|'));
+  edit.set_cursor_position(text.indexOf('|'));
+}
+
+QString text_with_cursor(const CommandLineEdit& edit) {
+  auto [text, cursor] = edit.get_line_text_and_cursor_pos();
+  return text.insert(cursor, '|');
+}
+
+// "+f" presses a key, "-f" lets it go.
+void type(QWidget& edit, const QString& keys) {
+  for (int i = 0; i < keys.size(); i += 2) {
+    const QTest::KeyAction action = keys[i] == '+' ? QTest::Press : QTest::Release;
+    QTest::sendKeyEvent(action, &edit, QTest::asciiToKey(keys[i + 1].toLatin1()), keys[i + 1], {});
+  }
+}
+
+// A search line over a canvas.
+struct Line {
+  Line() {
+    canvas.widget.layout()->addWidget(edit);
+    canvas.widget.show();
+    edit->setFocus();
+    point_at({300, 200});
+  }
+  void point_at(const QPoint& place) { QTest::mouseMove(canvas.view().viewport(), place); }
+
+  TestCanvas canvas;
+  CommandLineEdit* edit = new CommandLineEdit(canvas.scene());
+};
+
+}  // namespace
+
+class CommandLineEditTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void changes_the_text_around_the_cursor() {
+    using Edit = CommandLineEdit;
+    const struct {
+      QString before;
+      std::function<void(Edit&)> change;
+      QString after;
+    } rows[] = {
+        {"x = a + a|", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, "a"); }, "x = a + |"},
+        {"x = a + a|", [](Edit& edit) { edit.delete_nth_abs_before_cursor(2, "a"); }, "x =  + a|"},
+        {"x = a| + a", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, "a"); }, "x = | + a"},
+        {"x = a + a|", [](Edit& edit) { edit.delete_nth_abs_before_cursor(3, "a"); }, "x = a + a|"},
+        {"ab|c", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, "bc"); }, "ab|c"},
+        {"ab|c", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, ""); }, "ab|c"},
+        {"axb|", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, "a.b"); }, "axb|"},
+        {"aaa|", [](Edit& edit) { edit.delete_nth_abs_before_cursor(1, "aa"); }, "a|"},
+        {"foo(bar)|", [](Edit& edit) { edit.instead_nth_abs_before_cursor(1, "bar", "baz_qux"); },
+         "foo(baz_qux)|"},
+
+        {"    return x|",
+         [](Edit& edit) { edit.insert_text_before_first_non_space_in_line("not "); },
+         "    not return x|"},
+        {"    |return x",
+         [](Edit& edit) { edit.insert_text_before_first_non_space_in_line("not "); },
+         "    not |return x"},
+        {"  |  return x",
+         [](Edit& edit) { edit.insert_text_before_first_non_space_in_line("not "); },
+         "  |  not return x"},
+        {" \t|", [](Edit& edit) { edit.insert_text_before_first_non_space_in_line("a"); }, " \ta|"},
+
+        {"abcd|", [](Edit& edit) { edit.move_cursor_left(5); }, "|abcd"},
+        {"abc|d", [](Edit& edit) { edit.move_cursor_right(5); }, "abcd|"},
+        {"ab|cd", [](Edit& edit) { edit.delete_cursor_left(3); }, "|cd"},
+        {"|cd", [](Edit& edit) { edit.delete_cursor_left(); }, "|cd"},
+        {"a😀|b", [](Edit& edit) { edit.delete_cursor_left(); }, "a|b"},
+        {"ab|cd", [](Edit& edit) { QVERIFY(!edit.deleteHighlighted()); }, "ab|cd"},
+        {"hello world|",
+         [](Edit& edit) {
+           edit.setSelection(3, 4);
+           QVERIFY(edit.deleteHighlighted());
+         },
+         "hel|orld"},
+        {"abcdef|",
+         [](Edit& edit) {
+           edit.setSelection(1, 3);
+           edit.insert_text("x");
+         },
+         "ax|ef"},
+        {"a|b", [](Edit& edit) { edit.insertPlainText("x\r\ny\n"); }, "ax y |b"},
+    };
+    TestCanvas canvas;
+    for (const auto& [before, change, after] : rows) {
+      CommandLineEdit edit(canvas.scene());
+      set_text(edit, before);
+      change(edit);
+      QCOMPARE(text_with_cursor(edit), after);
+    }
+  }
+
+  void changes_by_voice_can_be_undone() {
+    TestCanvas canvas;
+    CommandLineEdit edit(canvas.scene());
+    QTest::keyClicks(&edit, "find old");
+    edit.instead_nth_abs_before_cursor(1, "old", "new");
+    edit.undo();
+    QCOMPARE(edit.text(), "find old");
+  }
+
+  void typed_text_arrives_as_it_was_typed() {
+    const struct {
+      QString keys;
+      QString text;
+    } rows[] = {
+        {"+f-f+o-o+r-r", "for"},
+        {"+f+o-f+r-o-r", "for"},  // the next key comes before the last is let go
+        {"+p+a-p+c-a+k-c-k+ +u- +p-u-p", "pack up"},
+        {"+o+f-o-f", "of"},
+        {"+A+P-A+I-P-I", "API"},
+        {"+a-a+f", "a"},  // which letter it will be is still open
+    };
+    for (const auto& [keys, text] : rows) {
+      Line line;
+      type(*line.edit, keys);
+      QCOMPARE(line.edit->text(), text);
+    }
+  }
+
+  void the_pointer_draws_the_letters_that_have_no_key() {
+    const struct {
+      QString key;
+      QPoint way;
+      QString letter;
+    } rows[] = {{"a", {0, -40}, "b"}, {"f", {0, 40}, "h"}, {"K", {-40, 0}, "N"},
+                {"p", {40, 0}, "t"},  {"u", {5, 5}, "u"},  {"o", {40, 0}, "o"}};
+    Line line;
+    for (const auto& [key, way, letter] : rows) {
+      line.point_at({300, 200});
+      line.edit->clear();
+      type(*line.edit, '+' + key);
+      for (int i = 0; i < 15; ++i) {  // a key that is held repeats itself
+        for (const QEvent::Type change : {QEvent::KeyRelease, QEvent::KeyPress}) {
+          QKeyEvent event(change, key[0].toUpper().unicode(), {}, key, true);
+          if (key != "o") QCoreApplication::sendEvent(line.edit, &event);
+        }
+      }
+      line.point_at(QPoint(300, 200) + way);
+      type(*line.edit, '-' + key);
+      QCOMPARE(line.edit->text(), letter);
+      QVERIFY(line.canvas.scene().keypress_pos.isEmpty());
+    }
+  }
+
+  void a_waiting_letter_stays_in_the_line_that_got_the_key() {
+    Line line;
+    auto* other = new CommandLineEdit(line.canvas.scene());
+    line.canvas.widget.layout()->addWidget(other);
+    other->show();
+    QVERIFY(QTest::qWaitForWindowActive(&line.canvas.widget));
+    line.edit->setFocus();
+    type(*line.edit, "+f");
+    other->setFocus();
+    type(*other, "-f+a");
+    QCOMPARE(line.edit->text(), "f");
+    QCOMPARE(other->text(), "");
+  }  // the canvas closes while a letter waits
+
+  void keys_that_stand_for_others() {
+    const struct {
+      int key;
+      Qt::KeyboardModifiers modifiers;
+      QString small_keyboard;
+      QString full_keyboard;
+    } rows[] = {{Qt::Key_7, {}, "u", "ut7"},
+                {Qt::Key_8, {}, "utcopied text", "ut8"},
+                {Qt::Key_9, {}, "ut=", "ut9"},
+                {Qt::Key_Plus, {}, "ut ", "ut+"},
+                {Qt::Key_Enter, Qt::KeypadModifier, "ut_", "ut"},
+                {Qt::Key_8, Qt::ControlModifier, "ut", "ut"}};
+    QGuiApplication::clipboard()->setText("copied\ntext");
+    Line line;
+    const QSignalSpy searches(line.edit, &QLineEdit::returnPressed);
+    for (const auto& [key, modifiers, small_keyboard, full_keyboard] : rows) {
+      for (const bool is_small : {true, false}) {
+        line.canvas.host().state.use_small_keyboard_flag = is_small;
+        line.edit->setText("ut");
+        QTest::keyClick(line.edit, Qt::Key(key), modifiers);
+        QCOMPARE(line.edit->text(), is_small ? small_keyboard : full_keyboard);
+      }
+    }
+    QCOMPARE(searches.size(), 1);
+  }
+
+  void shortcuts_are_left_to_the_window() {
+    struct Window : QWidget {
+      void keyPressEvent(QKeyEvent* event) override {
+        if (event->key() != Qt::Key_Control) keys += event->key();
+      }
+      QList<int> keys;
+    } window;
+    TestCanvas canvas;
+    auto* edit = new CommandLineEdit(canvas.scene());
+    edit->setParent(&window);
+    edit->setText("text");
+    for (const Qt::Key key : {Qt::Key_F, Qt::Key_P, Qt::Key_A})
+      QTest::keyClick(edit, key, Qt::ControlModifier);
+    QCOMPARE(window.keys, (QList<int>{Qt::Key_F, Qt::Key_P}));
+    QCOMPARE(edit->selectedText(), "text");
+  }
+
+  void a_pressed_line_gets_what_is_spoken() {
+    Line line;
+    QTest::mouseClick(line.edit, Qt::LeftButton);
+    QCOMPARE(line.canvas.host().state.text_edit_2, line.edit);
+    QCOMPARE(line.canvas.host().state.text_edit_2_type, 2);
+  }
+};
+
+const AddTest<CommandLineEditTest> add("command_line_edit_test");
+#include "command_line_edit_test.moc"

@@ -1,0 +1,187 @@
+#include "shell/search_session.h"
+
+#include <QLabel>
+#include <QLineEdit>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_search_window.h"
+#include "shell/canvas_services.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+#include "shell/messenger.h"
+#include "shell/search_canvas_view.h"
+#include "shell/search_result_list.h"
+#include "shell/toast_label.h"
+#include "test_registry.h"
+
+namespace {
+
+// A project in which some files are open.
+struct TestProject {
+  explicit TestProject(const QMap<QString, QString>& files) {
+    area.resize(800, 600);
+    area.show();
+    window.show();
+    for (const auto& [name, text] : files.asKeyValueRange()) {
+      CanvasWidget* canvas = registry.create_new_canvas(false);
+      canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
+      canvas->widget_file_path = "/project/" + name;
+      canvas->setWindowTitle(name);
+    }
+  }
+
+  CanvasScene& scene(const QString& name) const {
+    return *registry.canvas_of_file("/project/" + name)->canvas_scene();
+  }
+  // None until it is wanted first.
+  static CanvasSearchWindow* search_window() {
+    for (QWidget* each : QApplication::topLevelWidgets())
+      if (auto* found = qobject_cast<CanvasSearchWindow*>(each)) return found;
+    return nullptr;
+  }
+  static void search(const QString& text) {
+    search_window()->search_line->setText(text);
+    QTest::keyClick(search_window()->search_line, Qt::Key_Return);
+  }
+  static QString rows() {
+    const SearchResultList& list = *search_window()->result_list_widget;
+    QStringList texts;
+    for (int row = 0; row < list.count(); ++row) texts += list.item(row)->text().trimmed();
+    return texts.join('|');
+  }
+  static void click(int row) {
+    const SearchResultList& list = *search_window()->result_list_widget;
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {},
+                      list.visualItemRect(list.item(row)).center());
+  }
+  // As a mouse does it: the first of the two clicks counts, too.
+  static void double_click(int row) {
+    const SearchResultList& list = *search_window()->result_list_widget;
+    const QPoint place = list.visualItemRect(list.item(row)).center();
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place);
+    QTest::mouseDClick(list.viewport(), Qt::LeftButton, {}, place);
+  }
+  static QString toast() {
+    const auto* toast = search_window()->search_canvas_view->findChild<ToastLabel*>();
+    return toast ? toast->text() : QString();
+  }
+
+  QWidget window;
+  CanvasServices host{window, messenger, {.registry = &registry}};
+  Messenger messenger{window, host.state};
+  CanvasMdiArea area{"empty"};
+  FileTabBar tabs;
+  CanvasRegistry registry{host, area, tabs};
+  SearchSession session{host, registry};
+};
+
+}  // namespace
+
+class SearchSessionTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void finds_lines_in_the_open_files_of_a_folder() {
+    TestProject project({{"a.py", "tide = 1\n"},
+                         {"sea/b.py", "def tide():\n    pass\n"},
+                         {"sea/lib/c.py", "tide = 3\n"},
+                         {"seals.py", "tide = 4\n"}});
+    QVERIFY(!TestProject::search_window());
+    const std::pair<QString, QString> cases[] = {
+        {"/project", "a.py:|tide = 1|sea/b.py:|def tide():|seals.py:|tide = 4"},
+        {"/project/sea", "sea/b.py:|def tide():"},
+        {"/project/sea/lib", "sea/lib/c.py:|tide = 3"},
+        {"/project/harbour", ""}};
+    for (const auto& [folder, found] : cases) {
+      project.session.open_search_window(folder);
+      QVERIFY(QTest::qWaitForWindowActive(TestProject::search_window()));
+      TestProject::search("tide");
+      QCOMPARE(TestProject::rows(), found);
+    }
+    QCOMPARE(TestProject::search_window()->result_count->text(), "0 results matched");
+    project.session.open_search_window_for_widget(project.scene("a.py").canvas_widget());
+    QCOMPARE(TestProject::rows(), "a.py:|tide = 1");  // the text is still there
+    TestProject::search(" ");
+    QCOMPARE(TestProject::rows(), "");
+  }
+
+  void a_click_shows_the_line_and_a_double_click_goes_there() {
+    TestProject project({{"a.py", QString("\n").repeated(300) + "tide = 1\n"}, {"b.py", "b\n"}});
+    const CanvasScene& there = project.scene("a.py");
+    const LinePtr line = there.document().get_item_line_by_lineno_in_pyfile(301);
+    project.session.open_search_window("/project");
+    TestProject::search("tide");
+    TestProject::click(0);  // the title
+    QCOMPARE(TestProject::search_window()->search_canvas_view->scene(), nullptr);
+    TestProject::click(1);
+    QCOMPARE(TestProject::search_window()->search_canvas_view->scene(), &there);
+    QVERIFY(!there.first_canvas_view()->is_item_visible(*line));
+    project.registry.hide_canvas(*there.canvas_widget());
+    TestProject::double_click(1);
+    QVERIFY(!TestProject::search_window()->isVisible());
+    QTRY_VERIFY(project.window.isActiveWindow());
+    QCOMPARE(project.registry.get_active_canvas_widget(), there.canvas_widget());
+    QVERIFY(there.first_canvas_view()->is_item_visible(*line));
+    project.scene("a.py").jump_to_past_edit_line();  // back to where the search began
+    QCOMPARE(project.registry.get_active_canvas_widget(), project.scene("b.py").canvas_widget());
+  }
+
+  void a_line_that_is_gone_is_no_way_to_go() {
+    TestProject project({{"a.py", "tide\nhigh tide\n"}, {"b.py", "tide"}});
+    project.session.open_search_window("/project");
+    TestProject::search("tide");
+    QCOMPARE(TestProject::rows(), "a.py:|tide|high tide|b.py:|tide");
+    CanvasScene& scene = project.scene("a.py");
+    scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&scene] {
+      scene.document().take_line(scene.document().get_item_line_by_lineno_in_pyfile(1));
+    });
+    delete project.scene("b.py").canvas_widget()->sub_window;
+    const std::pair<int, QString> cases[] = {
+        {1, "Code line pos changed or deleted yet.!."},
+        {4, "canvas_scene has been deleted, please search again"}};
+    for (const auto& [row, message] : cases) {
+      TestProject::double_click(row);
+      QCOMPARE(TestProject::toast(), message);
+      QVERIFY(TestProject::search_window()->isVisible());
+      qDeleteAll(TestProject::search_window()->search_canvas_view->findChildren<ToastLabel*>());
+    }
+    TestProject::search("tide");
+    QCOMPARE(TestProject::rows(), "a.py:|high tide");
+    QCOMPARE(TestProject::toast(), "tip: canvas_widget had been deleted");
+  }
+
+  void lines_found_by_others_are_listed() {
+    TestProject project({{"a.py", "def tide():\n    level\n"}, {"b.py", "tide\n"}});
+    CanvasScene& scene = project.scene("a.py");
+    for (const int number : {2, 1})
+      scene.add_line_to_past_line_list(scene.document().get_item_line_by_lineno_in_pyfile(number));
+    project.session.show_past_edit_lines();
+    QCOMPARE(TestProject::rows(), "a.py:|level|def tide():");
+    TestProject::double_click(1);
+    QCOMPARE(scene.matched_item_need_show->text_find(), u"level");
+    project.host.state.past_line_list.clear();
+    project.session.show_past_edit_lines();
+    QCOMPARE(TestProject::rows(), "");
+    TestProject::search("tide");  // in all open files
+    QCOMPARE(TestProject::rows(), "a.py:|def tide():|b.py:|tide");
+  }
+
+  void the_search_window_goes_with_the_main_window() {
+    TestProject project({{"a.py", "tide\n"}});
+    project.session.follow_main_window(Qt::WindowMinimized);
+    project.session.open_search_window("/project");
+    const QWidget& window = *TestProject::search_window();
+    for (const bool is_open : {true, false}) {
+      project.session.follow_main_window(Qt::WindowMinimized);
+      QVERIFY(!window.isVisible());
+      project.session.follow_main_window(Qt::WindowMaximized);
+      QCOMPARE(window.isVisible(), is_open);
+      TestProject::search_window()->close();
+    }
+  }
+};
+
+const AddTest<SearchSessionTest> add("search_session_test");
+#include "search_session_test.moc"
