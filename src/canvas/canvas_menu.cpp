@@ -27,7 +27,8 @@ bool is_on_later_column(const CanvasScene& scene) {
   return is_on_column(scene) && scene.poscolumn->upitem()->index_of(*scene.poscolumn) > 0;
 }
 bool is_on_function(const CanvasScene& scene) {
-  return is_on_line(scene) && scene.poshouse && scene.poshouse->indent() >= 0;
+  const HousePtr house = scene.function_at_posline();
+  return is_on_line(scene) && house && house->indent() >= 0;
 }
 bool is_on_single_column(const CanvasScene& scene) {
   return is_on_line(scene) && scene.poshouse && scene.main_window().state.single_code_column;
@@ -68,7 +69,8 @@ void switch_maximize(CanvasWidget& canvas) {
 }
 
 void play_house(CanvasWidget& canvas) {
-  auto* playback = new HousePlaybackWidget(*canvas.canvas_scene(), canvas.canvas_scene()->poshouse);
+  auto* playback =
+      new HousePlaybackWidget(*canvas.canvas_scene(), canvas.canvas_scene()->function_at_posline());
   playback->setAttribute(Qt::WA_DeleteOnClose);
   playback->show();
   playback->play_house();

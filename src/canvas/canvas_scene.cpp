@@ -107,6 +107,11 @@ void CanvasScene::set_posline(const LinePtr& line) {
   update();
 }
 
+HousePtr CanvasScene::function_at_posline() const {
+  const HousePtr begun = posline ? posline->house() : nullptr;
+  return begun ? begun : poshouse;
+}
+
 void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
   take_item_texts();
   follow(document_.settle());

@@ -75,6 +75,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LinePtr line_at(const QPointF& point) const;
   // Menus and the like work on it from now on, and on its column and house.
   void set_posline(const LinePtr& line);
+  // The function or class that is meant there: on a header the one that begins with it.
+  HousePtr function_at_posline() const;
 
   // Marking, settling, layout
   void changed_add_item(const BoxPtr& box) { document_.changed_add_item(box); }

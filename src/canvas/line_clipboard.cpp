@@ -59,7 +59,7 @@ QString LineClipboard::copy_words_flag_fun() { return copy(Functions::AsLines); 
 QString LineClipboard::copy_with_content_of_house() { return copy(Functions::Whole); }
 
 void LineClipboard::copy_content_of_house() {
-  const HousePtr& house = scene_.poshouse;
+  const HousePtr house = scene_.function_at_posline();
   if (!house) return;
   QList<LinePtr> lines = lines_in_file_order(*house);
   if (const LinePtr header = house->name_line()->line_mapping()) lines.prepend(header);

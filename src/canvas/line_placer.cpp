@@ -195,7 +195,7 @@ QList<LinePtr> LinePlacer::create_item_lines_in_column(const QString& text, cons
 }
 
 void LinePlacer::voice_move_house() {
-  const HousePtr house = scene_.poshouse;
+  const HousePtr house = scene_.function_at_posline();
   const LinePtr header = house ? house->name_line()->line_mapping() : nullptr;
   if (!header || !house->upitem()) return;
   cancel_action();

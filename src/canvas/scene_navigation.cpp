@@ -112,9 +112,7 @@ void SceneNavigation::tell_nothing_found() {
 }
 
 void SceneNavigation::show_users_of_pos_func() {
-  // The header of a function names it, too.
-  const LinePtr& line = scene_.posline;
-  const HousePtr house = line && line->house() ? line->house() : scene_.poshouse;
+  const HousePtr house = scene_.function_at_posline();
   QList<FoundLine> users;
   if (house && house->indent() >= 0) {
     const QString name = header_name(*house->name_line());
