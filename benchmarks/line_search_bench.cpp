@@ -1,8 +1,10 @@
 #include <QApplication>
+#include <QKeyEvent>
 #include <QLineEdit>
 
 #include "bench.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "paint_watch.h"
 #include "python_source.h"
@@ -12,6 +14,7 @@
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 #include "shell/messenger.h"
+#include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
 #include "shell/search_session.h"
 
@@ -48,14 +51,40 @@ struct SearchedProject {
   CanvasSearchWindow* window = nullptr;
 };
 
+SearchedProject& project() {
+  static auto* project = new SearchedProject;  // never deleted: the application is gone before
+  return *project;
+}
+
 // Until the rows are painted.
 void search(const QString& text) {
-  static const auto* project =
-      new SearchedProject;  // never deleted: the application is gone before
-  project->window->search_line->setText(text);
-  PaintWatch watch(project->window->result_list_widget->viewport());
-  emit project->window->search_wanted();
+  CanvasSearchWindow& window = *project().window;
+  window.search_line->setText(text);
+  PaintWatch watch(window.result_list_widget->viewport());
+  emit window.search_wanted();
   watch.wait();
+}
+
+// A letter and its removal, while the search window shows a place of this or of another file.
+void type_letter(const QString& previewed_file) {
+  static CanvasWidget& canvas = *project().registry.canvas_of_file("/project/0.py");
+  CanvasScene& scene = *canvas.canvas_scene();
+  CanvasScene& previewed = *project().registry.canvas_of_file(previewed_file)->canvas_scene();
+  if (project().window->search_canvas_view->scene() != &previewed) {
+    project().registry.show_hidden_canvas(&canvas);
+    project().window->show();
+    project().window->search_canvas_view->jump_to_item_line(
+        previewed, previewed.document().get_item_line_by_lineno_in_pyfile(12));
+    project().area.activateWindow();
+    canvas.canvas_view()->setFocus();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(12), 0});
+  }
+  PaintWatch watch(canvas.canvas_view()->viewport());
+  for (const auto& [key, text] : {std::pair(Qt::Key_X, "x"), {Qt::Key_Backspace, ""}}) {
+    QKeyEvent press(QEvent::KeyPress, key, {}, text);
+    QCoreApplication::sendEvent(canvas.canvas_view(), &press);
+    watch.wait();
+  }
 }
 
 // A search runs while somebody types.
@@ -68,5 +97,10 @@ const AddBenchmark many({.name = "search/200,000 lines for \"e\"",
 const AddBenchmark three({.name = "search/200,000 lines for three words",
                           .work = [] { search("self re if"); },
                           .at_most_ms = 100});
+const AddBenchmark typing({.name = "search/key press beside a preview of the file",
+                           .work = [] { type_letter("/project/0.py"); },
+                           .reference_name = "of another file",
+                           .reference = [] { type_letter("/project/1.py"); },
+                           .at_most = 2});
 
 }  // namespace

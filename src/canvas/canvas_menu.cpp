@@ -2,6 +2,7 @@
 
 #include <QMessageBox>
 #include <QWidgetAction>
+#include <ranges>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -19,6 +20,7 @@ struct Entry {
   std::function<void(CanvasWidget&)> run;
   bool (*is_offered)(const CanvasScene&) = nullptr;  // always
   UiText why_not = {};                               // said when nothing has changed
+  bool (*is_ticked)(const CanvasWidget&) = nullptr;  // never
 };
 
 bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
@@ -48,10 +50,20 @@ auto on_window(Operation operation) {
       [operation](CanvasWidget& canvas) { std::invoke(operation, canvas.main_window(), &canvas); };
 }
 
-void copy(CanvasWidget& canvas) {
-  if (canvas.canvas_scene()->copy_words_flag_fun().isEmpty())
-    canvas.main_window().show_message(
-        &canvas, ui_text("There is nothing to copy here.", "这里没有可复制的内容。"));
+// What is under the pointer is meant, whatever line is in edit.
+void take_clicked_line(CanvasScene& scene) {
+  scene.posline = nullptr;
+  scene.poscolumn = nullptr;
+  scene.poshouse = nullptr;
+  scene.set_posline(present_line(scene.right_click_line));
+}
+
+auto copied_by(QString (LineClipboard::*copy)()) {
+  return [copy](CanvasWidget& canvas) {
+    if ((canvas.canvas_scene()->clipboard().*copy)().isEmpty())
+      canvas.main_window().show_message(
+          &canvas, ui_text("There is nothing to copy here.", "这里没有可复制的内容。"));
+  };
 }
 
 void show_subwindow(CanvasWidget& canvas) {
@@ -63,9 +75,32 @@ void split_column(CanvasWidget& canvas) {
   canvas.canvas_scene()->recreate_column_group_from_line(canvas.canvas_scene()->posline);
 }
 
+bool is_maximized(const CanvasWidget& canvas) {
+  return canvas.sub_window && canvas.sub_window->isMaximized();
+}
+
 void switch_maximize(CanvasWidget& canvas) {
-  QWidget* window = canvas.sub_window;
-  if (window) window->isMaximized() ? window->showNormal() : window->showMaximized();
+  if (QWidget* window = canvas.sub_window)
+    is_maximized(canvas) ? window->showNormal() : window->showMaximized();
+}
+
+// The text cursor can be elsewhere, since marked text and selected lines don't take it along.
+void show_definition(CanvasWidget& canvas) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  if (!scene.right_press_position) return scene.search_item_line_items_has_define();
+  const LinePtr& line = scene.posline;
+  const auto is_left_of_pointer = [&](int index) {
+    return x_in_line(*line, index + 1) <= scene.right_press_position->x();
+  };
+  const auto indexes = std::views::iota(0, line ? int(line->text_find().size()) : 0);
+  const auto place = std::ranges::partition_point(indexes, is_left_of_pointer);
+  scene.navigation().show_definition_at({line, int(place - indexes.begin())});
+}
+
+void show_edit_history(CanvasWidget& canvas) {
+  CanvasHost& host = canvas.main_window();
+  if (!host.state.past_line_list.isEmpty()) return host.show_past_edit_lines();
+  host.show_message(&canvas, ui_text("Nothing has been edited yet.", "还没有编辑过任何行。"));
 }
 
 void play_house(CanvasWidget& canvas) {
@@ -82,8 +117,8 @@ const QList<Entry>& entries() {
   static const Entry line;
   static const QList<Entry> entries = {
       {ui_text("Subwindow", "子窗口"), show_subwindow},
-      {ui_text("copy", "复制"), copy},
-      {ui_text("copy Function", "复制函数"), on_scene(&CanvasScene::copy_content_of_house)},
+      {ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)},
+      {ui_text("copy Function", "复制函数"), copied_by(&LineClipboard::copy_content_of_house)},
       {ui_text("copy with Function content", "复制包括函数内容"),
        on_scene(&CanvasScene::copy_with_content_of_house),
        [](const CanvasScene& scene) { return scene.inhighlight(); }},
@@ -106,7 +141,8 @@ const QList<Entry>& entries() {
       {ui_text("move code column and its parallel columns", "移动当前代码列及其子列和同级列"),
        on_scene(&CanvasScene::start_fix_y_line_manual3), is_on_column},
       {ui_text("Show Columns ", "显示多列"),
-       on_scene(&CanvasScene::show_as_multiple_column_groups_for_poshouse), is_on_single_column},
+       on_scene(&CanvasScene::show_as_multiple_column_groups_for_poshouse), is_on_single_column,
+       ui_text("The function fits into its columns.", "该函数不需要更多代码列。")},
       {ui_text("Single Column ", "显示单列"),
        on_scene(&CanvasScene::show_as_single_column_group_for_poshouse), is_on_many_columns},
       {ui_text("Store Function Structure", "保存函数结构"),
@@ -115,11 +151,9 @@ const QList<Entry>& entries() {
       {ui_text("Move Function ", "移动函数"), on_scene(&CanvasScene::voice_move_house),
        is_on_function},
       line,
-      {ui_text("Show Definition(Ctrl B)", "显示相关定义/跳转函数(Ctrl B)"),
-       on_scene(&CanvasScene::search_item_line_items_has_define)},
+      {ui_text("Show Definition(Ctrl B)", "显示相关定义/跳转函数(Ctrl B)"), show_definition},
       {ui_text("show usages", "显示函数被调用处"), on_scene(&CanvasScene::show_users_of_pos_func)},
-      {ui_text("show edit history", "显示历史编辑顺序"),
-       [](CanvasWidget& canvas) { canvas.main_window().show_past_edit_lines(); }},
+      {ui_text("show edit history", "显示历史编辑顺序"), show_edit_history},
       line,
       {ui_text("save code and structure ctrl+s", "保存代码及结构 ctrl+s"),
        [](CanvasWidget& canvas) { canvas.canvas_scene()->saving().save(); }},
@@ -128,9 +162,12 @@ const QList<Entry>& entries() {
        [](CanvasWidget& canvas) { canvas.add_new_code_to_canvas(); }},
       {ui_text("add pic item", "添加图片项"), on_scene(&CanvasScene::create_pixmap_item)},
       {ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
-       [](CanvasWidget& canvas) { canvas.search_bar().open_singal_scene_text_search_no_ctrl(); }},
+       [](CanvasWidget& canvas) {
+         canvas.show_in_main_window();
+         canvas.search_bar().open_singal_scene_text_search_no_ctrl();
+       }},
       {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
-      {ui_text("Maximize", "最大化"), switch_maximize},
+      {ui_text("Maximize", "最大化"), switch_maximize, nullptr, {}, is_maximized},
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
       {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
@@ -144,6 +181,7 @@ auto state_of(CanvasWidget& canvas) {
 }
 
 void run(const Entry& entry, CanvasWidget& canvas) {
+  take_clicked_line(*canvas.canvas_scene());  // the end of the menu has made another one current
   if (entry.why_not == UiText()) return entry.run(canvas);
   const auto before = state_of(canvas);
   entry.run(canvas);
@@ -155,6 +193,7 @@ void run(const Entry& entry, CanvasWidget& canvas) {
 CanvasMenu::CanvasMenu(CanvasWidget& canvas) : QObject(&canvas), canvas_(canvas) {}
 
 void CanvasMenu::open(const QPoint& screen_place) {
+  take_clicked_line(*canvas_.canvas_scene());
   fill(make_menu());
   line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
   canvas_.main_window().state.context_menu.popup(*menu_, screen_place);
@@ -175,8 +214,10 @@ void CanvasMenu::fill(QMenu& menu) {
       menu.addSeparator();
       continue;
     }
-    menu.addAction(entry.text.in(canvas_.main_window().state.language), this,
-                   [this, &entry] { run(entry, canvas_); });
+    QAction* action = menu.addAction(entry.text.in(canvas_.main_window().state.language), this,
+                                     [this, &entry] { run(entry, canvas_); });
+    action->setCheckable(entry.is_ticked);
+    action->setChecked(entry.is_ticked && entry.is_ticked(canvas_));
   }
   add_line_number_box(menu);
 }
@@ -215,12 +256,12 @@ void CanvasMenu::show_context_menu() {
   const QRect room = view.viewport()->rect();
   QPoint place(room.center().x(), room.height() / 4);
   if (line) {
-    scene.set_posline(line);
     const QPoint corner = view.mapFromScene(line->right() - 1, line->bottom() - 1);
     place = {std::clamp(corner.x(), room.left(), room.right()),
              std::clamp(corner.y(), room.top(), room.bottom())};
   }
   scene.right_click_line = line;
+  scene.right_press_position.reset();
   open(view.viewport()->mapToGlobal(place));
 }
 

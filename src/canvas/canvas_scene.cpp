@@ -181,12 +181,14 @@ void CanvasScene::cancel_action() {
 }
 
 SceneView& CanvasScene::view_in_use() const {
-  const bool shows_this = canvas_view && canvas_view->scene() == this;  // it may have moved on
+  // It may have been closed, or show another canvas now.
+  const bool shows_this = canvas_view && canvas_view->scene() == this && canvas_view->isVisible();
   return shows_this ? *canvas_view : *first_canvas_view_;
 }
 
 QPointF CanvasScene::scene_pos_to_main_window_pos(const QPointF& point) const {
-  return view_in_use().viewport()->mapTo(host_.window(), view_in_use().mapFromScene(point));
+  // Not by mapTo(): the view may stand in a window of its own.
+  return host_.window()->mapFromGlobal(scene_point_to_screen_point(point.x(), point.y()));
 }
 
 QPoint CanvasScene::scene_point_to_screen_point(double x, double y) const {

@@ -30,8 +30,6 @@ class InkPlate : public QGraphicsEffect {
   }
 };
 
-QRectF rect_of(const CodeLine& line) { return {line.x, line.y, line.w, line.h}; }
-
 }  // namespace
 
 CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
@@ -41,24 +39,6 @@ CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
   tip_label_->hide();  // until there is something to count
   setFocus();
-}
-
-std::optional<bool> CanvasView::jump_to_item_line(const LinePtr& line) {
-  CanvasScene* scene = canvas_scene();
-  if (!scene || !line) return {};
-  const bool visible = is_item_visible(*line);
-  if (!visible) {
-    const QScopedValueRollback asked(is_asked_to_move_, true);
-    const int down = viewport()->height() - 100;
-    const double width = line->w > viewport()->width() - 200 ? 100 : line->w;
-    ensureVisible(line->x, line->y, width, line->h, 100, down);
-    ensureVisible(line->x, line->y, 10, line->h, 100, down);
-  }
-  scene->items_of(line).first()->output_property();
-  scene->jump_item_visible = visible;
-  scene->add_line_to_past_line_list(line);
-  scene->update();
-  return visible;
 }
 
 std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
@@ -77,10 +57,6 @@ void CanvasView::jump_to_item(CanvasItem& item) {
   const QScopedValueRollback asked(is_asked_to_move_, true);
   ensureVisible(&item.graphics());
   canvas_scene()->update();
-}
-
-bool CanvasView::is_item_visible(const CodeLine& line) const {
-  return visible_scene_rect().contains(rect_of(line));
 }
 
 bool CanvasView::is_item_visible(const CanvasItem& item) const {

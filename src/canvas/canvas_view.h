@@ -17,12 +17,10 @@ class CanvasView : public SceneView {
   // The view keeps its height while another window shows a block of the same canvas.
   bool fix_pos = false;
 
-  // Brings a line or an item into sight. True when the line was there already; none without a
-  // canvas.
-  std::optional<bool> jump_to_item_line(const LinePtr& line);
+  using SceneView::jump_to_item_line;
   std::optional<bool> jump_to_item_line(CanvasItem& item);
   void jump_to_item(CanvasItem& item);
-  bool is_item_visible(const CodeLine& line) const;
+  using SceneView::is_item_visible;
   bool is_item_visible(const CanvasItem& item) const;
   bool point_is_in_view(double x, double y) const;
   bool is_view_position_visible(const QPointF& view_pos) const;

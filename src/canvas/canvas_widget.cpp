@@ -1,5 +1,6 @@
 #include "canvas/canvas_widget.h"
 
+#include <QApplication>
 #include <QCloseEvent>
 #include <QDialogButtonBox>
 #include <QDir>
@@ -82,6 +83,13 @@ void CanvasWidget::hide_search_line() {
   if (search_bar_) search_bar_->hide_search_line();
 }
 
+void CanvasWidget::show_in_main_window() {
+  if (isAncestorOf(QApplication::focusWidget())) return;
+  host_.show_hidden_canvas(this);
+  canvas_scene_->canvas_view = canvas_view_;  // the focus comes later
+  activateWindow();
+}
+
 CanvasJsonWindow* CanvasWidget::json_window() {
   if (!json_window_) json_window_ = new CanvasJsonWindow(this);
   return json_window_;
@@ -162,6 +170,7 @@ void CanvasWidget::read_again(const QString& path) {
     if (canvas_scene_->document().text() != old_text) return renew_from_py(path);  // still typing
     if (path == widget_file_path) canvas_scene_->saving().take_file(path, *text);
     canvas_scene_->create_canvas_scene_content_from_py(*text);
+    if (search_bar_) search_bar_->follow_edit();
     canvas_scene_->canvas_scene_to_py_complete(false);
   });
 }

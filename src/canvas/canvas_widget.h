@@ -41,6 +41,9 @@ class CanvasWidget : public QWidget {
   bool is_searched() const;
   void hide_search_line();
 
+  // There the user goes on, also when a smaller window of the canvas has had the keyboard.
+  void show_in_main_window();
+
   // Windows with what stands behind the canvas on disk. Only the first has to be shown by the
   // caller.
   CanvasJsonWindow* json_window();

@@ -4,6 +4,7 @@
 #include <QRawFont>
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <limits>
 
 namespace {
@@ -11,6 +12,9 @@ namespace {
 // What an item has around its text and counts as its own.
 constexpr double width_margin = 1.5;
 constexpr double height_margin = 4;
+constexpr double tab_stop_distance = 80;
+
+constexpr int long_text = 1000;  // that is better not laid out as a whole
 
 // The most that the toolkit can count. Any less, and text that runs to the left begins far away.
 constexpr double unlimited_width = std::numeric_limits<int>::max() / 256;
@@ -35,6 +39,27 @@ bool stands_alone(QChar letter) {
     default:
       return false;
   }
+}
+
+// Unlike the signs between words, which are drawn in the direction and with the font of these.
+bool is_of_word(QChar letter) { return !stands_alone(letter) || letter.direction() == QChar::DirL; }
+
+// The next letters that depend on others, from the word before them to the one behind.
+QStringView next_joined(QStringView text) {
+  const auto joined = std::find_if_not(text.begin(), text.end(), stands_alone);
+  const auto word_before = std::find_if(std::reverse_iterator(joined), text.rend(), is_of_word);
+  const auto word_behind = std::find_if(
+      joined, text.end(), [](QChar letter) { return stands_alone(letter) && is_of_word(letter); });
+  if (joined == text.end()) return text.last(0);
+  const auto start = word_before == text.rend() ? text.begin() : word_before.base() - 1;
+  return {start, word_behind};
+}
+
+// A tab is as wide as its place asks for, and some signs begin another line.
+bool can_be_cut(QStringView text) {
+  return std::ranges::none_of(text, [](QChar letter) {
+    return letter == u'\t' || letter == QChar::LineSeparator || letter == QChar::ParagraphSeparator;
+  });
 }
 
 // Fonts for programmers may draw "->" as an arrow.
@@ -63,7 +88,7 @@ std::unique_ptr<QTextLayout> lay_out(QStringView text, CodeFont font) {
   auto layout = std::make_unique<QTextLayout>(content, code_font(font));
   QTextOption option;
   option.setFlags(QTextOption::IncludeTrailingSpaces);
-  option.setTabStopDistance(80);
+  option.setTabStopDistance(tab_stop_distance);
   option.setTextDirection(Qt::LeftToRight);  // code with Arabic names is still code
   layout->setTextOption(option);
   layout->beginLayout();
@@ -94,10 +119,16 @@ bool CodeMetrics::is_plain(QStringView text) const {
 }
 
 qsizetype CodeMetrics::next_cut(QStringView text, qsizetype index) {
-  // Signs between Arabic words run to the left with them.
-  const auto can_cut = [text](qsizetype place) {
-    return text[place - 1].direction() == QChar::DirL && stands_alone(text[place - 1]) &&
-           stands_alone(text[place]);
+  const qsizetype tab = text.indexOf(u'\t', index - 1);
+  if (tab >= 0) return tab + 1;      // the next one is right only behind a stop
+  constexpr qsizetype reach = 1000;  // there are long lists of numbers
+  const auto can_cut = [&](qsizetype place) {
+    const QStringView before = text.first(place).last(std::min(place, reach));
+    const QStringView behind = text.sliced(place, std::min(text.size() - place, reach));
+    const auto last = std::find_if(before.rbegin(), before.rend(), is_of_word);
+    const auto next = std::find_if(behind.begin(), behind.end(), is_of_word);
+    return (last == before.rend() || stands_alone(*last)) &&
+           (next == behind.end() || stands_alone(*next));
   };
   while (index < text.size() && !can_cut(index)) ++index;
   return std::min(index, text.size());
@@ -109,9 +140,33 @@ QSize CodeMetrics::size(QStringView text) const {
           int(std::nearbyint(std::ceil(taken.above + taken.below) + height_margin))};
 }
 
+double CodeMetrics::width(QStringView text, double start) const {
+  if (start == 0 && text.size() < long_text) return room(text).width;
+  double end = start;
+  for (qsizetype tab; (tab = text.indexOf(u'\t')) >= 0; text = text.sliced(tab + 1)) {
+    end += room(text.first(tab)).width;
+    end = (std::floor(end / tab_stop_distance) + 1) * tab_stop_distance;
+  }
+  return end + room(text).width - start;
+}
+
 double CodeMetrics::x_of(QStringView text, qsizetype index) const {
   if (is_plain(text)) return index * advance();
-  return lay_out(text, font_)->lineAt(0).cursorToX(int(index));
+  if (text.size() >= long_text) {
+    if (const qsizetype tab = text.first(index).lastIndexOf(u'\t'); tab >= 0)
+      return width(text.first(tab + 1)) + x_of(text.sliced(tab + 1), index - tab - 1);
+    if (const qsizetype tab = text.indexOf(u'\t', index); tab >= 0) text = text.first(tab);
+  }
+  if (index == text.size()) return width(text);
+  QStringView joined = text;
+  if (has_plain_letters_ && can_be_cut(text)) {
+    const auto letter = text.begin() + index;
+    joined = next_joined(text);
+    while (joined.end() <= letter) joined = next_joined({joined.end(), text.end()});
+    if (letter < joined.begin()) return width(text.first(index));
+  }
+  const qsizetype start = joined.begin() - text.begin();
+  return width(text.first(start)) + lay_out(joined, font_)->lineAt(0).cursorToX(int(index - start));
 }
 
 CodeMetrics::Room CodeMetrics::room(QStringView text) const {
@@ -119,16 +174,33 @@ CodeMetrics::Room CodeMetrics::room(QStringView text) const {
   result.width = text.size() * advance();
   if (is_plain(text)) return result;
   if (!has_plain_letters_) return laid_out_room(text);
-  // A layout takes twenty times as long.
   for (const QChar letter : text) {
     auto found = letters_.constFind(letter);
     if (found == letters_.constEnd()) {
-      if (!stands_alone(letter)) return laid_out_room(text);
+      if (!stands_alone(letter)) return room_of_parts(text);
       found = letters_.insert(letter, laid_out_room(QStringView(&letter, 1)));
     }
     result.width += found->width - advance();
     result.above = std::max(result.above, found->above);
     result.below = std::max(result.below, found->below);
+  }
+  return result;
+}
+
+// Only letters that depend on others are laid out: a layout takes long.
+CodeMetrics::Room CodeMetrics::room_of_parts(QStringView text) const {
+  if (!can_be_cut(text)) return laid_out_room(text);
+  Room result;
+  const auto add = [&result](const Room& part) {
+    result.width += part.width;
+    result.above = std::max(result.above, part.above);
+    result.below = std::max(result.below, part.below);
+  };
+  while (!text.isEmpty()) {  // as is no part, for that would have a height
+    const QStringView joined = next_joined(text);
+    if (joined.begin() != text.begin()) add(room({text.begin(), joined.begin()}));
+    if (!joined.isEmpty()) add(laid_out_room(joined));
+    text = {joined.end(), text.end()};
   }
   return result;
 }

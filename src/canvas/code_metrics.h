@@ -34,7 +34,8 @@ class CodeMetrics {
   int line_height() const { return size(u"x").height(); }
 
   QSize size(QStringView text) const;
-  double width(QStringView text) const { return room(text).width; }
+  // Tabs ask for the place in the line where the text starts.
+  double width(QStringView text, double start = 0) const;
   // The left edge of a character, from the left edge of the text.
   double x_of(QStringView text, qsizetype index) const;
 
@@ -47,6 +48,7 @@ class CodeMetrics {
 
   explicit CodeMetrics(CodeFont font);
   Room room(QStringView text) const;
+  Room room_of_parts(QStringView text) const;
   Room laid_out_room(QStringView text) const;
 
   const CodeFont font_;

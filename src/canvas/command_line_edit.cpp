@@ -110,10 +110,12 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
   write_waiting_letter();  // who types fast presses the next key before letting go of the last
   if (waits) {
     store_event_ = event->text()[0];
+    pressed_at_ = event->timestamp();
     // The canvas goes on with this trail. What it knows of the pointer may be old.
     scene_->keypress_pos = {scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
     return;
   }
+  if (event->key() == Qt::Key_Down) return emit history_wanted();
   if (!is_typed(*event) || !scene_->main_window().state.use_small_keyboard_flag)
     return QLineEdit::keyPressEvent(event);
   switch (event->key()) {
@@ -134,7 +136,9 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
 
 void CommandLineEdit::keyReleaseEvent(QKeyEvent* event) {
   QLineEdit::keyReleaseEvent(event);
-  if (!event->isAutoRepeat()) write_waiting_letter();
+  constexpr int shortest_hold = 200;  // who only types may move the pointer as well
+  if (!event->isAutoRepeat())
+    write_waiting_letter(event->timestamp() >= pressed_at_ + shortest_hold);
 }
 
 // As if the keyboard had this key: a list of completions follows.
@@ -143,13 +147,10 @@ void CommandLineEdit::type(int key, const QString& text) {
   QLineEdit::keyPressEvent(&event);
 }
 
-void CommandLineEdit::write_waiting_letter() {
+void CommandLineEdit::write_waiting_letter(bool is_drawn) {
   if (store_event_.isNull()) return;
-  int direction = 0;
-  if (scene_) {  // else the canvas is being closed
-    direction = scene_->calculate_directions();
-    scene_->keypress_pos.clear();
-  }
+  const int direction = is_drawn ? scene_->calculate_directions() : 0;
+  if (scene_) scene_->keypress_pos.clear();  // else the canvas is being closed
   const QChar letter(std::exchange(store_event_, {}).unicode() + direction);
   type(letter.toUpper().unicode(), letter);
 }

@@ -9,7 +9,7 @@ class CanvasScene;
 
 // One line for a text to search or to put in its place, typed or spoken. The keys A, F, K, P and U
 // also give the four letters that follow theirs: the pointer, moved over the canvas while the key
-// is held, tells which. So these letters come when the key is let go.
+// is held down, tells which. So these letters come when the key is let go.
 class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
   Q_OBJECT
  public:
@@ -48,8 +48,9 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
  private:
   void replace(int start, int length, const QString& text);
   void type(int key, const QString& text);
-  void write_waiting_letter();
+  void write_waiting_letter(bool is_drawn = false);
 
   const QPointer<CanvasScene> scene_;
   QChar store_event_;  // the letter whose key is held, or null
+  quint64 pressed_at_ = 0;
 };

@@ -58,12 +58,14 @@ QString LineClipboard::copy(Functions functions) {
 QString LineClipboard::copy_words_flag_fun() { return copy(Functions::AsLines); }
 QString LineClipboard::copy_with_content_of_house() { return copy(Functions::Whole); }
 
-void LineClipboard::copy_content_of_house() {
+QString LineClipboard::copy_content_of_house() {
   const HousePtr house = scene_.function_at_posline();
-  if (!house) return;
+  if (!house) return {};
   QList<LinePtr> lines = lines_in_file_order(*house);
   if (const LinePtr header = house->name_line()->line_mapping()) lines.prepend(header);
-  if (!lines.isEmpty()) add_text_to_clipboard(text_of(lines));
+  const QString text = text_of(lines);
+  if (!text.isEmpty()) add_text_to_clipboard(text);
+  return text;
 }
 
 void LineClipboard::add_text_to_clipboard(const QString& text) {

@@ -16,7 +16,7 @@ class LineClipboard {
   QString copy_words_flag_fun();
   // The same, a header with all of its house.
   QString copy_with_content_of_house();
-  void copy_content_of_house();
+  QString copy_content_of_house();
   void add_text_to_clipboard(const QString& text);
   void cut_itemss();
   void delete_act();

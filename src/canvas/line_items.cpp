@@ -174,7 +174,8 @@ void LineItems::place() {
 
 // What the painter draws, or has drawn, while the line has no items.
 void LineItems::repaint(const LinePtr& line) {
-  if (is_on_canvas(line)) scene_.update(row_of(*line));
+  constexpr double beside = 5;  // the ground of a header reaches out of a full column
+  if (is_on_canvas(line)) scene_.update(row_of(*line).adjusted(0, 0, beside, 0));
 }
 
 // Beside pictures each piece of code has colours as if the line began with it.

@@ -5,23 +5,23 @@
 
 void SceneColumns::recreate_column_group_from_line(const LinePtr& line) {
   scene_.layout().recreate_column_group_from_line(line);
-  show_change();
+  show_new_columns();
 }
 
 void SceneColumns::combine_column_by_pressmouse() {
   scene_.layout().combine_column_by_pressmouse(scene_.poscolumn);
-  show_change();
+  show_new_columns();
 }
 
 void SceneColumns::show_as_multiple_column_groups_for_poshouse() {
   const double height = scene_.first_canvas_view()->visible_scene_rect().height();
   scene_.layout().show_as_multiple_column_groups(scene_.poshouse, height, scene_.structure_list);
-  show_change();
+  show_new_columns();
 }
 
 void SceneColumns::show_as_single_column_group_for_poshouse() {
   scene_.layout().show_as_single_column_group(scene_.poshouse);
-  show_change();
+  show_new_columns();
 }
 
 void SceneColumns::save_columns_structure_for_poshouse_when_single_column() {
@@ -91,4 +91,10 @@ void SceneColumns::show_change() {
     scene_.poscolumn = std::dynamic_pointer_cast<LineColumn>(line->upitem());
   scene_.show_layout();
   if (!scene_.main_window().state.single_code_column) scene_.saving().save_structure();
+}
+
+void SceneColumns::show_new_columns() {
+  show_change();
+  // The line that the user has chosen may be far away now.
+  scene_.first_canvas_view()->jump_to_item_line(scene_.posline);
 }

@@ -34,6 +34,7 @@ class SceneColumns {
   QList<ColumnPtr> columns_for(Follow follow) const;
   void move(double dy);
   void show_change();
+  void show_new_columns();
 
   CanvasScene& scene_;
   QList<ColumnPtr> moving_;

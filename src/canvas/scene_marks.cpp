@@ -38,7 +38,7 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
   double right = line.x;
   int end = 0;
   const auto go_to = [&](int index) {
-    right += CodeMetrics::of().width(text.sliced(end, index - end));
+    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
     end = index;
     return right;
   };

@@ -51,22 +51,26 @@ bool SceneNavigation::jump_to_pylineno(int number) {
 void SceneNavigation::jump_to_line(const LinePtr& line) {
   const HousePtr house = line->house();
   scene_.matched_item_need_show = house ? house->name_line() : line;
-  scene_.first_canvas_view()->jump_to_item_line(scene_.matched_item_need_show);
+  scene_.view_in_use().jump_to_item_line(scene_.matched_item_need_show);
 }
 
 void SceneNavigation::search_item_line_items_has_define() {
   if (scene_.folder_canvas_scene) return;
-  scene_.follow_typing();  // what is typed counts at once
   std::optional<SceneEdit::Cursor> cursor = scene_.edit().text_cursor();
   if (!cursor) cursor = scene_.get_cursor_info_of_moving(0);
-  const LinePtr line = cursor ? present_line(cursor->line) : nullptr;
+  show_definition_at(cursor.value_or(SceneEdit::Cursor()));
+}
+
+void SceneNavigation::show_definition_at(const SceneEdit::Cursor& cursor) {
+  scene_.follow_typing();  // what is typed counts at once
+  const LinePtr line = present_line(cursor.line);
   if (!can_be_edited(line)) return tell_nothing_found();
   const PointedName pointed{.file_path = scene_.pyfile_path,
                             .text = scene_.document().text(),
                             .line_no = line->codelineno_with_comment(),
-                            .column = line->white_space().size() + cursor->index,
+                            .column = line->white_space().size() + cursor.index,
                             .folder_path = scene_.main_window().state.folder_path};
-  find(word_at(line->text_find(), cursor->index), line,
+  find(word_at(line->text_find(), cursor.index), line,
        [pointed] { return find_pointed_definition(pointed); });
 }
 
@@ -92,6 +96,7 @@ void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
   const FoundLine start = scene_.main_window().state.past_line_list.value(
       scene_.main_window().state.past_line_list.size() - 1);
   scene_.main_window().open_py_file(place.file_path, [place, name, start](CanvasWidget* canvas) {
+    canvas->show_in_main_window();
     SceneNavigation& there = canvas->canvas_scene()->navigation();
     there.go_to(place.line, name);
     there.set_jump_from(start);
@@ -143,8 +148,7 @@ void SceneNavigation::jump_to_past_edit_line(int direction) {
   if (is_back && steps_back_ == 0) {
     if (go_back_to_start()) return;
     // The user is still there.
-    if (!lines.isEmpty() && scene_.first_canvas_view()->is_item_visible(*lines.last()))
-      steps_back_ = 1;
+    if (!lines.isEmpty() && scene_.view_in_use().is_item_visible(*lines.last())) steps_back_ = 1;
   }
   const int steps = steps_back_ + (is_back ? 1 : -1);
   if (steps < 1 || steps > lines.size()) return;
@@ -156,7 +160,7 @@ void SceneNavigation::jump_to_past_edit_line(int direction) {
 bool SceneNavigation::go_back_to_start() {
   const FoundLine start = std::exchange(jump_from_, {});
   if (!start.scene || start.scene == &scene_) return false;
-  scene_.main_window().show_hidden_canvas(start.scene->canvas_widget());
+  start.scene->canvas_widget()->show_in_main_window();
   if (const Result<LinePtr> line = line_on_canvas(start))
     start.scene->navigation().jump_to_line(*line);
   return true;

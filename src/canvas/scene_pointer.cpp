@@ -68,6 +68,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   LinePtr line = scene_.line_at(event->scenePos());
   note_press(line, *event);
   if (button == Qt::MiddleButton) return;  // drags the view; a line would take the focus
+  scene_.update();                         // marks go, also with a press beside all lines
   if (button == Qt::RightButton && !press_right(line, event->scenePos()))
     return scene_.set_posline(line);
   if (button == Qt::LeftButton) {
@@ -147,16 +148,15 @@ void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& 
 }
 
 // When all of a long line gets selected, the toolkit wants to show its end. And a view that scrolls
-// repeats the last move of the pointer, which can make it scroll again, without an end.
+// repeats the last move of the pointer, which can make it scroll again, without an end. Other views
+// hold still by themselves.
 void ScenePointer::without_scrolling(const Toolkit& handle_event) {
   if (std::exchange(handles_event_, true)) return;
-  QList<std::pair<QScrollBar*, int>> places;
-  for (const QGraphicsView* view : scene_.views()) {
-    for (QScrollBar* bar : {view->horizontalScrollBar(), view->verticalScrollBar()})
-      places.emplaceBack(bar, bar->value());
-  }
+  const SceneView& view = scene_.view_in_use();
+  const QPoint place(view.horizontalScrollBar()->value(), view.verticalScrollBar()->value());
   handle_event();
-  for (const auto& [bar, place] : places) bar->setValue(place);
+  view.horizontalScrollBar()->setValue(place.x());
+  view.verticalScrollBar()->setValue(place.y());
   handles_event_ = false;
 }
 

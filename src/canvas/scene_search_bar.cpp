@@ -21,8 +21,9 @@ bool has_marked_text(CanvasScene& scene) {
   return scene.inhighlight() || scene.highlighted_text().selection_in_line();
 }
 
-// Something stays where everything was replaced by nothing.
+// Something stays where everything was replaced by nothing. Marked text would be another one now.
 void set_line(CanvasScene& scene, const LinePtr& line, const QString& text) {
+  scene.dis_high_light();
   scene.document().set_text(line, text.isEmpty() ? " " : text);
 }
 
@@ -103,10 +104,11 @@ bool SceneSearchBar::eventFilter(QObject* watched, QEvent* event) {
   if (event->type() == QEvent::KeyRelease && watched != canvas_scene_search_line_ &&
       watched != canvas_scene_replace_line_) {  // the open list has the keyboard
     canvas_scene_search_line_->handle_key(static_cast<QKeyEvent*>(event));
-  } else if (event->type() == QEvent::ShortcutOverride && has_replaced_) {
+  } else if (has_replaced_ &&
+             (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress)) {
     const auto* key = static_cast<QKeyEvent*>(event);
     if (!key->matches(QKeySequence::Undo) && !key->matches(QKeySequence::Redo)) return false;
-    event->ignore();  // leaves it to the actions of the canvas
+    event->ignore();  // leaves it to the actions of the canvas, also when they have no step left
     return true;
   }
   return false;
@@ -185,10 +187,11 @@ void SceneSearchBar::search(const QString& query) {
   canvas_scene_search_line_->setFocus();
 }
 
-// False when it is the query already.
+// False when it was searched already, in whatever letter case.
 bool SceneSearchBar::search_typed_text() {
   const QString text = canvas_scene_search_line_->text();
-  if (is_blank(text) || text.compare(search_query_, Qt::CaseInsensitive) == 0) return false;
+  if (is_blank(text)) return false;
+  if (std::exchange(search_query_, text).compare(text, Qt::CaseInsensitive) == 0) return false;
   search(text);
   return true;
 }
@@ -202,6 +205,7 @@ SceneSearchBar::Place SceneSearchBar::current_place() const {
 void SceneSearchBar::search_again(const Place& place) {
   const bool had_current = scene_.current_match.has_value();
   scene_.search().search_text(search_query_);
+  scene_.draw_searched_lines_flag = true;
   const QList<Match>& matches = scene_.searched_item_lines_info;
   if (had_current && !matches.isEmpty()) {
     const int index = scene_.search().first_match_from(place.line_number, place.index);

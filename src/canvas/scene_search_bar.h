@@ -32,6 +32,8 @@ class SceneSearchBar : public QWidget {
   void replace_searched_text();
   // Only this one minds the letter case.
   void replace_all_searched_text();
+  // The text has changed: an open bar marks and counts anew.
+  void follow_edit();
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
@@ -51,7 +53,6 @@ class SceneSearchBar : public QWidget {
   bool search_typed_text();
   Place current_place() const;
   void search_again(const Place& place);
-  void follow_edit();
 
   void begin_step();
   void show_match(int index);

@@ -213,7 +213,7 @@ void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor
   }
   if (!cursor) {
     scene_.posline = place.line;
-    scene_.first_canvas_view()->jump_to_item_line(place.line);
+    scene_.view_in_use().jump_to_item_line(place.line);
     return;
   }
   // Of a header the line in which the user was.

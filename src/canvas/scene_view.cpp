@@ -57,7 +57,7 @@ void SceneView::record_view_pos() {
 
 void SceneView::follow_lines() {
   const LinePtr line = first_line_.lock();
-  if (!is_on_canvas(line) || &canvas_scene()->view_in_use() == this) return;
+  if (!is_on_canvas(line) || &canvas_scene()->view_in_use() == this) return record_view_pos();
   const QScopedValueRollback asked(is_asked_to_move_, true);
   const QPointF way = row_of(*line).topLeft() - first_line_place_;
   const QPoint moved = (way * transform().m11()).toPoint();
@@ -70,6 +70,28 @@ void SceneView::go_back_view_pos_y() { verticalScrollBar()->setValue(recorded_vi
 
 QRectF SceneView::visible_scene_rect() const {
   return mapToScene(viewport()->rect()).boundingRect();
+}
+
+bool SceneView::is_item_visible(const CodeLine& line) const {
+  return visible_scene_rect().contains({line.x, line.y, line.w, line.h});
+}
+
+std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
+  CanvasScene* scene = canvas_scene();
+  if (!scene || !line) return {};
+  const bool visible = is_item_visible(*line);
+  if (!visible) {
+    const QScopedValueRollback asked(is_asked_to_move_, true);
+    const int down = viewport()->height() - 100;
+    const double width = line->w > viewport()->width() - 200 ? 100 : line->w;
+    ensureVisible(line->x, line->y, width, line->h, 100, down);
+    ensureVisible(line->x, line->y, 10, line->h, 100, down);
+  }
+  scene->items_of(line).first()->output_property();
+  scene->jump_item_visible = visible;
+  scene->add_line_to_past_line_list(line);
+  scene->update();
+  return visible;
 }
 
 void SceneView::mousePressEvent(QMouseEvent* event) {

@@ -32,6 +32,9 @@ class SceneView : public QGraphicsView {
   void follow_lines();
 
   QRectF visible_scene_rect() const;
+  bool is_item_visible(const CodeLine& line) const;
+  // Brings a line into sight. True when it was there already; none without a canvas.
+  std::optional<bool> jump_to_item_line(const LinePtr& line);
 
  protected:
   void mousePressEvent(QMouseEvent* event) override;

@@ -23,7 +23,6 @@ CanvasSearchWindow::CanvasSearchWindow(Language language)
       result_list_widget(new SearchResultList),
       search_canvas_view(new SearchCanvasView),
       word_lists(new WordListsPanel(language)) {
-  setWindowTitle(ui_text("Fuzzy Search", "模糊搜索").in(language));
   make_search_line();
   auto* search_button = new QPushButton("Search");
   connect(search_button, &QPushButton::clicked, search_line, qOverload<>(&QWidget::setFocus));
@@ -56,7 +55,7 @@ void CanvasSearchWindow::make_search_line() {
   search_line_timer_.setSingleShot(true);
   search_line_timer_.callOnTimeout([this] {
     const QAbstractItemView* history = search_line->completer()->popup();
-    if (history->isVisible() && history->currentIndex().isValid())
+    if (history->isVisible() && (history->currentIndex().isValid() || history->underMouse()))
       search_line_timer_.start();  // an earlier search is about to be picked
     else
       on_return_pressed();
@@ -102,6 +101,7 @@ void CanvasSearchWindow::shiyong() {
     setGeometry(place);
     show();
   }
+  setWindowState(windowState() & ~Qt::WindowMinimized);
   raise();
   activateWindow();
   search_line->setFocus();
@@ -122,10 +122,11 @@ void CanvasSearchWindow::onTextChanged(const QString& text) {
 
 void CanvasSearchWindow::on_return_pressed() {
   const QString text = search_line->text();
+  QCompleter& history = *search_line->completer();
+  history.popup()->hide();  // it would lie on the results and take the first click
   if (!text.isEmpty()) add_to_history(text);
   emit search_wanted();
   if (!text.trimmed().isEmpty()) return;
-  QCompleter& history = *search_line->completer();
   history.setCompletionMode(QCompleter::UnfilteredPopupCompletion);
   if (completer_model_.rowCount() > 0) history.complete();
 }

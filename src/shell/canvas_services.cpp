@@ -1,5 +1,6 @@
 #include "shell/canvas_services.h"
 
+#include <QApplication>
 #include <QPushButton>
 
 #include "run/console_dock.h"
@@ -12,7 +13,10 @@
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
 
 void CanvasServices::show_message(QWidget* over, const UiText& text, int duration) {
-  messenger_.show_message(over, text, duration);
+  // Who works on a canvas in a smaller window looks there.
+  QWidget* active = QApplication::activeWindow();
+  const bool is_elsewhere = active && !active->isModal() && !active->isAncestorOf(over);
+  messenger_.show_message(is_elsewhere ? active : over, text, duration);
 }
 
 // The question comes up by itself, so the answer to somebody's next Enter has to be harmless.

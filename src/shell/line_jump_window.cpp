@@ -102,8 +102,7 @@ void LineJumpWindow::on_return_pressed() {
 void LineJumpWindow::keyPressEvent(QKeyEvent* event) {
   if (!event->matches(QKeySequence::Find)) return QWidget::keyPressEvent(event);
   CanvasWidget* canvas = canvas_scene()->canvas_widget();
-  canvas->main_window().show_hidden_canvas(canvas);
-  canvas->activateWindow();
+  canvas->show_in_main_window();
   canvas->search_bar().open_singal_scene_text_search(true);
 }
 

@@ -8,6 +8,7 @@
 #include <QSplitter>
 #include <QTimer>
 #include <QVBoxLayout>
+#include <QWindow>
 
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
@@ -239,6 +240,13 @@ void MainWindow::show_and_raise() {
   show();
   raise();
   setFocus();
+}
+
+bool MainWindow::event(QEvent* event) {
+  // The search window stays on top, and no question may come up behind it.
+  if (event->type() == QEvent::WindowBlocked && QGuiApplication::modalWindow())
+    QGuiApplication::modalWindow()->setFlag(Qt::WindowStaysOnTopHint);
+  return QMainWindow::event(event);
 }
 
 void MainWindow::changeEvent(QEvent* event) {

@@ -1,5 +1,6 @@
 #include "shell/search_session.h"
 
+#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -36,6 +37,10 @@ CanvasSearchWindow& SearchSession::search_window() {
   search_window_ = std::make_unique<CanvasSearchWindow>(host_.state.language);
   const CanvasSearchWindow* window = search_window_.get();
   connect(window, &CanvasSearchWindow::search_wanted, this, &SearchSession::search);
+  // Whoever goes to a canvas by a command in the preview wants to see it.
+  connect(&registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    if (search_window_->isActiveWindow()) give_way();
+  });
   connect(window->word_lists_button, &QPushButton::toggled, this, [this](bool shows) {
     if (shows) update_complete_lists();
   });
@@ -51,16 +56,25 @@ void SearchSession::open_search_window(const QString& folder_path) {
   canvases.removeIf([&folder_path](const CanvasWidget* canvas) {
     return !is_py_file_of_folder(folder_path, canvas->widget_file_path);
   });
-  open(canvases);
+  const UiText place = ui_text("open files in %1", "%1 中已打开的文件");
+  open(canvases, place.arg(QFileInfo(folder_path).fileName()));
 }
 
-void SearchSession::open_search_window_for_widget(CanvasWidget* canvas) { open({canvas}); }
+void SearchSession::open_search_window_for_widget(CanvasWidget* canvas) {
+  open({canvas}, {canvas->windowTitle(), canvas->windowTitle()});
+}
 
-void SearchSession::open(const QList<CanvasWidget*>& canvases) {
+void SearchSession::open(const QList<CanvasWidget*>& canvases, const UiText& place) {
   close_all_scene_search();
-  matched_widgets_ = {canvases.begin(), canvases.end()};
+  search_in(canvases, place);
   search();
   search_window().shiyong();
+}
+
+void SearchSession::search_in(const QList<CanvasWidget*>& canvases, const UiText& place) {
+  matched_widgets_ = {canvases.begin(), canvases.end()};
+  search_window().setWindowTitle(ui_text("Fuzzy Search: ", "模糊搜索：").in(host_.state.language) +
+                                 place.in(host_.state.language));
 }
 
 void SearchSession::close_all_scene_search() {
@@ -95,11 +109,11 @@ void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
 
 // What is typed then is searched in all open files.
 void SearchSession::show_matched_info(const QList<FoundLine>& lines) {
-  const QList<CanvasWidget*> canvases = registry_.canvas_widgets();
-  matched_widgets_ = {canvases.begin(), canvases.end()};
+  search_in(registry_.canvas_widgets(), ui_text("all open files", "所有已打开的文件"));
   note_search_scene();
   QList<FoundLine> present = lines;
   present.removeIf([](const FoundLine& found) { return !line_on_canvas(found); });
+  search_window().search_line->clear();  // these lines are no answer to it
   show_matched_item_lines(present);
   search_window().shiyong();
 }
@@ -133,12 +147,16 @@ void SearchSession::on_search_result_clicked(const QListWidgetItem* row) {
 void SearchSession::on_search_result_item_double_clicked(const QListWidgetItem* row) {
   const FoundLine* found = found_at(*row);
   if (!found) return;
-  search_window().hide();
+  give_way();
   registry_.show_hidden_canvas(found->scene->canvas_widget());
-  host_.window()->activateWindow();
   SceneNavigation& navigation = found->scene->navigation();
   navigation.jump_to_line(*line_on_canvas(*found));
   navigation.set_jump_from({search_scene_, {}, {}});
+}
+
+void SearchSession::give_way() {
+  search_window_->hide();
+  host_.window()->activateWindow();
 }
 
 void SearchSession::follow_main_window(Qt::WindowStates state) {

@@ -30,12 +30,14 @@ class SearchSession : public QObject {
 
  private:
   CanvasSearchWindow& search_window();
-  void open(const QList<CanvasWidget*>& canvases);
+  void open(const QList<CanvasWidget*>& canvases, const UiText& place);
+  void search_in(const QList<CanvasWidget*>& canvases, const UiText& place);
   void close_all_scene_search();
   void search();
   void show_matched_item_lines(const QList<FoundLine>& lines, const QStringList& words = {});
   void note_search_scene();
   void update_complete_lists();
+  void give_way();
   void on_search_result_clicked(const QListWidgetItem* row);
   void on_search_result_item_double_clicked(const QListWidgetItem* row);
   // None for a title, and for a line that is gone, which the user is told.

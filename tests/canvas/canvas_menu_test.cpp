@@ -103,11 +103,16 @@ class CanvasMenuTest : public QObject {
                                  "Play block"}));
     QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 4), QStringList({"Play block", ""}));
 
+    QWidget window;
+    window.setWindowState(Qt::WindowMaximized);
+    canvas.widget.sub_window = &window;
     canvas.host().state.language = Language::Chinese;
     menu = canvas.right_click(canvas.point(3));
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
     QCOMPARE(canvas.host().state.context_menu.action(23), menu->actions()[2]);
     QCOMPARE(canvas.host().state.context_menu.action(30), nullptr);
+    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 46");
+    QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
   }
 
   void what_it_changes_can_be_undone() {
@@ -136,6 +141,36 @@ class CanvasMenuTest : public QObject {
     }
   }
 
+  // Not the line in edit, at which marked text ends, and not the one that was current before.
+  void entries_mean_what_is_under_the_pointer() {
+    CanvasWithMenu canvas;
+    QTemporaryDir folder;
+    canvas.scene().pyfile_path = folder.filePath("a.py");
+    const QPoint empty(700, 550);
+    const auto mark_from_first_to_last_line = [&canvas] {
+      canvas.scene().edit().enter({canvas.line(1), 0});
+      canvas.scene().highlighted_text().select({canvas.line(1), 0}, {canvas.line(5), 20});
+    };
+    mark_from_first_to_last_line();
+    canvas.choose(2, "copy Function");
+    QCOMPARE(QGuiApplication::clipboard()->text(),
+             "def total(a, b):\n    both = a\n    return both + b\n");
+    mark_from_first_to_last_line();
+    const LinePtr last = canvas.line(5);
+    const QPoint name(int(x_in_line(*last, 9)), int(row_of(*last).center().y()));
+    canvas.choose(canvas.right_click(canvas.view().mapFromScene(name)), "Show Definition");
+    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(2)->house()->name_line());
+
+    for (const char* text : {"copy", "copy Function", "cut", "Show Definition", "show usages"}) {
+      QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, Qt::ControlModifier,
+                        canvas.point(5));
+      canvas.messages.clear();
+      canvas.choose(canvas.right_click(empty), text);
+      QVERIFY2(canvas.messages.size() == 1, text);
+      QCOMPARE(canvas.text(), code);
+    }
+  }
+
   void columns_are_split_moved_and_joined() {
     CanvasWithMenu canvas;
     canvas.choose(4, "Split code column");
@@ -152,6 +187,14 @@ class CanvasMenuTest : public QObject {
     canvas.choose(4, "Combine code column");
     QCOMPARE(house->list0().size(), 1);
     QCOMPARE(canvas.widget.undo_stack.count(), 0);
+  }
+
+  void a_line_that_begins_a_column_stays_in_sight() {
+    CanvasWithMenu canvas("def f():\n    a = '" + QString(150, 'x') + "'\n    b = 1\n");
+    const double old_x = canvas.line(3)->x;
+    canvas.choose(3, "Split code column");
+    QVERIFY(canvas.line(3)->x > old_x + canvas.view().width());
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(3)));
   }
 
   void a_number_typed_in_the_menu_leads_to_the_line() {

@@ -281,6 +281,16 @@ class CanvasSceneTest : public QObject {
     QCOMPARE(canvas.scene().scene_pos_to_main_window_pos({30, 50}), in_window);
     QCOMPARE(canvas.scene().scene_point_to_screen_point(30, 50),
              canvas.widget.mapToGlobal(in_window));
+
+    SceneView other(nullptr);  // in a window of its own
+    other.setScene(&canvas.scene());
+    other.show();
+    canvas.scene().canvas_view = &other;
+    const QPoint on_screen = other.viewport()->mapToGlobal(other.mapFromScene(30, 50));
+    QCOMPARE(canvas.scene().scene_pos_to_main_window_pos({30, 50}),
+             canvas.widget.mapFromGlobal(on_screen));
+    other.hide();
+    QCOMPARE(&canvas.scene().view_in_use(), &canvas.view());
   }
 };
 

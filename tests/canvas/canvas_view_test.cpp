@@ -188,6 +188,7 @@ class CanvasViewTest : public QObject {
     CanvasView& view = canvas.view();
     SceneView other(nullptr);
     other.setScene(&canvas.scene());
+    other.show();
     canvas.scene().canvas_view = &other;
     canvas.scene().stop_scrollContentsBy = true;
 

@@ -11,6 +11,7 @@ class CodeMetricsTest : public QObject {
   void a_text_takes_the_room_of_its_item_data();
   void a_text_takes_the_room_of_its_item();
   void characters_stand_where_their_item_has_them();
+  void a_long_list_of_numbers_can_be_drawn_in_parts();
 };
 
 namespace {
@@ -61,12 +62,18 @@ void CodeMetricsTest::a_text_takes_the_room_of_its_item() {
 }
 
 void CodeMetricsTest::characters_stand_where_their_item_has_them() {
-  for (const QString& text : {QString("x = 12"), QString("x = 数据"), QString("a\tb")}) {
+  for (const QString text : {"x = 12", "x = 数据", "数据 = 12, '🙂'", "a\tb🙂\tc",
+                             "x = '👨‍👩‍👧' + e\u0301", "a = ['مرحبا', 'नमस्ते', 1, 2]"}) {
     const CanvasCodeLineItem item(text);
     for (int index = 0; index < text.size(); ++index)
       QCOMPARE(CodeMetrics::of().x_of(text, index), item.get_character_pos_x_left(index));
     QCOMPARE(CodeMetrics::of().x_of(text, text.size()), CodeMetrics::of().width(text));
   }
+}
+
+void CodeMetricsTest::a_long_list_of_numbers_can_be_drawn_in_parts() {
+  const QString text = "x = [" + QString("1, 2.5, ").repeated(1000) + "]  # 数据";
+  QCOMPARE(CodeMetrics::next_cut(text, 200), 200);
 }
 
 const AddTest<CodeMetricsTest> add("code_metrics_test");

@@ -36,7 +36,14 @@ struct Line {
     edit->setFocus();
     point_at({300, 200});
   }
-  void point_at(const QPoint& place) { QTest::mouseMove(canvas.view().viewport(), place); }
+  // Not by QTest::mouseMove(), which another window may get.
+  void point_at(const QPoint& place) {
+    QWidget* viewport = canvas.view().viewport();
+    const QPoint on_screen = viewport->mapToGlobal(place);
+    QCursor::setPos(on_screen);
+    QMouseEvent move(QEvent::MouseMove, place, on_screen, Qt::NoButton, {}, {});
+    QCoreApplication::sendEvent(viewport, &move);
+  }
 
   TestCanvas canvas;
   CommandLineEdit* edit = new CommandLineEdit(canvas.scene());
@@ -138,21 +145,26 @@ class CommandLineEditTest : public QObject {
       QString key;
       QPoint way;
       QString letter;
-    } rows[] = {{"a", {0, -40}, "b"}, {"f", {0, 40}, "h"}, {"K", {-40, 0}, "N"},
-                {"p", {40, 0}, "t"},  {"u", {5, 5}, "u"},  {"o", {40, 0}, "o"}};
+      int milliseconds = 300;
+    } rows[] = {{"a", {0, -40}, "b"},     {"f", {0, 40}, "h"}, {"K", {-40, 0}, "N"},
+                {"p", {40, 0}, "t"},      {"u", {5, 5}, "u"},  {"o", {40, 0}, "o"},
+                {"a", {0, -40}, "a", 120}};  // typed while the pointer moves
     Line line;
-    for (const auto& [key, way, letter] : rows) {
+    for (const auto& [key, way, letter, milliseconds] : rows) {
       line.point_at({300, 200});
       line.edit->clear();
-      type(*line.edit, '+' + key);
-      for (int i = 0; i < 15; ++i) {  // a key that is held repeats itself
-        for (const QEvent::Type change : {QEvent::KeyRelease, QEvent::KeyPress}) {
-          QKeyEvent event(change, key[0].toUpper().unicode(), {}, key, true);
-          if (key != "o") QCoreApplication::sendEvent(line.edit, &event);
-        }
+      const auto send = [&](QEvent::Type change, int time, bool is_repeated = false) {
+        QKeyEvent event(change, key[0].toUpper().unicode(), {}, key, is_repeated);
+        event.setTimestamp(time);
+        QCoreApplication::sendEvent(line.edit, &event);
+      };
+      send(QEvent::KeyPress, 1000);
+      for (int i = 0; i < 15 && key != "o"; ++i) {  // a key that is held repeats itself
+        for (const QEvent::Type change : {QEvent::KeyRelease, QEvent::KeyPress})
+          send(change, 1000 + i, true);
       }
       line.point_at(QPoint(300, 200) + way);
-      type(*line.edit, '-' + key);
+      send(QEvent::KeyRelease, 1000 + milliseconds);
       QCOMPARE(line.edit->text(), letter);
       QVERIFY(line.canvas.scene().keypress_pos.isEmpty());
     }

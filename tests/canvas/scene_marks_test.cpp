@@ -106,6 +106,7 @@ class SceneMarksTest : public QObject {
  private slots:
   void each_mark_shows_in_the_row_of_its_line_alone();
   void a_part_is_painted_like_the_whole();
+  void a_long_line_is_marked_like_a_short_one();
   void marks_of_lines_that_have_left_the_canvas_are_not_painted();
   void spoken_numbers_find_the_lines_in_sight();
 };
@@ -135,6 +136,16 @@ void SceneMarksTest::a_part_is_painted_like_the_whole() {
     const QRectF strip(0, y, all.width(), 5);
     QCOMPARE(picture_of(scene, strip), whole.copy(0, 2 * y, whole.width(), 10));
   }
+}
+
+void SceneMarksTest::a_long_line_is_marked_like_a_short_one() {
+  const auto picture_of_beginning = [](int count) {
+    TestCanvas canvas("x = '" + QString("tide\tsea 波, '🙂'\ttide, ").repeated(count) + "'\n");
+    canvas.scene().search().search_text("tide");
+    canvas.scene().draw_searched_lines_flag = true;
+    return picture_of(canvas.scene(), QRectF(0, 0, 5000, 100));
+  };
+  QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));
 }
 
 void SceneMarksTest::marks_of_lines_that_have_left_the_canvas_are_not_painted() {

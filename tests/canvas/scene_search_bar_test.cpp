@@ -115,6 +115,14 @@ class SceneSearchBarTest : public QObject {
     QCOMPARE(saved(), edited);
     canvas.scene().undo().redo();
     QCOMPARE(fault_of_undo(canvas, text), "");
+
+    canvas.click("Replace All");
+    while (canvas.widget.undo_stack.canUndo()) canvas.press("Ctrl+Z");
+    const QString typed = canvas.replace_line().text();
+    canvas.press("Ctrl+Z");  // once too often
+    QCOMPARE(canvas.replace_line().text(), typed);
+    canvas.press("Ctrl+Shift+Z");
+    QCOMPARE(canvas.widget.undo_stack.index(), 1);
   }
 
   void replacements_data() {
@@ -180,6 +188,36 @@ class SceneSearchBarTest : public QObject {
     QCOMPARE(canvas.text(), "a = c\nc = a\n");
     canvas.click("Replace(");
     QCOMPARE(canvas.messages, {"No items were found that can be replaced."});
+  }
+
+  void the_letter_case_on_the_screen_is_what_is_replaced() {
+    SearchedCanvas canvas("tide = 1\n");
+    canvas.open("Tide");
+    canvas.search_line().setText("tide");
+    canvas.replace_line().setText("Tide");
+    canvas.click("Replace(");
+    QCOMPARE(canvas.text(), "Tide = 1\n");
+  }
+
+  void marked_text_is_marked_no_longer_when_it_is_replaced() {
+    SearchedCanvas canvas("a = 1\nb = a\n");
+    canvas.open("a");
+    canvas.scene().highlighted_text().select({canvas.line(1), 0}, {canvas.line(2), 5});
+    canvas.replace_line().setText("tide");
+    canvas.click("Replace All");
+    QVERIFY(!canvas.scene().inhighlight());
+  }
+
+  void a_file_that_is_read_anew_is_searched_anew() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("tide.py");
+    SearchedCanvas canvas("a = 1\n");
+    canvas.open("a");
+    QVERIFY(write_file(path, "a = 1\nb = a\n"));
+    canvas.widget.renew_from_py(path);
+    canvas.answer(true);  // the canvas had no file
+    QTRY_COMPARE(canvas.count(), "0  2 results");
+    QVERIFY(canvas.scene().draw_searched_lines_flag);
   }
 
   void a_match_that_was_edited_is_not_overwritten() {
@@ -277,7 +315,8 @@ class SceneSearchBarTest : public QObject {
     canvas.search("b");
     canvas.press("Return");  // a step, no new search
     QAbstractItemView* list = canvas.search_line().completer()->popup();
-    emit canvas.replace_line().history_wanted();
+    canvas.replace_line().setFocus();
+    canvas.press("Down");
     QVERIFY(list->isVisible());
     QCOMPARE(list->pos(),
              canvas.search_line().mapToGlobal(QPoint(0, canvas.search_line().height())));
@@ -287,6 +326,11 @@ class SceneSearchBarTest : public QObject {
     QCOMPARE(canvas.search_line().text(), "a");
     QVERIFY(!list->isVisible());
     QCOMPARE(canvas.current(), "1:4");  // Return begins the search
+    canvas.press("Down");
+    QTest::keyClick(list, Qt::Key_Up);
+    QTest::keyClick(list, Qt::Key_Return);
+    QCOMPARE(canvas.search_line().text(), "b");
+    QVERIFY(!list->isVisible());
   }
 };
 

@@ -70,6 +70,9 @@ class CanvasSearchWindowTest : public QObject {
     QVERIFY(!test.searches.wait(900));
     test.window.shiyong();
     QCOMPARE(test.window.search_line->text(), "abcde");
+    test.window.showMinimized();
+    test.window.shiyong();
+    QVERIFY(!test.window.isMinimized());
   }
 
   void earlier_searches_are_offered() {
@@ -86,8 +89,13 @@ class CanvasSearchWindowTest : public QObject {
     QCOMPARE(test.window.search_line->text(), "import os");
     QCOMPARE(test.offered(), "");
 
+    test.type("imp");
+    QCOMPARE(test.offered(), "import os|imp");
+    QVERIFY(test.searches.wait());
+    QCOMPARE(test.offered(), "");  // the results can be clicked
+
     test.search({});
-    QCOMPARE(test.offered(), "import os|print|imp");
+    QCOMPARE(test.offered(), "import os|print|imp|imp");
     for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Down, Qt::Key_Return}) test.press(key);
     QCOMPARE(test.window.search_line->text(), "print");
     QCOMPARE(test.offered(), "");

@@ -1,11 +1,13 @@
 #include "shell/line_jump_window.h"
 
 #include <QLineEdit>
+#include <QMenu>
 #include <QRandomGenerator>
 #include <QScreen>
 #include <QScrollBar>
 
 #include "base/files.h"
+#include "canvas/canvas_menu.h"
 #include "canvas/line_places.h"
 #include "canvas/test_canvas.h"
 #include "shell/search_canvas_view.h"
@@ -33,9 +35,9 @@ void activate(const QWidget& widget) {
   QVERIFY(QTest::qWaitForWindowActive(widget.window()));
 }
 
-void turn_wheel(QGraphicsView& view, int turn) {
+void turn_wheel(QGraphicsView& view, int turn, Qt::KeyboardModifiers held = {}) {
   const QPointF place = view.viewport()->rect().center();
-  QWheelEvent event(place, view.viewport()->mapToGlobal(place), {}, {0, turn}, {}, {},
+  QWheelEvent event(place, view.viewport()->mapToGlobal(place), {}, {0, turn}, {}, held,
                     Qt::NoScrollPhase, false);
   QCoreApplication::sendEvent(view.viewport(), &event);
 }
@@ -74,23 +76,56 @@ struct JumpTest : TestCanvas {
   LineJumpWindows windows;
 };
 
+void drag(QGraphicsView& view, const QPoint& from, const QPoint& to, Qt::MouseButton button,
+          Qt::KeyboardModifiers held) {
+  QTest::mousePress(view.viewport(), button, held, from);
+  for (const QPoint& place : {(from + to) / 2, to}) {
+    QMouseEvent move(QEvent::MouseMove, place, view.viewport()->mapToGlobal(place), Qt::NoButton,
+                     button, held);
+    QCoreApplication::sendEvent(view.viewport(), &move);
+  }
+  QTest::mouseRelease(view.viewport(), button, held, to);
+}
+
 // What a user can do in either window. Gives its name.
 QString act(QGraphicsView& view, QRandomGenerator& random) {
   using Action = QAbstractSlider::SliderAction;
-  constexpr Qt::Key keys[] = {Qt::Key_X,         Qt::Key_Return, Qt::Key_Down,
+  constexpr Qt::Key keys[] = {Qt::Key_X,         Qt::Key_Return, Qt::Key_Down,    Qt::Key_Tab,
                               Qt::Key_Backspace, Qt::Key_Z,      Qt::Key_QuoteDbl};
   activate(view);
-  switch (random.bounded(4)) {
+  const auto any_place = [&] {
+    return QPoint(random.bounded(view.width()), random.bounded(view.height()));
+  };
+  switch (random.bounded(10)) {
     case 0:
-      turn_wheel(view, random.bounded(2) ? 120 : -120);
+      turn_wheel(view, random.bounded(2) ? 120 : -120,
+                 random.bounded(2) ? Qt::ControlModifier : Qt::NoModifier);
       return "wheel";
+    case 4: {
+      const QPoint from = any_place();
+      drag(view, from, any_place(), Qt::MiddleButton, {});
+      return "drag the canvas";
+    }
+    case 5: {
+      const QPoint from = any_place();
+      const Qt::KeyboardModifiers held = random.bounded(2) ? Qt::ShiftModifier : Qt::NoModifier;
+      drag(view, from, any_place(), Qt::LeftButton, held);
+      return held ? "drag lines" : "mark text";
+    }
+    case 6:
+      view.setFocus();
+      QTest::keyClicks(&view, "def f(a):");
+      return "def f(a):";
+    case 7:
+      view.setFocus();
+      QTest::keyClick(&view, Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+      return "redo";
     case 1:
       view.verticalScrollBar()->triggerAction(random.bounded(2) ? Action::SliderPageStepAdd
                                                                 : Action::SliderSingleStepSub);
       return "scroll bar";
     case 2: {
-      const QPoint place(random.bounded(view.width()), random.bounded(view.height()));
-      QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, place);
+      QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, any_place());
       return "click";
     }
   }
@@ -100,10 +135,14 @@ QString act(QGraphicsView& view, QRandomGenerator& random) {
   return QKeySequence(key).toString();
 }
 
-// Nothing is left of what was painted before.
+// Nothing is left of what was painted before. Rounding may differ by one shade.
 bool is_whole(QWidget& window) {
   const QImage seen = window.screen()->grabWindow(window.winId()).toImage();
-  return seen == window.grab().toImage().convertToFormat(seen.format());
+  const QImage whole = window.grab().toImage().convertToFormat(seen.format());
+  const auto is_near = [](uchar a, uchar b) { return std::abs(a - b) <= 1; };
+  return seen.size() == whole.size() &&
+         std::equal(seen.constBits(), seen.constBits() + seen.sizeInBytes(), whole.constBits(),
+                    is_near);
 }
 
 }  // namespace
@@ -115,7 +154,7 @@ class LineJumpWindowTest : public QObject {
 
   void the_picture_stays_whole_in_both_windows_data() {
     QTest::addColumn<quint32>("seed");
-    for (quint32 seed = 1; seed <= 4; ++seed) QTest::addRow("%u", seed) << seed;
+    for (quint32 seed = 1; seed <= 6; ++seed) QTest::addRow("%u", seed) << seed;
   }
 
   void the_picture_stays_whole_in_both_windows() {
@@ -132,11 +171,27 @@ class LineJumpWindowTest : public QObject {
       done += act(*views[0], random) + (views[0] == &test.view() ? "" : " in the small window");
       const QString all_done = done.join(", ");
       QCoreApplication::processEvents();
-      QVERIFY2(!is_on_canvas(seen) || views[1]->mapFromScene(0, seen->y).y() == place,
+      const int moved = is_on_canvas(seen) ? views[1]->mapFromScene(0, seen->y).y() - place : 0;
+      QVERIFY2(std::abs(moved) <= 1,  // zoomed places are rounded
                qPrintable("the other has moved: " + all_done));
       for (const QGraphicsView* view : views)
         QTRY_VERIFY2(is_whole(*view->window()), qPrintable(all_done));
     }
+  }
+
+  void a_view_moves_for_no_edit_that_moves_nothing_in_it() {
+    JumpTest test;
+    test.open(1);
+    test.view().verticalScrollBar()->setValue(5000);
+    const QPoint before = bars(test.view());
+    const auto insert_line = [&test](SceneView& view, int number) {
+      test.scene().canvas_view = &view;
+      test.scene().document().insert_line(number, std::make_shared<CodeLine>("    x = 1"));
+      test.scene().changed_layer_lists_check_subitems_and_boundary();
+    };
+    insert_line(test.view(), 3);
+    insert_line(test.jump_view(), 890);
+    QCOMPARE(bars(test.view()), before);
   }
 
   void numbers_lead_to_lines_while_another_is_in_edit() {
@@ -185,6 +240,37 @@ class LineJumpWindowTest : public QObject {
     QCOMPARE(bars(test.view()), before);
     QTest::keyClick(&test.jump_view(), Qt::Key_F, Qt::ControlModifier);
     QTRY_VERIFY(test.widget.isActiveWindow());
+  }
+
+  void undo_shows_its_change_where_it_was_asked_for() {
+    JumpTest test;
+    test.open(300);
+    const QPoint before = bars(test.view());
+    test.click(test.jump_view(), 303);
+    QTest::keyClicks(&test.jump_view(), "0");
+    test.scene().edit().leave();
+    test.jump_view().verticalScrollBar()->setValue(0);
+    QTest::keyClick(&test.jump_view(), Qt::Key_Z, Qt::ControlModifier);
+    QVERIFY(test.jump_view().is_item_visible(*test.line(303)));
+    QCOMPARE(bars(test.view()), before);
+  }
+
+  void commands_of_the_menu_mean_the_window_in_which_it_opened() {
+    JumpTest test;
+    test.open(300);
+    const QPoint before = bars(test.view());
+    test.click(test.jump_view(), 303);
+    QVERIFY(test.scene().navigation().jump_to_pylineno(700));
+    QVERIFY(test.jump_view().is_item_visible(*test.line(700)));
+    QCOMPARE(bars(test.view()), before);
+
+    test.widget.menu().show_context_menu();
+    auto& menu = *test.widget.findChild<QMenu*>();
+    for (QAction* action : menu.actions())
+      if (action->text().startsWith("Search (ctrl+F)"))
+        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(action).center());
+    QTRY_VERIFY(test.widget.isActiveWindow());
+    QVERIFY(test.widget.is_searched());
   }
 
   void the_scroll_bar_moves_a_view_that_has_not_the_focus() {

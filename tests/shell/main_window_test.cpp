@@ -6,6 +6,7 @@
 #include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QWindow>
 
 #include "base/files.h"
 #include "base/state_file_names.h"
@@ -262,6 +263,8 @@ class MainWindowTest : public QObject {
     const TestWindow test({{"latin.py", "caf\xe9 = 1\n"}});
     QVERIFY(test.drop("latin.py"));
     QTRY_VERIFY(test.question().contains("latin.py"));
+    // Or the search window would hide it.
+    QVERIFY(test.box()->windowHandle()->flags() & Qt::WindowStaysOnTopHint);
     QCOMPARE(test.tabs().count(), 0);
     const QString resources = test.folder.filePath("resources");
     QVERIFY(!QFileInfo::exists(json_file_path(resources, test.path("latin.py"))));

@@ -99,6 +99,8 @@ class SearchSessionTest : public QObject {
       QVERIFY(QTest::qWaitForWindowActive(TestProject::search_window()));
       TestProject::search("tide");
       QCOMPARE(TestProject::rows(), found);
+      QCOMPARE(TestProject::search_window()->windowTitle(),
+               "Fuzzy Search: open files in " + QFileInfo(folder).fileName());
     }
     QCOMPARE(TestProject::search_window()->result_count->text(), "0 results matched");
     project.session.open_search_window_for_widget(project.scene("a.py").canvas_widget());
@@ -126,6 +128,22 @@ class SearchSessionTest : public QObject {
     QVERIFY(there.first_canvas_view()->is_item_visible(*line));
     project.scene("a.py").jump_to_past_edit_line();  // back to where the search began
     QCOMPARE(project.registry.get_active_canvas_widget(), project.scene("b.py").canvas_widget());
+  }
+
+  void commands_in_the_preview_are_answered_where_the_user_looks() {
+    TestProject project({{"a.py", "def tide():\n    pass\n"}, {"b.py", "b\n"}});
+    project.session.open_search_window("/project");
+    CanvasSearchWindow& window = *TestProject::search_window();
+    TestProject::search("pass");
+    TestProject::click(1);
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+    CanvasScene& scene = project.scene("a.py");
+    scene.posline = scene.matched_item_need_show;
+    scene.show_users_of_pos_func();
+    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages found.");
+    project.host.show_hidden_canvas(scene.canvas_widget());
+    QVERIFY(!window.isVisible());
+    QTRY_VERIFY(project.window.isActiveWindow());
   }
 
   void a_line_that_is_gone_is_no_way_to_go() {
@@ -166,6 +184,8 @@ class SearchSessionTest : public QObject {
     QCOMPARE(TestProject::rows(), "");
     TestProject::search("tide");  // in all open files
     QCOMPARE(TestProject::rows(), "a.py:|def tide():|b.py:|tide");
+    project.session.show_past_edit_lines();
+    QCOMPARE(TestProject::search_window()->search_line->text(), "");
   }
 
   void the_search_window_goes_with_the_main_window() {
