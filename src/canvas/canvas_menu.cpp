@@ -50,8 +50,13 @@ auto on_window(Operation operation) {
       [operation](CanvasWidget& canvas) { std::invoke(operation, canvas.main_window(), &canvas); };
 }
 
-// What is under the pointer is meant, whatever line is in edit.
+// What is under the pointer is meant, whatever line is in edit. Beside all lines only marked text
+// counts.
 void take_clicked_line(CanvasScene& scene) {
+  if (!scene.right_click_line) {
+    if (scene.highlighted_text().selection_in_line()) return;
+    scene.edit().leave();
+  }
   scene.posline = nullptr;
   scene.poscolumn = nullptr;
   scene.poshouse = nullptr;
@@ -193,7 +198,7 @@ void run(const Entry& entry, CanvasWidget& canvas) {
 CanvasMenu::CanvasMenu(CanvasWidget& canvas) : QObject(&canvas), canvas_(canvas) {}
 
 void CanvasMenu::open(const QPoint& screen_place) {
-  take_clicked_line(*canvas_.canvas_scene());
+  if (canvas_.canvas_scene()->right_click_line) take_clicked_line(*canvas_.canvas_scene());
   fill(make_menu());
   line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
   canvas_.main_window().state.context_menu.popup(*menu_, screen_place);

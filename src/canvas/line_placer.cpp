@@ -10,6 +10,7 @@
 #include "canvas/document/indent_lines.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/line_places.h"
+#include "canvas/scene_search_bar.h"
 
 namespace {
 
@@ -228,7 +229,9 @@ void LinePlacer::move_house(const HousePtr& house, const Placement& placement) {
 }
 
 // "search", "ask_ai" and "replace" wait for the search bar and the AI area.
-void LinePlacer::copy_shiqu(const QString& word, const QString&, const LinePtr& line) {
+void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const LinePtr& line) {
+  if (word == "search" || word == "replace")
+    return scene_.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl(picked);
   if (line && word != "paste") {
     scene_.edit().leave();
     scene_.highlighted_text().clear();

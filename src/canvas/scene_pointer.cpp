@@ -71,6 +71,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   scene_.update();                         // marks go, also with a press beside all lines
   if (button == Qt::RightButton && !press_right(line, event->scenePos()))
     return scene_.set_posline(line);
+  if (button == Qt::RightButton && !line) return;  // the line in edit stays, too
   if (button == Qt::LeftButton) {
     scene_.matched_item_need_show = nullptr;  // it has been seen
     if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))

@@ -1,6 +1,5 @@
 #include "shell/line_jump_window.h"
 
-#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -12,7 +11,6 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/line_places.h"
-#include "canvas/scene_search_bar.h"
 #include "shell/search_canvas_view.h"
 
 namespace {
@@ -41,9 +39,6 @@ class LineJumpWindow : public QWidget {
 
   CanvasScene* canvas_scene() const { return subWindow_canvas_view_->canvas_scene(); }
   void jump_to_item_line(const LinePtr& line);
-
- protected:
-  void keyPressEvent(QKeyEvent* event) override;
 
  private:
   void on_return_pressed();
@@ -96,14 +91,6 @@ void LineJumpWindow::on_return_pressed() {
   }
   search_line_->setFocus();
   search_line_->selectAll();
-}
-
-// What the view has left over. The text of a canvas is searched in the main window.
-void LineJumpWindow::keyPressEvent(QKeyEvent* event) {
-  if (!event->matches(QKeySequence::Find)) return QWidget::keyPressEvent(event);
-  CanvasWidget* canvas = canvas_scene()->canvas_widget();
-  canvas->show_in_main_window();
-  canvas->search_bar().open_singal_scene_text_search(true);
 }
 
 void LineJumpWindows::show_subwindow(CanvasScene& scene, const LinePtr& line) {

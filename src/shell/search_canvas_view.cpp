@@ -5,6 +5,8 @@
 #include <QWheelEvent>
 
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/scene_search_bar.h"
 
 SearchCanvasView::SearchCanvasView(QWidget* parent) : SceneView(parent) {
   // Who turns the wheel here goes on typing into the input beside the view.
@@ -46,6 +48,15 @@ void SearchCanvasView::bring_into_sight(const QRectF& place, Aim aim) {
   if (aim == Aim::TopLeftCorner)
     verticalScrollBar()->setValue(verticalScrollBar()->value() + corner.y());
   record_view_pos();  // also when nothing had to move on another canvas
+}
+
+// The text of a canvas is searched in the main window.
+void SearchCanvasView::keyPressEvent(QKeyEvent* event) {
+  if (!event->matches(QKeySequence::Find) || !canvas_scene())
+    return SceneView::keyPressEvent(event);
+  CanvasWidget* canvas = canvas_scene()->canvas_widget();
+  canvas->show_in_main_window();
+  canvas->search_bar().open_singal_scene_text_search(true);
 }
 
 void SearchCanvasView::scroll_by_wheel(QWheelEvent* event) {

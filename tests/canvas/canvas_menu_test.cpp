@@ -265,6 +265,10 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(QGuiApplication::clipboard()->text(), " ");
     QTest::keyClick(&canvas.view(), Qt::Key_X);
     QCOMPARE(canvas.line(3)->text_find(), u"bothx= a");
+
+    canvas.right_click({700, 550})->close();
+    QTest::keyClick(&canvas.view(), Qt::Key_Y);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothxy= a");
   }
 };
 
