@@ -11,19 +11,11 @@
 #include "canvas/code_metrics.h"
 #include "paint_watch.h"
 #include "python_source.h"
+#include "quiet_host.h"
 
 namespace {
 
 constexpr QSize window_size(1200, 800);
-
-struct QuietHost : CanvasHost {
-  QWidget* window() override { return nullptr; }
-  void message_box(const UiText&) override {}
-  void show_message(QWidget*, const UiText&, int) override {}
-  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
-  }
-  void clear_all_button_widgets() override {}
-};
 
 template <typename Widget>
 std::unique_ptr<Widget> shown(std::unique_ptr<Widget> widget, QWidget* viewport) {

@@ -9,23 +9,15 @@
 #include "canvas/canvas_widget.h"
 #include "paint_watch.h"
 #include "python_source.h"
+#include "quiet_host.h"
 
 namespace {
 
 using Kind = UndoState::Kind;
 
-struct SilentHost : CanvasHost {
-  QWidget* window() override { return nullptr; }
-  void message_box(const UiText&) override {}
-  void show_message(QWidget*, const UiText&, int) override {}
-  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
-  }
-  void clear_all_button_widgets() override {}
-};
-
 // A canvas with 10,000 lines and a file, never deleted: the application goes before static objects.
 CanvasScene& open_scene() {
-  static SilentHost host;
+  static QuietHost host;
   static const QTemporaryDir folder;
   static int count = 0;
   const QString text = python_source(10'000);

@@ -59,7 +59,10 @@ SearchedProject& project() {
 // Until the rows are painted.
 void search(const QString& text) {
   CanvasSearchWindow& window = *project().window;
-  window.search_line->setText(text);
+  {
+    const QSignalBlocker not_once_more(window.search_line);  // when the typing pauses
+    window.search_line->setText(text);
+  }
   PaintWatch watch(window.result_list_widget->viewport());
   emit window.search_wanted();
   watch.wait();

@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QProcess>
 #include <algorithm>
 #include <cstdio>
 #include <vector>
@@ -84,7 +85,18 @@ bool run(const MemoryBenchmark& benchmark) {
 
 // The toolkit's platform without a screen complains about every window.
 void drop_complaints(QtMsgType, const QMessageLogContext&, const QString& message) {
-  if (!message.contains("propagateSizeHints")) std::fprintf(stderr, "%s\n", qPrintable(message));
+  if (!message.contains("This plugin does not support"))
+    std::fprintf(stderr, "%s\n", qPrintable(message));
+}
+
+// Each group in a process of its own, for what one leaves behind would slow down the next.
+bool run_all() {
+  QStringList groups;
+  for (const NamedRun& benchmark : benchmarks()) groups += benchmark.name.section('/', 0, 0) + '/';
+  groups.removeDuplicates();
+  return std::ranges::count_if(groups, [](const QString& group) {
+           return QProcess::execute(QCoreApplication::applicationFilePath(), {group}) != 0;
+         }) == 0;
 }
 
 }  // namespace
@@ -104,6 +116,7 @@ int main(int argc, char** argv) {
   qInstallMessageHandler(drop_complaints);
   const QApplication application(argc, argv);
   const QString filter = application.arguments().value(1);
+  if (filter.isEmpty()) return run_all() ? 0 : 1;
   int measured = 0;
   bool good = true;
   for (const NamedRun& benchmark : benchmarks()) {

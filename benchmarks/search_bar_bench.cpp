@@ -7,17 +7,9 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/scene_search_bar.h"
 #include "paint_watch.h"
+#include "quiet_host.h"
 
 namespace {
-
-struct MuteHost : CanvasHost {
-  QWidget* window() override { return nullptr; }
-  void message_box(const UiText&) override {}
-  void show_message(QWidget*, const UiText&, int) override {}
-  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
-  }
-  void clear_all_button_widgets() override {}
-};
 
 // In functions, or all in one line.
 const QString& text_with_matches(bool is_one_line = false) {
@@ -29,7 +21,7 @@ const QString& text_with_matches(bool is_one_line = false) {
 }
 
 std::unique_ptr<CanvasWidget> open_canvas(const QString& text) {
-  static MuteHost host;
+  static QuietHost host;
   auto canvas = std::make_unique<CanvasWidget>(host);
   canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
   canvas->canvas_scene()->draw_whole_grid = true;

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "canvas/canvas_host.h"
+
+// For a canvas without a main window. Nobody is there to be told anything.
+struct QuietHost : CanvasHost {
+  QWidget* window() override { return nullptr; }
+  void message_box(const UiText&) override {}
+  void show_message(QWidget*, const UiText&, int) override {}
+  void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
+  }
+  void clear_all_button_widgets() override {}
+};
