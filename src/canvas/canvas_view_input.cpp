@@ -69,10 +69,7 @@ void CanvasView::mouseMoveEvent(QMouseEvent* event) {
 
 void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
   const QPoint pos = place.toPoint();
-  scene.move_pos = pos;
   if (!scene.keypress_pos.isEmpty()) scene.keypress_pos += pos;
-  move_pos_list += pos;
-  if (move_pos_list.size() > 5) move_pos_list.removeFirst();
   point_in_center_aera_flag_ = point_in_center_aera(pos);
 
   CanvasHostState& state = scene.main_window().state;

@@ -17,7 +17,6 @@ class NumberedMenu {
   // True when it was open.
   bool delete_context_menu();
 
-  QMenu* menu() const { return menu_; }
   // None for a number that no entry has.
   QAction* action(int number) const;
 

@@ -96,5 +96,5 @@ void SceneColumns::show_change() {
 void SceneColumns::show_new_columns() {
   show_change();
   // The line that the user has chosen may be far away now.
-  scene_.first_canvas_view()->jump_to_item_line(scene_.posline);
+  scene_.view_in_use().jump_to_item_line(scene_.posline);
 }

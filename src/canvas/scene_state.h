@@ -60,8 +60,7 @@ struct ScenePlaces {
   double mousepos_y = 0;
   LinePtr pos_line_when_move;
   bool mouse_middle_pressed = false;
-  QPoint move_pos;             // the pointer in the viewport
-  QList<QPoint> keypress_pos;  // its trail while a letter is drawn
+  QList<QPoint> keypress_pos;  // the pointer's trail in the viewport while a letter is drawn
   bool dragging_scene = false;
   bool refuse_mouse_press = false;  // the next press is swallowed
 };

@@ -23,9 +23,6 @@ class SceneView : public QGraphicsView {
   // What it offers.
   QStringListModel* completion_list_model() const { return completion_list_model_; }
 
-  // The pointer's last five places in the viewport.
-  QList<QPoint> move_pos_list;
-
   void record_view_pos();
   virtual void go_back_view_pos_y();
   // Goes on showing the same lines after the layout has moved them for an edit in another view.

@@ -243,8 +243,12 @@ void MainWindow::show_and_raise() {
 }
 
 bool MainWindow::event(QEvent* event) {
-  // The search window stays on top, and no question may come up behind it.
-  if (event->type() == QEvent::WindowBlocked && QGuiApplication::modalWindow())
+  // No question may come up behind the search window and others that stay on top.
+  const auto stays_on_top = [](const QWindow* window) {
+    return window->isVisible() && window->flags() & Qt::WindowStaysOnTopHint;
+  };
+  if (event->type() == QEvent::WindowBlocked && QGuiApplication::modalWindow() &&
+      std::ranges::any_of(QGuiApplication::topLevelWindows(), stays_on_top))
     QGuiApplication::modalWindow()->setFlag(Qt::WindowStaysOnTopHint);
   return QMainWindow::event(event);
 }

@@ -1,7 +1,6 @@
 #include "shell/project_jumps.h"
 
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/line_names.h"
 #include "shell/canvas_registry.h"
@@ -12,9 +11,8 @@ void jump_and_show_line(CanvasRegistry& registry, const LinePtr& item_line) {
   for (CanvasWidget* canvas : registry.canvas_widgets()) {
     CanvasScene& scene = *canvas->canvas_scene();
     if (scene.document().canvas_whole_grid() != grid) continue;
-    scene.matched_item_need_show = item_line;
     registry.show_hidden_canvas(canvas);
-    canvas->canvas_view()->jump_to_item_line(item_line);
+    scene.navigation().jump_to_line(item_line);
   }
 }
 

@@ -37,6 +37,20 @@ class MenuNumbersTest : public QObject {
     rename_actions_and_record(results, false);
     QCOMPARE(results.actions()[0]->text(), "21: Tide    /Sea. ");
   }
+
+  void a_menu_can_be_put_away_before_and_after_it_was_closed() {
+    NumberedMenu numbered;
+    QVERIFY(!numbered.delete_context_menu());
+    for (const bool is_open : {true, false}) {
+      const QPointer<QMenu> menu = new QMenu;
+      numbered.popup(*menu, {}, true);
+      if (!is_open) menu->close();
+      QCOMPARE(numbered.delete_context_menu(), is_open);
+      QTRY_VERIFY(!menu);
+    }
+    numbered.popup(*std::make_unique<QMenu>(), {});  // gone already
+    QVERIFY(!numbered.delete_context_menu());
+  }
 };
 
 const AddTest<MenuNumbersTest> add("menu_numbers_test");
