@@ -4,11 +4,11 @@
 
 #include "base/background.h"
 #include "base/folder_files.h"
+#include "base/system_opener.h"
 #include "shell/canvas_registry.h"
 #include "shell/messenger.h"
 #include "shell/name_dialog.h"
 #include "shell/new_files.h"
-#include "shell/system_opener.h"
 
 namespace {
 

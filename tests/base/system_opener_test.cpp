@@ -1,4 +1,4 @@
-#include "shell/system_opener.h"
+#include "base/system_opener.h"
 
 #include "base/files.h"
 #include "test_registry.h"
