@@ -7,7 +7,7 @@
 #include <QPushButton>
 #include <QSettings>
 
-#include "run/shell_command.h"
+#include "run/child_program.h"
 #include "run/text_search.h"
 
 namespace {
@@ -24,6 +24,15 @@ constexpr int width_for_one_row = 1000;
 
 constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
 QSettings window_settings() { return QSettings("dromble_video", "MyApp"); }
+
+ChildProgram::Command shell_command(const QString& command, const QString& folder) {
+  ChildProgram::Command shell{.program = "zsh", .arguments = {"-c", command}, .folder = folder};
+  shell.environment.insert("TERM", "dumb");  // the console knows few of a terminal's commands
+  const QString home = shell.environment.value("HOME");
+  if (!home.isEmpty())  // before the others, so that the user's own choice of a Python holds
+    shell.environment.insert("PATH", home + "/.pyenv/shims:" + shell.environment.value("PATH"));
+  return shell;
+}
 
 }  // namespace
 
@@ -89,19 +98,20 @@ bool ConsoleOutputDock::execute_command(const QString& command) {
     return false;
   }
   console_output->write_note("\n$ " + command);
-  command_ = new ShellCommand(this);
-  connect(command_, &ShellCommand::printed, console_output, &ConsoleText::write);
-  connect(command_, &ShellCommand::failed, console_output, [=, this](const QString& reason) {
+  command_ = new ChildProgram(this);
+  connect(command_, &ChildProgram::printed, console_output,
+          [this](const ProgramOutput& output) { console_output->write(output.text); });
+  connect(command_, &ChildProgram::failed, console_output, [=, this](const QString& reason) {
     note(ui_text("Could not start the shell: %1", "无法启动 shell：%1").arg(reason));
     if (search_line_edit->text().isEmpty()) search_line_edit->setText(command);
   });
-  connect(command_, &ShellCommand::finished, this, &ConsoleOutputDock::command_finished);
-  command_->start(command, folder_);
+  connect(command_, &ChildProgram::finished, this, &ConsoleOutputDock::command_finished);
+  command_->start(shell_command(command, folder_));
   return true;
 }
 
 void ConsoleOutputDock::close_processes() {
-  for (ShellCommand* command : findChildren<ShellCommand*>()) command->end();
+  for (ChildProgram* command : findChildren<ChildProgram*>()) command->end();
   emit processes_closing();
 }
 

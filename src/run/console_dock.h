@@ -6,10 +6,10 @@
 #include "canvas/user_settings.h"
 #include "run/console_text.h"
 
+class ChildProgram;
 class QBoxLayout;
 class QLineEdit;
 class QPushButton;
-class ShellCommand;
 
 // Shows what programs print and searches in it. Its one line also takes commands for a shell.
 class ConsoleOutputDock : public QDockWidget {
@@ -50,5 +50,5 @@ class ConsoleOutputDock : public QDockWidget {
   const Language language_;
   QBoxLayout* const controls_;
   QString folder_;
-  QPointer<ShellCommand> command_;  // the last one
+  QPointer<ChildProgram> command_;  // the last one
 };

@@ -1,10 +1,12 @@
 #include "run/console_text.h"
 
-#include <QRegularExpression>
+#include <QFileInfo>
 #include <QScrollBar>
 #include <QTextBlock>
 
+#include "base/background.h"
 #include "canvas/canvas_colors.h"
+#include "run/console_links.h"
 
 namespace {
 
@@ -36,6 +38,18 @@ qsizetype skip_old_lines(QString& text) {
   return skipped;
 }
 
+void set_link(const QTextBlock& line, int start, int length, const ConsoleLink& link) {
+  QTextCursor cursor(line);
+  cursor.setPosition(line.position() + start);
+  cursor.setPosition(line.position() + start + length, QTextCursor::KeepAnchor);
+  QTextCharFormat format;
+  format.setAnchor(true);
+  format.setAnchorHref(link_address(link));
+  format.setForeground(QColor(note_color));
+  format.setFontUnderline(true);
+  cursor.setCharFormat(format);
+}
+
 }  // namespace
 
 ConsoleText::ConsoleText(Language language) : language_(language) {
@@ -48,9 +62,18 @@ ConsoleText::ConsoleText(Language language) : language_(language) {
 void ConsoleText::write(const QString& text) {
   if (waiting_.isEmpty() || waiting_.last().is_note) waiting_ += Piece();
   Piece& piece = waiting_.last();
-  piece.text += text;
+  append_printed(piece.text, text);
   piece.skipped_lines += skip_old_lines(piece.text);
   if (!timer_.isActive()) timer_.start();
+}
+
+void ConsoleText::write(const PrintedText& text) {
+  write(text.beginning());
+  if (text.missing_lines() == 0) return write(text.end());
+  Piece& piece = waiting_.last();
+  piece.skipped_lines += piece.text.count('\n') + text.missing_lines();
+  piece.text.clear();
+  write(text.end().mid(text.end().indexOf('\n') + 1));
 }
 
 void ConsoleText::write_note(const QString& text) {
@@ -94,17 +117,11 @@ void ConsoleText::show_next_piece() {
     const UiText skipped = ui_text("... %1 lines not shown ...", "... 有 %1 行未显示 ...");
     add_note(skipped.arg(QString::number(std::exchange(piece.skipped_lines, 0))).in(language_));
   }
-  const QString text = take_update(piece);
-  add_output(text);
-  if (text.isEmpty() && waiting_.size() == 1)
-    timer_.stop();  // only more output tells what the rest means
-  else if (text.isEmpty() || piece.text.isEmpty())
-    waiting_.removeFirst();
+  add_output(take_update(piece));
+  if (piece.text.isEmpty()) waiting_.removeFirst();
 }
 
-// Leaves behind what only its next character decides: a line end, or a terminal's colours.
 QString ConsoleText::take_update(Piece& piece) {
-  static const QRegularExpression unfinished("(\r{1,2}|\x1b(\\[[0-9;?]*)?)\\z");
   const QStringView waiting = QStringView(piece.text).left(update_size);
   qsizetype size = 0;
   for (int line = 0; line < update_lines; ++line) {
@@ -112,9 +129,7 @@ QString ConsoleText::take_update(Piece& piece) {
     if (line_end == -1 || line_end - size > line_size) break;
     size = line_end + 1;
   }
-  QString text = waiting.left(size > 0 ? size : line_size).toString();
-  if (const auto match = unfinished.match(text); match.hasMatch())
-    text.truncate(match.capturedStart());
+  const QString text = waiting.left(size > 0 ? size : line_size).toString();
   piece.text.remove(0, text.size());
   return text;
 }
@@ -127,18 +142,61 @@ void ConsoleText::add_note(const QString& text) {
   end.insertText((end.atBlockStart() ? "" : "\n") + text + '\n', format);
 }
 
-void ConsoleText::add_output(QString text) {
-  static const QRegularExpression colours("\x1b\\[[0-9;?]*[A-Za-z]");
-  static const QRegularExpression line_end("\r+\n");
-  static const QRegularExpression overwritten("[^\n]*\r");
+void ConsoleText::add_output(const QString& text) {
   QTextCursor end(document());
   end.movePosition(QTextCursor::End);
   if (end.block().length() > line_size) end.insertBlock();
-  text.replace(line_end, "\n").remove(colours);
-  // After a carriage return alone the line starts anew, as progress bars have it.
-  if (QStringView(text).left(text.indexOf('\n')).contains('\r'))
-    end.movePosition(QTextCursor::StartOfBlock, QTextCursor::KeepAnchor);
-  end.insertText(text.remove(overwritten), {});
+  const bool starts_anew = text.startsWith('\r');
+  if (starts_anew) end.movePosition(QTextCursor::StartOfBlock, QTextCursor::KeepAnchor);
+  const int line = end.blockNumber();
+  const bool goes_on = !end.atBlockStart();
+  end.beginEditBlock();  // or all would be laid out again for each link
+  end.insertText(text.mid(starts_anew), {});
+  const int unfinished_line = end.blockNumber();
+  add_links(line + goes_on, unfinished_line);
+  end.endEditBlock();
+  if (goes_on && unfinished_line > line) {
+    const QSignalBlocker blocker(document());  // for a search its first part would be new text
+    add_links(line, line + 1);
+  }
+  link_paths();
+}
+
+void ConsoleText::add_links(int number, int end) {
+  QTextBlock line = document()->findBlockByNumber(number);
+  for (; number < end; ++number, line = line.next()) {
+    const QString text = line.text();
+    for (const LinkInLine& link : find_references(text))
+      set_link(line, link.start, link.length, link.link);
+    if (text.startsWith('/') && possible_paths_.size() < kept_lines)
+      possible_paths_ += QTextCursor(line);
+  }
+}
+
+// One question at a time, or a disk that does not answer would hold up all that is done in the
+// background.
+void ConsoleText::link_paths() {
+  if (is_looking_for_paths_ || possible_paths_.isEmpty()) return;
+  is_looking_for_paths_ = true;
+  QStringList paths;
+  for (const QTextCursor& line : possible_paths_) paths += line.block().text();
+  const auto look = [paths]() mutable {
+    for (QString& path : paths)
+      if (!QFileInfo::exists(path)) path.clear();
+    return paths;
+  };
+  const auto link = [this, lines = std::exchange(possible_paths_, {})](const QStringList& found) {
+    const QSignalBlocker blocker(document());
+    QTextCursor all(document());
+    all.beginEditBlock();
+    for (int i = 0; i < lines.size(); ++i)  // old lines may have gone
+      if (const QTextBlock line = lines[i].block(); line.text() == found[i])
+        set_link(line, 0, line.length() - 1, {found[i]});
+    all.endEditBlock();
+    is_looking_for_paths_ = false;
+    link_paths();
+  };
+  in_background(this, look, link);
 }
 
 void ConsoleText::drop_old_lines() {

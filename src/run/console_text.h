@@ -3,17 +3,22 @@
 #include <QTextBrowser>
 #include <QTimer>
 
+#include "base/printed_text.h"
 #include "base/ui_text.h"
 
-// Shows what programs print. It takes any amount without holding up the window: what comes faster
-// than it can be shown is skipped but for its end, and old lines go.
+struct ConsoleLink;
+
+// Shows what programs print, as plain text in which only the names of files are links. It takes any
+// amount without holding up the window: what comes faster than it can be shown is skipped but for
+// its end, and old lines go.
 class ConsoleText : public QTextBrowser {
   Q_OBJECT
  public:
   explicit ConsoleText(Language language);
 
-  // Plain text for the end; it comes up a moment later.
+  // For the end; it comes up a moment later.
   void write(const QString& text);
+  void write(const PrintedText& text);
   // What the program itself has to say, on lines of its own.
   void write_note(const QString& text);
   void clear_content();
@@ -30,11 +35,15 @@ class ConsoleText : public QTextBrowser {
   void show_next_piece();
   QString take_update(Piece& piece);
   void add_note(const QString& text);
-  void add_output(QString text);
+  void add_output(const QString& text);
+  void add_links(int number, int end);
+  void link_paths();
   void drop_old_lines();
 
   const Language language_;
   QList<Piece> waiting_;
   QTimer timer_;
   int last_end_ = 0;  // of the scroll bar
+  QList<QTextCursor> possible_paths_;
+  bool is_looking_for_paths_ = false;
 };

@@ -9,7 +9,7 @@
 #include <csignal>
 
 #include "base/files.h"
-#include "run/shell_command.h"
+#include "run/child_program.h"
 #include "test_registry.h"
 
 namespace {
@@ -134,7 +134,7 @@ class ConsoleDockTest : public QObject {
     Console console;
     console.type("sh -c 'trap \"sleep .2; touch away; exit\" TERM; echo up; sleep 100 & wait' &");
     QTRY_VERIFY(console.text().endsWith("\nup\n"));
-    qDeleteAll(console.findChildren<ShellCommand*>());
+    qDeleteAll(console.findChildren<ChildProgram*>());
     QVERIFY(QFile::exists(console.folder.filePath("away")));
   }
 

@@ -1,0 +1,159 @@
+#include "run/program_output.h"
+
+#include <fcntl.h>
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int output_size = 1024 * 1024;
+
+// In ms. The first lets a program print many lines before this thread runs again: to wake it for
+// each of them costs the program more time than printing.
+constexpr int read_pause = 2;
+constexpr int report_pause = 100;
+constexpr int report_pause_behind = 10;  // while more reports wait than the window takes at once
+
+// What the window can take in at once. Reports wait in their file until it has done so.
+constexpr qsizetype most_lines = 20'000;
+constexpr qsizetype most_marked_size = 64 * 1024;
+
+bool is_marked(QStringView line) {
+  static constexpr QStringView beginnings[] = {u"settrace_call", u"eval expresstion:",
+                                               u"After line local value", u"ide query show:"};
+  return std::ranges::any_of(beginnings, [&](QStringView text) { return line.startsWith(text); });
+}
+
+}  // namespace
+
+ProgramOutputReader::ProgramOutputReader(int output, const QString& report_file,
+                                         std::function<void()> tell)
+    : output_(output),
+      wake_(::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
+      tell_(std::move(tell)),
+      buffer_(output_size, Qt::Uninitialized),
+      report_file_(report_file) {
+  ::fcntl(output_, F_SETFL, O_NONBLOCK);
+  // With the usual 64 KB a program that prints much would wait for this thread.
+  ::fcntl(output_, F_SETPIPE_SZ, output_size);
+  if (!report_file.isEmpty() && report_file_.open(QIODevice::ReadOnly))
+    report_pause_ = report_pause;
+  thread_ = std::thread([this] { read_until_the_end(); });
+}
+
+ProgramOutputReader::~ProgramOutputReader() {
+  {
+    const std::scoped_lock lock(mutex_);
+    shared_.is_stopping = true;
+  }
+  ::eventfd_write(wake_, 1);
+  thread_.join();
+  if (output_ != -1) ::close(output_);
+  ::close(wake_);
+}
+
+void ProgramOutputReader::program_has_ended() {
+  {
+    const std::scoped_lock lock(mutex_);
+    shared_.program_has_ended = true;
+  }
+  ::eventfd_write(wake_, 1);
+}
+
+std::optional<ProgramOutputReader::Batch> ProgramOutputReader::take() {
+  const std::scoped_lock lock(mutex_);
+  if (!std::exchange(shared_.is_told, false)) return {};
+  return std::exchange(shared_.waiting, {});
+}
+
+void ProgramOutputReader::wait() const {
+  pollfd events[]{{wake_, POLLIN, 0}, {output_, POLLIN, 0}};
+  if (!has_read_much_) ::poll(events, 1, read_pause);
+  ::poll(events, 2, report_pause_);
+  eventfd_t ignored;
+  ::eventfd_read(wake_, &ignored);
+}
+
+void ProgramOutputReader::read_until_the_end() {
+  while (output_ != -1 || !program_is_over_) {
+    wait();
+    std::unique_lock lock(mutex_);
+    if (shared_.is_stopping) return;
+    const bool program_has_ended = shared_.program_has_ended;
+    const bool takes_reports = shared_.waiting.reports.isEmpty();
+    lock.unlock();
+
+    Batch batch;
+    const QString text = read_output();  // also all that the program had printed when it ended
+    batch.marked_lines = find_marked_lines(text);
+    if (takes_reports) batch.reports = read_reports();
+    const bool has_all_reports = takes_reports && batch.reports.size() < most_lines;
+    if (report_file_.isOpen()) report_pause_ = has_all_reports ? report_pause : report_pause_behind;
+    if (program_has_ended && has_all_reports && !program_is_over_) {
+      program_is_over_ = batch.program_has_ended = true;
+      report_file_.close();
+      report_pause_ = -1;
+    }
+    batch.is_last = output_ == -1 && program_is_over_;
+    hand_over(text, batch);
+  }
+}
+
+void ProgramOutputReader::hand_over(const QString& text, const Batch& batch) {
+  if (text.isEmpty() && batch.reports.isEmpty() && !batch.program_has_ended && !batch.is_last)
+    return;
+  std::unique_lock lock(mutex_);
+  Batch& waiting = shared_.waiting;
+  waiting.text.append(text);
+  waiting.reports += batch.reports;
+  waiting.marked_lines += batch.marked_lines.mid(0, most_lines - waiting.marked_lines.size());
+  waiting.program_has_ended |= batch.program_has_ended;
+  waiting.is_last = batch.is_last;
+  const bool was_told = std::exchange(shared_.is_told, true);
+  lock.unlock();
+  if (!was_told) tell_();
+}
+
+QString ProgramOutputReader::read_output() {
+  if (output_ == -1) return {};
+  const ssize_t size = ::read(output_, buffer_.data(), size_t(buffer_.size()));
+  has_read_much_ = size > output_size / 2;
+  if (size < 0) return {};
+  if (size == 0) ::close(std::exchange(output_, -1));
+  return decoder_.decode(QByteArrayView(buffer_).first(size));
+}
+
+QStringList ProgramOutputReader::find_marked_lines(QStringView text) {
+  QStringList marked_lines;
+  for (qsizetype end; (end = text.indexOf('\n')) != -1; text = text.sliced(end + 1)) {
+    QStringView line = text.first(end);
+    if (!unfinished_line_.isEmpty()) {
+      append_printed(unfinished_line_, line);
+      line = unfinished_line_;
+    }
+    if (line.startsWith('\r')) line = line.sliced(1);
+    if (is_marked(line)) marked_lines += line.toString();
+    unfinished_line_.clear();
+  }
+  append_printed(unfinished_line_, text);
+  unfinished_line_.truncate(most_marked_size);  // others can be endless
+  return marked_lines;
+}
+
+// A line that is still being written stays for the next time.
+QStringList ProgramOutputReader::read_reports() {
+  QStringList reports;
+  while (report_file_.isOpen() && reports.size() < most_lines) {
+    const qint64 start = report_file_.pos();
+    const QByteArray line = report_file_.readLine();
+    if (!line.endsWith('\n')) {
+      report_file_.seek(start);
+      break;
+    }
+    reports += QString::fromUtf8(line.chopped(1));
+  }
+  return reports;
+}
