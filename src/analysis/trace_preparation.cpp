@@ -1,0 +1,246 @@
+#include "analysis/trace_preparation.h"
+
+#include <QDir>
+#include <algorithm>
+
+#include "analysis/trace_source.h"
+#include "analysis/trace_targets.h"
+#include "base/list_tools.h"
+#include "base/paths.h"
+#include "base/python_text.h"
+#include "base/text_files.h"
+#include "base/word_text.h"
+
+namespace {
+
+QStringList typed_words(QString text) {
+  QStringList words = split_words(text.replace(',', ' ').replace(u'，', ' '));
+  words.removeIf([](const QString& word) { return is_punctuation_only(word); });
+  return words;
+}
+
+template <typename Value>
+JsonArray json_array(const QList<Value>& values) {
+  return JsonArray(values.begin(), values.end());
+}
+
+ControlFlowGraph create_useful_cfg(const QList<QList<PathStep>>& target_paths) {
+  ControlFlowGraph cfg;
+  for (const QList<PathStep>& path : target_paths)
+    for (const PathStep& step : path) cfg.add_node(step.line);
+  for (const QList<PathStep>& path : target_paths)
+    for (qsizetype i = 1; i < path.size(); ++i) cfg.add_edge(path[i - 1].line, path[i].line);
+  return cfg;
+}
+
+QString generate_trace_key(QList<int> lines, QStringList names) {
+  std::ranges::sort(lines);
+  std::ranges::sort(names);
+  QStringList words;
+  for (const int line : unique_in_order(lines)) words += QString::number(line);
+  return (words + unique_words_in_order(names)).join(' ');
+}
+
+QString paths_text(const QList<QList<PathStep>>& target_paths) {
+  QList<PythonValue> paths;
+  for (const QList<PathStep>& path : target_paths) {
+    QList<PythonValue> steps;
+    for (const PathStep& step : path) {
+      QList<PythonValue> values{step.line};
+      for (const int line : step.connected_lines) values += line;
+      for (const QString& name : step.names) values += name;
+      steps += PythonValue::list(values);
+    }
+    paths += PythonValue::list(steps);
+  }
+  return PythonValue::list(paths).repr();
+}
+
+// Unless it was saved last.
+Result<> save_paths_text(const QString& text, const QString& folder) {
+  const QFileInfoList saved =
+      QDir(folder).entryInfoList({"target_paths *.txt*"}, QDir::Files, QDir::Time);
+  if (!saved.isEmpty() && read_file(saved.first().filePath()).value_or({}) == text.toUtf8())
+    return {};
+  return save_text_to_numbered_file(text, folder, "target_paths");
+}
+
+QList<int> lines_inside(const QList<BlockRecord>& functions, QList<int> lines) {
+  lines.removeIf([&](int line) {
+    return std::ranges::none_of(functions, [line](auto& block) { return block.contains(line); });
+  });
+  return lines;
+}
+
+class TracePreparation {
+ public:
+  explicit TracePreparation(const TraceWishes& wishes);
+  PreparedTrace run();
+
+ private:
+  bool agent_waits_in(const char* stage) const {
+    return wishes_.agent.debug_agent_stage.name == stage;
+  }
+  void prepare_paths();
+  void prepare_rows();
+  void prepare_agent_names();
+  void set_launcher_paths(JsonObject& settings) const;
+  void set_launcher_names(JsonObject& settings) const;
+
+  const TraceWishes& wishes_;
+  const bool whole_;  // the agent waits for this run
+  const QString target_;
+  TraceSource source_;
+  QList<QList<int>> paths_;
+  QMap<int, QStringList> names_by_line_;
+  PreparedTrace trace_;
+};
+
+TracePreparation::TracePreparation(const TraceWishes& wishes)
+    : wishes_(wishes),
+      whole_(!wishes.agent.debug_agent_stage.name.isEmpty() ||
+             wishes.agent.question_type == QStringList{"check", "runyes", ""}),
+      target_(whole_ && !wishes.targets.trace_target_file.isEmpty()
+                  ? wishes.targets.trace_target_file
+                  : wishes.file),
+      source_(target_) {
+  trace_.targets = wishes.targets;
+  trace_.targets.trace_inside_line_dict.clear();
+  trace_.targets.trace_functions_called_back_list_info.clear();
+  trace_.targets.trace_eval_info.clear();
+  trace_.targets.sub_trace_info_dict.clear();
+}
+
+PreparedTrace TracePreparation::run() {
+  prepare_paths();
+  prepare_rows();
+  prepare_agent_names();
+  const bool is_in_project =
+      !wishes_.folder_path.isEmpty() && is_path_inside_folder(wishes_.folder_path, wishes_.file);
+  trace_.settings = {
+      {"run", QFileInfo(wishes_.file).absoluteFilePath()},
+      {"root", is_in_project ? wishes_.folder_path : QFileInfo(wishes_.file).absolutePath()},
+      {"target", target_},
+      {"whole", whole_}};
+  set_launcher_paths(trace_.settings);
+  set_launcher_names(trace_.settings);
+  trace_.failures += source_.failures();
+  return trace_;
+}
+
+void TracePreparation::prepare_paths() {
+  TraceTargets& targets = trace_.targets;
+  RunRecords& records = trace_.records;
+  if (!agent_waits_in("run_for_path_error")) targets.trace_shortest_path = {};
+  paths_ = plain_paths(targets.trace_shortest_path);
+  if (!paths_.isEmpty()) {
+    ConnectLists lists = build_connect_lists(wishes_.analyzer, paths_);
+    // The last step names the function that the path leads to.
+    for (QList<PathStep>& path : lists.rows) {
+      PathStep& last = path.last();
+      if (last.names.isEmpty()) last.names += source_.function_name(last.line);
+    }
+    targets.trace_end_lineno = paths_.last().last();
+    records.target_paths = lists.rows;
+    records.related_func_class_dict = lists.names_by_line;
+    trace_.trace_key = generate_trace_key(
+        lists.lines << targets.trace_start_lineno << targets.trace_end_lineno, lists.names);
+    const Result<> saved =
+        save_paths_text(paths_text(records.target_paths), wishes_.ask_ai_history_folder);
+    if (!saved) trace_.failures += saved.error();
+  }
+  records.cfg = create_useful_cfg(records.target_paths);
+}
+
+void TracePreparation::prepare_rows() {
+  QStringList& missing = trace_.records.unfit_trace_item_list;
+  QList<int>& include_linenos = trace_.targets.include_linenos;
+  include_linenos.clear();
+  for (const TraceRow& row : wishes_.rows) {
+    if (!row.is_ticked) continue;
+    const QString function_text = row.function.trimmed();
+    const QList<BlockRecord> functions = source_.find_functions(function_text);
+    if (functions.isEmpty()) append_unique_value(function_text, missing);
+    for (const QString& name : typed_words(row.variables) + typed_words(row.lists)) {
+      const QList<int> lines = source_.lines_of_changes(name);
+      if (lines.isEmpty()) append_unique_value(name, missing);
+      for (const int line : lines_inside(functions, lines)) {
+        append_unique_value(line, include_linenos);
+        append_unique_value(name, names_by_line_[line]);
+      }
+    }
+  }
+  QString& attribute = trace_.records.class_attribute_trace_target;
+  attribute = apply_trace_rows(wishes_.rows, trace_.targets);
+  if (!attribute.isEmpty() && !source_.has_class_attribute(attribute))
+    append_unique_value(attribute, missing);
+}
+
+void TracePreparation::prepare_agent_names() {
+  if (!agent_waits_in("run_for_parameter")) return;
+  const QList<int> stops = wishes_.trace_stops.value(target_);
+  for (const auto& [first_line, names] :
+       texts_by_line(wishes_.targets.func_lineno_var_trace_dict)) {
+    const QList<BlockRecord> functions = source_.find_functions(QString::number(first_line));
+    for (const QString& name : names) {
+      const QList<int> lines = lines_inside(functions, source_.lines_of_changes(name));
+      for (const int line : QList{first_line} + lines) {
+        if (append_unique_value(name, names_by_line_[line]) && !stops.contains(line))
+          trace_.records.agent_values.insert({line, name});
+      }
+    }
+  }
+}
+
+void TracePreparation::set_launcher_paths(JsonObject& settings) const {
+  JsonArray paths, starts;
+  for (const QList<int>& path : paths_) paths += Json(json_array(path));
+  if (agent_waits_in("run_for_path_error")) {
+    const TraceTargets& targets = wishes_.targets;
+    if (targets.trace_start_lineno != 0) starts.append(targets.trace_start_lineno);
+    starts += json_array(targets.other_start_linenos);
+  }
+  settings.set("paths", paths);
+  settings.set("starts", starts);
+}
+
+void TracePreparation::set_launcher_names(JsonObject& settings) const {
+  // What the agent wanted in an earlier run would only slow this one down.
+  const TraceTargets targets =
+      agent_waits_in("run_for_parameter") ? wishes_.targets : TraceTargets();
+  JsonArray watches, locals, attributes;
+  for (const auto& [line, expressions] : texts_by_line(targets.eval_expression_list_dict))
+    watches += Json(JsonArray{line, json_array(expressions)});
+  for (const auto& [line, names] : names_by_line_.asKeyValueRange())
+    locals += Json(JsonArray{line, json_array(names)});
+  const QString& attribute = trace_.records.class_attribute_trace_target;
+  if (!attribute.isEmpty()) attributes.append(attribute);
+  JsonObject stops;
+  for (const auto& [path, lines] : wishes_.trace_stops.asKeyValueRange())
+    stops.set(path, json_array(lines));
+  settings.set("inside", traced_functions(targets.trace_inside_chain_functions));
+  settings.set("chains", traced_functions(targets.trace_functions_called_back_list));
+  settings.set("watches", watches);
+  settings.set("locals", locals);
+  settings.set("attributes", attributes);
+  settings.set("stops", stops);
+}
+
+}  // namespace
+
+PreparedTrace prepare_trace(const TraceWishes& wishes) { return TracePreparation(wishes).run(); }
+
+QString apply_trace_rows(const QList<TraceRow>& rows, TraceTargets& targets) {
+  QStringList attributes;
+  targets.trace_var_list.clear();
+  targets.trace_list_list.clear();
+  for (const TraceRow& row : rows) {
+    if (!row.is_ticked) continue;
+    targets.trace_var_list += typed_words(row.variables);
+    targets.trace_list_list += typed_words(row.lists);
+    attributes += typed_words(row.class_attribute);
+  }
+  targets.trace_var_list = unique_words_in_order(targets.trace_var_list);
+  targets.trace_list_list = unique_words_in_order(targets.trace_list_list);
+  return attributes.value(0);
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "analysis/run_records.h"
+#include "base/ui_text.h"
+
+// What the last run has told, for the user to read. `trace_key` names its paths.
+QString trace_record_text(const RunRecords& records, const TraceTargets& targets,
+                          const QString& trace_key, Language language);
+
+// The values that the user wanted to see, one in a line.
+QString collect_trace_value_info(const RunRecords& records, const TraceTargets& targets,
+                                 Language language);
+
+void clear_trace_info(RunRecords& records, TraceTargets& targets);
+// What the agent needs stays.
+void clear_trace_record(RunRecords& records, TraceTargets& targets);
+// For another target file: lines of the old one mean nothing there.
+void clear_for_trace_new_file_content(RunRecords& records, TraceTargets& targets);
