@@ -1,0 +1,121 @@
+"""Follows the program along a path of lines, from function to function."""
+from watched_values import named_values
+
+FARTHEST_CALLER = 20  # with decorators and libraries between
+
+
+class Position:
+    def __init__(self, frame, step):
+        self.frame = id(frame)  # holding the frame would keep its variables from being deleted
+        self.step = step
+        self.went_on = False  # into the function of the next step
+
+
+class FollowedPath:
+    def __init__(self, report, number, plan):
+        self.report = report
+        self.number = number
+        self.steps = plan["paths"][number]
+        self.definitions = plan["definitions"]
+        self.last_lines = plan["last_lines"]  # of statements
+        self.branches = plan["branches"]
+        self.told_moves = set()
+        self.positions = []  # one for each function that it has entered and not left
+        self.is_finished = False
+
+    def enter(self, frame, definition):
+        """Tells whether the path leads into this function."""
+        if self.is_finished:
+            return False
+        position = self.positions[-1] if self.positions else None
+        step = position.step + 1 if position else 0
+        if self.steps[step] != definition:
+            step = 0  # a recursion can begin the path again
+        if self.steps[step] != definition:
+            return False
+        if position and not is_called_by(frame, position.frame):
+            return False
+        if step:
+            position.went_on = True
+        self.positions.append(Position(frame, step))
+        return True
+
+    def finish(self, line):
+        if self.positions and self.positions[-1].step == len(self.steps) - 1:
+            self.is_finished = True
+            self.positions.clear()
+            self.report.write("whole finished %d %d" % (line, self.number))
+
+    def reach(self, frame, code, before, line):
+        """In a frame, one line has ended and another begins."""
+        if self.is_finished:
+            return
+        if not self.positions:
+            if self.steps[0] == line and line not in self.definitions:
+                self.positions.append(Position(frame, 0))
+            return
+        position = self.positions[-1]
+        if position.frame != id(frame):
+            return
+        wanted = self.steps[position.step + 1]
+        if wanted in self.definitions:
+            if self.has_passed_call(position, before, line):
+                self.report_turn(position, code, before, line)
+        elif wanted == line:
+            position.step += 1
+            position.went_on = False
+            self.finish(line)
+        else:
+            self.find_turn(position, frame, code, before, line)
+
+    def has_passed_call(self, position, before, line):
+        """Whether the line that should have called the next function has ended without it."""
+        is_at_call = before == self.steps[position.step] and before not in self.definitions
+        return is_at_call and not position.went_on and not before <= line <= self.last_lines[before]
+
+    def find_turn(self, position, frame, code, before, line):
+        move = position.step, before, line
+        if move in self.told_moves:  # a busy loop makes the same ones over and over
+            return
+        for header, body, outcome, names in self.branches:
+            is_decided = is_in(header, before) and not is_in(header, line)
+            if is_decided and is_in(body, self.steps[position.step + 1]) and not is_in(body, line):
+                if not self.report_turn(position, code, header[0], line):
+                    break
+                values = named_values(names, frame)
+                self.report.write("condition = " + outcome + (" (%s)" % values if values else ""))
+                return
+        self.told_moves.add(move)
+
+    def report_turn(self, position, code, header, line):
+        turn = header, self.steps[position.step + 1], line
+        is_reported = self.report.allows(3, self.number, position.step, turn)
+        if is_reported:
+            place = self.number, position.step, code.definition
+            self.report.write("path -1 %d %d %d %d %d %d" % (place + turn))
+        return is_reported
+
+    def leave(self, frame, code, last, error):
+        """Tells whether the program has left a function without going on along the path."""
+        if self.is_finished or not self.positions or self.positions[-1].frame != id(frame):
+            return False
+        position = self.positions.pop()
+        if position.went_on or not self.report.allows(3, self.number, position.step, last, "left"):
+            return False
+        place = self.number, position.step, code.definition, last, self.steps[position.step + 1]
+        self.report.write("path -2 %d %d %d %d %d" % place)
+        if error:
+            self.report.write("condition = " + error)
+        return True
+
+
+def is_in(lines, line):
+    return lines[0] <= line <= lines[1]
+
+
+def is_called_by(frame, caller):
+    for _ in range(FARTHEST_CALLER):
+        frame = frame and frame.f_back
+        if id(frame) == caller:
+            return True
+    return False

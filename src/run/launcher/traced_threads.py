@@ -1,0 +1,205 @@
+"""Follows the threads of a program with sys.settrace, where each line and call costs time.
+
+From Python 3.12 on only for what a run is to watch, since lines and calls are told otherwise.
+"""
+import sys
+from _thread import get_ident
+from time import monotonic
+
+from traced_program import TOO_DEEP
+
+TELLS_LINES = not hasattr(sys, "monitoring")
+ROUND = 1_000_000 if TELLS_LINES else 0  # events
+LEVELS = (None,) * 20
+MOST_ROUNDS = 20
+BUSY = 2  # seconds; in a longer round, following costs little beside the rest
+
+
+def follow(program):
+    def begin_thread(frame, event, arg):
+        thread = TracedThread(program)
+        sys.settrace(thread.trace)
+        return thread.trace(frame, event, arg)
+
+    program.busy_rounds = 0
+    program.begin_thread = begin_thread
+    if "threading" in sys.modules:
+        sys.modules["threading"].settrace(begin_thread)
+    sys.settrace(begin_thread)
+
+
+class TracedThread:
+    """Lets a busy thread go when ten rounds of events have brought nothing new.
+
+    It comes back when the function that kept the thread busy has ended. Twenty such rounds, two or
+    three seconds, are all that a program spends on this.
+    """
+
+    def __init__(self, program):
+        self.program = program
+        self.number = get_ident()
+        self.events = iter(range(ROUND))  # the fastest way to count
+        self.has_ended = not TELLS_LINES
+        self.has_news()
+        self.trace = call_function(self)
+        self.spare_guard = SpareGuard(self)
+
+    def has_news(self):
+        self.rounds = 0
+        if not self.has_ended:
+            self.begin_round()
+
+    def begin_round(self):
+        self.round_began = monotonic()
+        self.events.__setstate__(0)
+
+    def end_round(self, frame, function):
+        """Gives the function that is to get the next lines of the frame."""
+        if self.has_ended:
+            frame.f_trace = None
+            return None
+        if monotonic() - self.round_began < BUSY:
+            self.rounds += 1
+            self.program.busy_rounds += 1
+        else:
+            self.rounds = 0
+        if self.rounds == 10 or self.program.busy_rounds >= MOST_ROUNDS:
+            self.let_go()
+            return None
+        self.begin_round()
+        if self.rounds == 9:
+            self.guard_frames(frame)
+        return frame.f_trace or function
+
+    def let_go(self):
+        if self.program.report.allows(1, "trace_off", self.number):
+            self.program.report.write("trace_off %d" % self.number)
+        # Calls and targets are told to the end, only lines no more.
+        self.has_ended = self.program.runs_whole or self.program.targets is not None
+        if not self.has_ended:
+            sys.settrace(None)
+
+    def come_back(self):
+        is_free = sys.gettrace() is None and get_ident() == self.number
+        if is_free and self.program.busy_rounds < MOST_ROUNDS:
+            self.has_news()
+            self.spare_guard = SpareGuard(self)
+            if self.program.targets:
+                self.program.targets.begin_again()
+            sys.settrace(self.trace)
+
+    def guard_frames(self, frame):
+        """One that lasts another round is what keeps the thread busy."""
+        while frame:
+            if frame.f_trace and type(frame.f_trace) is not FrameGuard:
+                frame.f_trace = FrameGuard(self, frame.f_trace)
+            frame = frame.f_back
+
+    def guard_above(self, frame):
+        """Where there is room again. Calls nothing, because here there is none."""
+        for _ in LEVELS:
+            frame = frame.f_back or frame
+        guard, self.spare_guard = self.spare_guard, None
+        if guard:
+            guard.function, guard.__class__ = frame.f_trace, FrameGuard
+            frame.f_trace = guard
+
+
+class SpareGuard:
+    def __init__(self, thread, function=None):
+        self.thread = thread
+        self.function = function
+
+
+class FrameGuard(SpareGuard):
+    """Held by a frame alone, in place of its line function, it sees the end of the frame."""
+
+    def __call__(self, frame, event, arg):
+        if self.function:
+            self.function(frame, event, arg)
+        return self
+
+    def __del__(self):
+        self.thread.come_back()
+
+
+def call_function(thread):
+    """What Python calls when a function begins. Local names are the fastest."""
+    program, events, targets = thread.program, thread.events, thread.program.targets
+    functions, places, stop_tracing = {}, set(), sys.settrace
+
+    def learn(code):
+        file = program.file_of(code)
+        functions[code.co_filename] = file and line_function(thread, file)
+        return functions[code.co_filename]
+
+    def trace(frame, event, arg):
+        code = frame.f_code
+        try:
+            function = functions[code.co_filename]
+        except KeyError:
+            function = learn(code)
+            if code.co_name == "<module>" and frame.f_globals.get("__name__") == "threading":
+                return threads_function(program)
+        if function:
+            try:
+                caller = frame.f_back or frame
+                place = code.co_firstlineno, (caller.f_code.co_firstlineno, caller.f_lasti)
+                if place not in places:
+                    # A generator that goes on was called elsewhere.
+                    is_call = frame.f_lineno == code.co_firstlineno
+                    if is_call and program.add_call(code, caller):
+                        thread.has_news()
+                    places.add(place)
+                if targets:
+                    need_room()
+                    if targets.are_in(code):
+                        return targets.follow(frame)
+            except TOO_DEEP:
+                # Soon there is no room for this function, and the program would fail too early.
+                thread.guard_above(frame)
+                stop_tracing(None)
+                return None
+        for _ in events:
+            return function
+        return None if thread.has_ended else thread.end_round(frame, function)
+
+    return trace
+
+
+def need_room():
+    """Fails where two more calls would be too deep."""
+    do_nothing()
+
+
+def do_nothing():
+    pass
+
+
+def threads_function(program):
+    """What Python calls while threading.py is imported. Before that there is only one thread."""
+
+    def trace_line(frame, event, arg):
+        if event == "return" and "settrace" in frame.f_globals:
+            frame.f_globals["settrace"](program.begin_thread)
+        return trace_line
+
+    return trace_line
+
+
+def line_function(thread, file):
+    """What Python calls at each line of a file."""
+    program, events, lines = thread.program, thread.events, file.lines
+
+    def trace_line(frame, event, arg):
+        if frame.f_lineno not in lines and event == "line":
+            try:
+                program.add_line(file, frame.f_lineno)
+                thread.has_news()
+            except TOO_DEEP:
+                pass
+        for _ in events:
+            return trace_line
+        return thread.end_round(frame, trace_line)
+
+    return trace_line

@@ -1,0 +1,326 @@
+#include "test_registry.h"
+#include "traced_programs.h"
+
+namespace {
+
+struct Program {
+  const char* name;
+  const char* files;
+  const char* settings;
+  const char* told;
+};
+
+constexpr Program programs[] = {
+    {"target beside the file that runs", R"(import shop
+def total():
+    return shop.price(2)
+print(total())
+=== shop.py
+def price(count):
+    return tax(count * 3)
+def tax(price):
+    return price * 2
+)",
+     R"({"target": "$/shop.py", "locals": [[1, ["count"]]]})", R"(
+After line local value: lineno 1 count value:2
+call price -1 1
+call tax 2 3
+ran main.py 1 2 3 4
+ran shop.py 1 2 3 4
+)"},
+    {"path to a call", R"(
+def check(x):
+    if x > 3:
+        return load(x)
+    return None
+
+
+def load(n):
+    return n
+
+check(1)
+check(5)
+)",
+     R"({"paths": [[2, 4, 8]], "starts": [2]})", R"(
+start_trace 2 11
+parameter = check(x=1)
+path -1 0 0 2 3 4 5
+condition = x > 3 is false (x=1)
+path -2 0 0 2 5 4
+path 10 11
+parameter = check(x=5)
+parameter = load(n=5)
+whole finished 8 0
+call check 11 2
+call check 12 2
+call load 4 8
+ran main.py 2 3 4 5 8 9 11 12
+)"},
+    {"path that an error leaves", R"(def check(text):
+    number = int(text)
+    return load(number)
+def load(n):
+    return n
+try:
+    check("x")
+except ValueError:
+    pass
+)",
+     R"({"paths": [[1, 3, 4]]})", R"(
+parameter = check(text='x')
+path -2 0 0 1 2 3
+condition = ValueError: invalid literal for int() with base 10: 'x'
+path 10 7
+call check 7 1
+ran main.py 1 2 4 6 7 8 9
+)"},
+    {"path that only the innermost call takes", R"(def product(n):
+    if n == 0:
+        return end()
+    return n * product(n - 1)
+def end():
+    return 1
+product(1)
+)",
+     R"({"paths": [[1, 3, 5]]})", R"(
+parameter = product(n=1)
+path -1 0 0 1 2 3 4
+condition = n == 0 is false (n=1)
+parameter = product(n=0)
+parameter = end()
+whole finished 5 0
+call product 7 1
+call product 4 1
+call end 3 5
+ran main.py 1 2 3 4 5 6 7
+)"},
+    {"path through decorators", R"(import functools
+from helper import kept
+@kept
+def load(n):
+    return n
+@functools.lru_cache(None)
+def check(x):
+    while x < 3:
+        x += 1
+    return load(x)
+check(1)
+=== helper.py
+def kept(function):
+    return lambda *values: function(*values)
+)",
+     R"({"paths": [[7, 10, 4]], "starts": [4]})", R"(
+parameter = check(x=1)
+start_trace 4 10 11
+parameter = load(n=3)
+whole finished 4 0
+call check 11 7
+call load -1 4
+ran helper.py 1 2
+ran main.py 1 2 3 4 5 6 7 8 9 10 11
+)"},
+    {"values of names", R"(def mean(values):
+    total = 0
+    for value in values:
+        total += value
+    return total / len(values)
+print(mean([1, 2, 6]))
+)",
+     R"({"locals": [[1, ["values"]], [2, ["total"]], [4, ["total", "value"]], [5, ["nothing"]]]})",
+     R"(
+After line local value: lineno 1 values value:[1, 2, 6]
+After line local value: lineno 2 total value:0
+After line local value: lineno 4 total value:1
+After line local value: lineno 4 value value:1
+After line local value: lineno 4 total value:3
+After line local value: lineno 4 value value:2
+After line local value: lineno 4 total value:9
+After line local value: lineno 4 value value:6
+call mean 6 1
+ran main.py 1 2 3 4 5 6
+)"},
+    {"values of a class attribute", R"(class Box:
+    def __init__(self, size):
+        self.size = size
+    def grow(self):
+        self.size += 1
+Box(4).grow()
+)",
+     R"({"attributes": ["Box.size"]})", R"(
+After line local value: lineno 3 self.size value:4
+After line local value: lineno 5 self.size value:5
+call __init__ 6 2
+call grow 6 4
+ran main.py 1 2 3 4 5 6
+)"},
+    {"trace-stop lines, also in another file", R"(import helper
+result = helper.double(21)
+print(result)
+=== helper.py
+def double(n):
+    twice = 2 * n
+    return twice
+)",
+     R"({"stops": {"$/main.py": [2], "$/helper.py": [1, 2]}})", R"(
+After line local value: lineno 1 n [helper.py] value:21
+After line local value: lineno 2 n [helper.py] value:21
+After line local value: lineno 2 twice [helper.py] value:42
+After line local value: lineno 2 result value:42
+ran helper.py 1 2 3
+ran main.py 1 2 3
+)"},
+    {"values of expressions", R"(def check(items):
+    count = len(items)
+    return count
+check([3, 4])
+check([])
+)",
+     R"json({"watches": [[2, ["count * 2", "items[0]", "sorted(items) if count else 'none'"]]]})json",
+     R"(
+eval expresstion: lineno 2 count * 2 value:4
+eval expresstion: lineno 2 items[0] value:3
+eval expresstion: lineno 2 sorted(items) if count else 'none' value:[3, 4]
+eval expresstion: lineno 2 count * 2 value:0
+eval expresstion: lineno 2 sorted(items) if count else 'none' value:'none'
+eval err: lineno 2 items[0] error
+call check 4 1
+call check 5 1
+ran main.py 1 2 3 4 5
+)"},
+    {"expressions that do more than read", R"(from collections import defaultdict
+class Trap:
+    def touch(self):
+        print("touched")
+def len(things):
+    things.clear()
+trap = Trap()
+counts = defaultdict(int)
+items = [1, 2]
+numbers = iter(items)
+print(items, counts, list(numbers))
+)",
+     R"json({"watches": [[10, ["items.pop()", "next(numbers)", "list(numbers)", "2 in numbers",
+        "[*numbers]", "[n for n in numbers]", "(items := [])", "trap.touch()", "items.__class__",
+        "__import__('os')", "print(items)", "2 ** 9", "1 << 9", "(lambda: items)()", "items =",
+        "counts['new']", "len(items)"]]]})json",
+     R"(
+eval expresstion: lineno 10 len(items) value:2
+eval err: lineno 10 (items := []) error
+eval err: lineno 10 (lambda: items)() error
+eval err: lineno 10 1 << 9 error
+eval err: lineno 10 2 ** 9 error
+eval err: lineno 10 2 in numbers error
+eval err: lineno 10 [*numbers] error
+eval err: lineno 10 [n for n in numbers] error
+eval err: lineno 10 __import__('os') error
+eval err: lineno 10 counts['new'] error
+eval err: lineno 10 items = error
+eval err: lineno 10 items.__class__ error
+eval err: lineno 10 items.pop() error
+eval err: lineno 10 list(numbers) error
+eval err: lineno 10 next(numbers) error
+eval err: lineno 10 print(items) error
+eval err: lineno 10 trap.touch() error
+ran main.py 1 2 3 5 7 8 9 10 11
+)"},
+    {"call chains", R"(def load():
+    pass
+def check():
+    load()
+    load()
+def main():
+    check()
+    load()
+main()
+)",
+     R"({"chains": ["load"]})", R"(
+call_chain <module>(9) -> main(7) -> check(4) -> load(1)
+call_chain <module>(9) -> main(7) -> check(5) -> load(1)
+call_chain <module>(9) -> main(8) -> load(1)
+call main 9 6
+call check 7 3
+call load 4 1
+call load 5 1
+call load 8 1
+ran main.py 1 2 3 4 5 6 7 8 9
+)"},
+    {"lines inside functions", R"(def count(n):
+    for i in range(n):
+        print(i)
+def other():
+    count(1)
+count(2)
+other()
+)",
+     R"({"inside": [1, "other"]})", R"(
+inside_line 1 2 count
+inside_line 1 3 count
+inside_line 1 2 count
+inside_line 1 3 count
+inside_line 1 2 count
+inside_line 4 5 other
+inside_line 1 2 count
+inside_line 1 3 count
+inside_line 1 2 count
+call count 6 1
+call other 7 4
+call count 5 1
+ran main.py 1 2 3 4 5 6 7
+)"},
+    {"settings that do not fit", R"(print("runs")
+=== broken.py
+def (
+)",
+     R"({"target": "$/broken.py", "paths": [[1, 900]], "starts": [77], "inside": ["nobody"],
+         "watches": [[1, ["x"]]], "stops": {"$/gone.py": [1]}, "attributes": ["Nobody.size"]})",
+     R"(
+ran main.py 1
+)"},
+};
+
+}  // namespace
+
+class FollowedTargetsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void tells_what_it_is_to_watch_data() {
+    QTest::addColumn<const Program*>("program");
+    for (const Program& program : programs) QTest::newRow(program.name) << &program;
+  }
+
+  void tells_what_it_is_to_watch() {
+    QFETCH(const Program*, program);
+    check_run(program->files, program->settings, program->told);
+  }
+
+  void reports_are_bounded() {
+    const auto runs = run_everywhere(R"(def work(n):
+    text = "x" * n
+def both(n):
+    if n:
+        both(n - 1)
+        both(n - 1)
+for n in range(3000):
+    work(n)
+both(9)
+)",
+                                     R"({"locals": [[2, ["text"]]], "watches": [[2, ["n"]]],
+                                         "inside": ["work"], "chains": ["both"]})");
+    for (const ProgramRun& run : runs) {
+      QMap<QString, int> counts;
+      qsizetype longest = 0;
+      for (const QString& report : run.told.split('\n')) {
+        ++counts[report.section(' ', 0, 0)];
+        if (report.startsWith("After")) longest = qMax(longest, report.size());
+      }
+      QCOMPARE(counts["After"], 200);
+      QCOMPARE(counts["eval"], 200);
+      QCOMPARE(counts["inside_line"], 2000);
+      QCOMPARE(counts["call_chain"], 500);
+      QVERIFY2(longest < 300, qPrintable(run.python));
+    }
+  }
+};
+
+const AddTest<FollowedTargetsTest> add("followed_targets_test");
+#include "followed_targets_test.moc"

@@ -1,0 +1,151 @@
+#include "test_registry.h"
+#include "traced_programs.h"
+
+namespace {
+
+struct Program {
+  const char* name;
+  const char* files;
+};
+
+constexpr Program programs[] = {
+    {"error three calls deep", R"(import helper
+def outer():
+    helper.call(inner)
+def inner():
+    return {}["key"]
+outer()
+=== helper.py
+def call(function):
+    function()
+)"},
+    {"syntax error", "print('never')\ndef (:\n"},
+    {"syntax error in another file", "import helper\n=== helper.py\ndef (:\n"},
+    {"exit with a text", "import sys\nsys.exit('no such file')\n"},
+    {"chained errors", R"(def read():
+    try:
+        1 / 0
+    except ZeroDivisionError:
+        {}["key"]
+try:
+    read()
+except KeyError as error:
+    raise ValueError("both") from error
+)"},
+    {"error in a thread", R"(import threading
+def work():
+    raise ValueError("in the thread")
+thread = threading.Thread(target=work)
+thread.start()
+thread.join()
+print("goes on")
+)"},
+    {"hook for errors", R"(import sys
+def told(kind, error, trace):
+    print(kind, error, trace.tb_lineno, trace.tb_frame.f_code.co_name)
+sys.excepthook = told
+raise ValueError("for the hook")
+)"},
+    {"last words", R"(import atexit
+class Last:
+    def __del__(self):
+        print("deleted")
+last = Last()
+def numbers():
+    try:
+        yield 1
+    finally:
+        print("closed")
+started = numbers()
+next(started)
+atexit.register(print, "at exit")
+)"},
+    {"Python as a child", R"(import os, subprocess, sys
+child = [sys.executable, "-c", "import sys; print(sys.argv, sys.path[0], sys.gettrace()); 1 / 0"]
+print(subprocess.run(child, capture_output=True))
+os.execv(child[0], child)
+)"},
+    {"multiprocessing", R"(import multiprocessing
+class Point:
+    def __init__(self, x):
+        self.x = x
+def move(point):
+    return Point(point.x + 1)
+if __name__ == "__main__":
+    for method in "spawn", "fork":
+        with multiprocessing.get_context(method).Pool(2) as pool:
+            print([point.x for point in pool.map(move, [Point(1), Point(2)])])
+)"},
+    {"second interpreter", R"(try:
+    import _xxsubinterpreters as interpreters
+except ImportError:
+    import _interpreters as interpreters
+interpreters.run_string(interpreters.create(), 'import sys; print(sys.path)')
+)"},
+    {"debugger", R"(import io, pdb
+def work():
+    total = 1
+    return total
+debugger = pdb.Pdb(stdin=io.StringIO("next\nnext\nprint(total)\ncontinue\n"))
+debugger.runcall(work)
+)"},
+    {"what stands below the program", R"(import traceback, warnings
+traceback.print_stack()
+warnings.warn("from below", stacklevel=2)
+)"},
+    {"pickled class of the program", R"(import pickle
+class Point:
+    pass
+text = pickle.dumps(Point())
+print(text, type(pickle.loads(text)) is Point)
+)"},
+    {"trace function of its own", R"(import sys
+def watch(frame, event, value):
+    print(event, frame.f_lineno, frame.f_code.co_name)
+    return watch
+def work():
+    total = 1
+    return total
+sys.settrace(watch)
+work()
+sys.settrace(None)
+work()
+)"},
+    {"what a program knows of itself", R"(import __main__, sys
+print(sorted(globals()), __file__, __name__, __package__, __spec__, type(__loader__))
+print(sys.argv, sys.path, sys.stdin.read(), __main__.__dict__ is globals())
+)"},
+};
+
+}  // namespace
+
+class TracedProgramTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void ends_and_prints_as_without_the_launcher_data() {
+    QTest::addColumn<QByteArray>("files");
+    for (const Program& program : programs)
+      QTest::newRow(program.name) << QByteArray(program.files);
+  }
+
+  void ends_and_prints_as_without_the_launcher() {
+    QFETCH(QByteArray, files);
+    for (const ProgramRun& run : run_everywhere(files)) QCOMPARE(run.traced, run.untraced);
+  }
+
+  void finds_modules_where_the_user_has_them() {
+    const auto restore = qScopeGuard([] { qunsetenv("PYTHONPATH"); });
+    for (const char* python_path : {"", "own"}) {
+      qputenv("PYTHONPATH", python_path);
+      const auto runs = run_everywhere(R"(import os, sys
+print(sys.path, os.environ["PYTHONPATH"])
+=== own/sitecustomize.py
+print("once")
+)");
+      for (const ProgramRun& run : runs) QCOMPARE(run.traced, run.untraced);
+    }
+  }
+};
+
+const AddTest<TracedProgramTest> add("traced_program_test");
+#include "traced_program_test.moc"
