@@ -3,6 +3,7 @@
 #include <QScrollBar>
 #include <QTextBlock>
 #include <QWheelEvent>
+#include <numeric>
 
 #include "bench.h"
 #include "canvas/canvas_scene.h"
@@ -189,5 +190,17 @@ const AddBenchmark small_emoji = painting("canvas/repaint, bars for emoji", [] {
 });
 const AddBenchmark smallest = painting("canvas/repaint, whole file", [] { repaint_at(0.05); });
 const AddBenchmark largest = painting("canvas/repaint, large letters", [] { repaint_at(6); });
+
+// Once a second while a program runs.
+void mark_executed_lines() {
+  static QList<int> linenos(10'000);
+  std::iota(linenos.begin(), linenos.end(), 1);
+  CanvasScene& scene = *static_cast<CanvasScene*>(view_of(python_text()).scene());
+  scene.set_executed_linenos({});
+  scene.set_executed_linenos(linenos);
+}
+const AddBenchmark marking({.name = "canvas/mark executed lines",
+                            .work = mark_executed_lines,
+                            .at_most_ms = 10});
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "canvas/user_settings.h"
 #include "canvas/word_helpers.h"
 
+class CanvasScene;
 class CanvasWidget;
 class QWidget;
 class SceneView;
@@ -71,6 +72,8 @@ class CanvasHost {
                             const std::function<void(CanvasWidget*)>& /*then*/) {}
   // Of Python files, hidden ones too.
   virtual QList<CanvasWidget*> canvas_widgets() { return {}; }
+  // The Python file that the user works on; none while none is on display.
+  virtual CanvasScene* get_non_folder_the_last_paint_scene() { return nullptr; }
   // Brings a canvas to the front, or puts it away.
   virtual void show_hidden_canvas(CanvasWidget*) {}
   virtual void close_huabu_from_voice(CanvasWidget*) {}

@@ -136,6 +136,12 @@ const QList<Entry>& entries() {
        ui_text("The column begins with this line already.", "该代码列已经从这一行开始。")},
       {ui_text("Combine code column", "合并代码列"),
        on_scene(&CanvasScene::combine_column_by_pressmouse), is_on_later_column},
+      {ui_text("Add trace-stop line", "添加追踪停止行"),
+       on_scene(&CanvasScene::add_trace_stop_line), is_on_line,
+       ui_text("This line is a trace-stop line already.", "这一行已经是追踪停止行。")},
+      {ui_text("Remove trace-stop line", "移除追踪停止行"),
+       on_scene(&CanvasScene::remove_trace_stop_line), is_on_line,
+       ui_text("This line is not a trace-stop line.", "这一行不是追踪停止行。")},
       {ui_text("Adjust columns positions in current func", "更新当前函数所有代码列的位置"),
        on_scene(&CanvasScene::update_item_lineY_for_poshouse_manual), nullptr,
        ui_text("No column was moved by hand.", "没有手动移动过的代码列。")},
@@ -181,8 +187,9 @@ const QList<Entry>& entries() {
 
 // What a command of the menu can change without any sign of it elsewhere.
 auto state_of(CanvasWidget& canvas) {
-  return std::pair(canvas.canvas_scene()->undo().recorded_text(),
-                   structure_output(canvas.canvas_scene()->document(), {}));
+  CanvasScene& scene = *canvas.canvas_scene();
+  return std::tuple(scene.undo().recorded_text(), structure_output(scene.document(), {}),
+                    scene.trace_stop_lines);
 }
 
 void run(const Entry& entry, CanvasWidget& canvas) {

@@ -40,6 +40,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   activeTextItem = in_edit_text_item = nullptr;
   line_property = {};
   highlighted_text_.clear();
+  traced_lines_.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);

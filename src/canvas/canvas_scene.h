@@ -22,6 +22,7 @@
 #include "canvas/scene_state.h"
 #include "canvas/scene_undo.h"
 #include "canvas/scene_words.h"
+#include "canvas/traced_lines.h"
 
 class CanvasView;
 class CanvasWidget;
@@ -212,6 +213,16 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void show_users_of_pos_func() { navigation_.show_users_of_pos_func(); }
   void show_tips_of_syntax();
 
+  // Traced runs
+  void add_trace_stop_line() { traced_lines_.add_trace_stop_line(); }
+  void remove_trace_stop_line() { traced_lines_.remove_trace_stop_line(); }
+  // The numbers of the lines with a trace stop, ascending.
+  QList<int> trace_linenos() const { return traced_lines_.trace_linenos(); }
+  // Lines that have run; the numbers are those at the last call without any, which removes all.
+  void set_executed_linenos(const QList<int>& linenos) {
+    traced_lines_.set_executed_linenos(linenos);
+  }
+
   // Words
   void collect_classfied_words_of_onefile_to_complete() {
     words_.collect_classfied_words_of_onefile_to_complete();
@@ -260,6 +271,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneSearch search_{*this};
   SceneWords words_{*this};
   SceneNavigation navigation_{*this};
+  TracedLines traced_lines_{*this};
   LineClipboard clipboard_{*this};
   LinePlacer placer_{*this};
   ScenePointer pointer_{*this};

@@ -237,7 +237,8 @@ void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePaint
 }
 
 void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
-  if (!scene_.executed_lines.contains(shared(line))) return;
+  const auto executed = scene_.executed_lines.constFind(shared(line));
+  if (executed == scene_.executed_lines.cend() || *executed != line.source()) return;
   constexpr double gap = 8;
   QRectF bar = row_of(line);
   bar.setLeft(bar.left() + first_column_dis - gap);
@@ -250,7 +251,9 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   constexpr double lowest_size = 6;  // on the screen, if the row is as high
   const bool is_found = &line == scene_.matched_item_need_show.get();
   const bool has_breakpoint = breakpoints_.contains(scene_.breakpoint_lines, line);
-  const bool has_trace_stop = trace_stops_.contains(scene_.trace_stop_lines, line);
+  const LinePtr header = line.line_mapping();  // its stop shows on the name line, too
+  const bool has_trace_stop =
+      trace_stops_.contains(scene_.trace_stop_lines, header ? *header : line);
   if (!is_found && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
   const double wanted = lowest_size / (size * painter.worldTransform().m11());
   const double growth = std::clamp(wanted, 1.0, std::max(1.0, line.h / size));
@@ -258,6 +261,7 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   painter.setRenderHint(QPainter::Antialiasing);
   painter.translate(symbol_place(line));
   painter.scale(growth, growth);
+  if (header) painter.scale(0.75, 0.75);  // there is less room
   if (has_breakpoint) draw_breakpoint(painter);
   if (has_trace_stop) draw_trace_stop(painter);
   if (is_found) draw_arrow(painter);

@@ -138,6 +138,11 @@ void SceneSaving::try_again() {
     file_->write(scene_.document().text());
 }
 
+void SceneSaving::save_unwritten() {
+  if (has_file()) file_->tell_again();
+  try_again();
+}
+
 Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
   if (scene_.folder_canvas_scene) return {};
   try_again();

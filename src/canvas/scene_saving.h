@@ -35,7 +35,9 @@ class SceneSaving : public QObject {
   bool is_writing() const { return is_writing_; }
   // Records what was typed. What could not be saved is on its way to the disk once more.
   void try_again();
-  // The same, and waits for the disk. It is the caller who shows the error and asks whether to
+  // The same for whoever needs the file: a failure is told, whatever has been told before.
+  void save_unwritten();
+  // Like try_again(), and waits for the disk. It is the caller who shows the error and asks whether to
   // close all the same.
   Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
 

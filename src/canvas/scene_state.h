@@ -142,7 +142,7 @@ struct SceneFindings {
   QList<LinePtr> no_item_lineY_column_first_lines;
   QList<LinePtr> breakpoint_lines;
   QList<LinePtr> trace_stop_lines;
-  QSet<LinePtr> executed_lines;
+  QHash<LinePtr, QString> executed_lines;  // with what they held then
   bool finding_unuse = false;
 };
 

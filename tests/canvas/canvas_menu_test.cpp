@@ -97,11 +97,12 @@ class CanvasMenuTest : public QObject {
     menu = canvas.right_click(canvas.point(3));  // the menu opens each time
     QStringList added = canvas.texts(menu);
     added.removeIf([&](const QString& text) { return everywhere.contains(text); });
-    QCOMPARE(added, QStringList({"Split code column", "move current code column",
-                                 "move code column and its followed columns",
-                                 "move code column and its parallel columns", "Move Function ",
-                                 "Play block"}));
-    QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 4), QStringList({"Play block", ""}));
+    QCOMPARE(
+        added,
+        QStringList({"Split code column", "Add trace-stop line", "Remove trace-stop line",
+                     "move current code column", "move code column and its followed columns",
+                     "move code column and its parallel columns", "Move Function ", "Play block"}));
+    QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 6), QStringList({"Play block", ""}));
 
     QWidget window;
     window.setWindowState(Qt::WindowMaximized);
@@ -111,7 +112,7 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
     QCOMPARE(canvas.host().state.context_menu.action(23), menu->actions()[2]);
     QCOMPARE(canvas.host().state.context_menu.action(30), nullptr);
-    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 46");
+    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 48");
     QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
   }
 
@@ -133,6 +134,7 @@ class CanvasMenuTest : public QObject {
                                        {0, "cut"},
                                        {3, "Split code column"},
                                        {3, "Adjust columns positions"},
+                                       {3, "Remove trace-stop line"},
                                        {1, "show usages"}}) {
       canvas.messages.clear();
       canvas.choose(canvas.right_click(number ? canvas.point(number) : QPoint(700, 550)), text);
@@ -189,6 +191,17 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.widget.undo_stack.count(), 0);
   }
 
+  void a_trace_stop_is_added_and_removed() {
+    CanvasWithMenu canvas;
+    canvas.choose(4, "Add trace-stop line");
+    QCOMPARE(canvas.scene().trace_linenos(), QList({4}));
+    QCOMPARE(canvas.messages, QStringList());
+    canvas.choose(4, "Add trace-stop line");
+    QCOMPARE(canvas.messages, QStringList("This line is a trace-stop line already."));
+    canvas.choose(4, "Remove trace-stop line");
+    QCOMPARE(canvas.scene().trace_linenos(), QList<int>());
+  }
+
   void a_line_that_begins_a_column_stays_in_sight() {
     CanvasWithMenu canvas("def f():\n    a = '" + QString(150, 'x') + "'\n    b = 1\n");
     const double old_x = canvas.line(3)->x;
@@ -228,12 +241,12 @@ class CanvasMenuTest : public QObject {
 
   void the_menu_key_asks_for_the_current_line() {
     CanvasWithMenu canvas;
-    canvas.scene().edit().enter({canvas.line(3), 0});
+    canvas.scene().edit().enter({canvas.line(1), 0});
     const QMenu* menu = canvas.ask_for_menu(QContextMenuEvent::Keyboard);
     QVERIFY(menu);
     QVERIFY(canvas.texts(menu).contains("Split code column"));
     const QPoint place = canvas.view().viewport()->mapFromGlobal(menu->pos());
-    QVERIFY(std::abs(place.y() - canvas.point(3).y()) < 20);
+    QVERIFY(std::abs(place.y() - canvas.point(1).y()) < 20);
     canvas.scene().posline = nullptr;
     QVERIFY(canvas.ask_for_menu(QContextMenuEvent::Keyboard));
   }

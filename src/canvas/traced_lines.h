@@ -1,0 +1,28 @@
+#pragma once
+
+#include <optional>
+
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasScene;
+
+// The lines after which a traced run reads values, and the lines that ran.
+class TracedLines {
+ public:
+  explicit TracedLines(CanvasScene& scene) : scene_(scene) {}
+
+  void add_trace_stop_line();
+  void remove_trace_stop_line();
+  QList<int> trace_linenos() const;
+
+  void set_executed_linenos(const QList<int>& linenos);
+  // The canvas has another text than the program that runs.
+  void forget_lines();
+
+ private:
+  LinePtr current_line() const;
+
+  CanvasScene& scene_;
+  // As they were when the run began; none before the first one.
+  std::optional<QList<std::pair<LinePtr, QString>>> lines_of_run_;
+};

@@ -1,0 +1,181 @@
+#include "canvas/traced_lines.h"
+
+#include "canvas/canvas_colors.h"
+#include "canvas/line_places.h"
+#include "canvas/test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+using Kind = SceneUndo::Kind;
+
+const QString code =
+    "first = 1\n"
+    "def total(a, b):\n"
+    "    both = a\n"
+    "    return both + b\n"
+    "last = total(first, 2)\n";
+
+bool shows(TestCanvas& canvas, const CodeLine& line, QRgb color) {
+  const QRectF row = row_of(line);
+  QImage image(row.size().toSize() * 2, QImage::Format_RGB32);
+  QPainter painter(&image);
+  canvas.scene().render(&painter, image.rect(), row);
+  for (int y = 0; y < image.height(); ++y) {
+    for (int x = 0; x < image.width(); ++x)
+      if (image.pixel(x, y) == color) return true;
+  }
+  return false;
+}
+
+QList<int> executed_linenos(TestCanvas& canvas) {
+  QList<int> linenos;
+  for (const LinePtr& line : canvas.scene().document().item_line_list_as_codelineno())
+    if (shows(canvas, *line, executed_color)) linenos += line->codelineno_with_comment();
+  return linenos;
+}
+
+void insert_above(TestCanvas& canvas, int number) {
+  canvas.scene().undo().record(Kind::change_items_all_scope, [&] {
+    canvas.scene().document().insert_line(number - 1, std::make_shared<CodeLine>("new = 0"));
+  });
+}
+
+void change(TestCanvas& canvas, int number) {
+  canvas.scene().undo().record(Kind::replace_content_of_lines, [&] {
+    const LinePtr line = canvas.line(number);
+    canvas.scene().document().set_text(line, line->text_find().toString() + "  # changed");
+  });
+}
+
+void remove(TestCanvas& canvas, int number) {
+  canvas.scene().undo().record(Kind::change_items_all_scope,
+                               [&] { canvas.scene().document().take_line(canvas.line(number)); });
+}
+
+void undo(TestCanvas& canvas) { canvas.scene().undo().undo(); }
+
+}  // namespace
+
+class TracedLinesTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void lines_that_ran_are_marked_as_long_as_they_are_the_same() {
+    using Step = std::function<void(TestCanvas&)>;
+    const Step nothing = [](TestCanvas&) {};
+    const struct {
+      const char* name;
+      Step before_run;
+      Step before_reports;
+      Step afterwards;
+      QList<int> marked;
+    } cases[] = {
+        {"nothing is edited", nothing, nothing, nothing, {1, 2, 3}},
+        {"a line comes in during the run",
+         nothing,
+         [](auto& canvas) { insert_above(canvas, 1); },
+         nothing,
+         {2, 3, 4}},
+        {"a line comes in afterwards",
+         nothing,
+         nothing,
+         [](auto& canvas) { insert_above(canvas, 2); },
+         {1, 3, 4}},
+        {"a line changes before it has run",
+         nothing,
+         [](auto& canvas) { change(canvas, 3); },
+         nothing,
+         {1, 2}},
+        {"a line changes afterwards",
+         nothing,
+         nothing,
+         [](auto& canvas) { change(canvas, 1); },
+         {2, 3}},
+        {"and has its text again",
+         nothing,
+         nothing,
+         [](auto& canvas) { change(canvas, 1), undo(canvas); },
+         {1, 2, 3}},
+        {"an older text comes back",
+         [](auto& canvas) { change(canvas, 1); },
+         nothing,
+         undo,
+         {2, 3}},
+        {"a line goes", nothing, [](auto& canvas) { remove(canvas, 1); }, nothing, {1, 2}},
+        {"a function goes and comes back",
+         nothing,
+         [](auto& canvas) { remove(canvas, 2); },
+         undo,
+         {1, 2, 3}},
+        {"another text is read",
+         nothing,
+         [](auto& canvas) {
+           canvas.scene().create_canvas_scene_content_from_py("new = 0\n" + code);
+         },
+         nothing,
+         {}},
+        {"all marks are removed",
+         nothing,
+         nothing,
+         [](auto& canvas) { canvas.scene().set_executed_linenos({}); },
+         {}},
+    };
+    for (const auto& each : cases) {
+      TestCanvas canvas(code);
+      each.before_run(canvas);
+      canvas.scene().set_executed_linenos({});
+      each.before_reports(canvas);
+      canvas.scene().set_executed_linenos({1});
+      canvas.scene().set_executed_linenos({-1, 0, 1, 2, 3, 99});
+      each.afterwards(canvas);
+      QVERIFY2(executed_linenos(canvas) == each.marked, each.name);
+    }
+  }
+
+  void a_file_opened_during_the_run_is_marked() {
+    TestCanvas canvas(code);
+    canvas.scene().set_executed_linenos({1, 5});
+    QCOMPARE(executed_linenos(canvas), QList({1, 5}));
+  }
+
+  void a_trace_stop_stays_with_its_line() {
+    TestCanvas canvas(code);
+    CanvasScene& scene = canvas.scene();
+    scene.add_trace_stop_line();  // no line is current
+    for (const int number : {4, 0, 3, 4}) {
+      scene.posline = canvas.line(number);
+      scene.add_trace_stop_line();
+    }
+    QCOMPARE(scene.trace_linenos(), QList({3, 4}));
+    insert_above(canvas, 1);
+    change(canvas, 4);
+    QCOMPARE(scene.trace_linenos(), QList({4, 5}));
+    remove(canvas, 4);
+    QCOMPARE(scene.trace_linenos(), QList({4}));
+    remove(canvas, 3);  // the function
+    QCOMPARE(scene.trace_linenos(), QList<int>());
+    undo(canvas);
+    undo(canvas);
+    QCOMPARE(scene.trace_linenos(), QList({4, 5}));
+    scene.posline = canvas.line(4);
+    scene.remove_trace_stop_line();
+    QCOMPARE(scene.trace_linenos(), QList({5}));
+  }
+
+  void both_lines_of_a_header_have_its_stop() {
+    TestCanvas canvas(code);
+    CanvasScene& scene = canvas.scene();
+    const LinePtr header = canvas.line(2);
+    const LinePtr name_line = header->house()->name_line();
+    scene.posline = name_line;
+    scene.add_trace_stop_line();
+    QCOMPARE(scene.trace_linenos(), QList({2}));
+    for (const LinePtr& line : {header, name_line}) QVERIFY(shows(canvas, *line, note_color));
+    scene.posline = header;
+    scene.remove_trace_stop_line();
+    QVERIFY(!shows(canvas, *name_line, note_color));
+  }
+};
+
+const AddTest<TracedLinesTest> add("traced_lines_test");
+#include "traced_lines_test.moc"
