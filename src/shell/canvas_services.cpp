@@ -36,6 +36,10 @@ QList<CanvasWidget*> CanvasServices::canvas_widgets() {
   return services_.registry ? services_.registry->canvas_widgets() : QList<CanvasWidget*>();
 }
 
+CanvasScene* CanvasServices::get_non_folder_the_last_paint_scene() {
+  return services_.registry ? services_.registry->get_non_folder_the_last_paint_scene() : nullptr;
+}
+
 void CanvasServices::show_hidden_canvas(CanvasWidget* canvas) {
   if (services_.registry) services_.registry->show_hidden_canvas(canvas);
 }

@@ -29,6 +29,7 @@ class CanvasServices : public CanvasHost {
            const std::function<void(bool)>& answer) override;
   void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>& then) override;
   QList<CanvasWidget*> canvas_widgets() override;
+  CanvasScene* get_non_folder_the_last_paint_scene() override;
   void show_hidden_canvas(CanvasWidget* canvas) override;
   void close_huabu_from_voice(CanvasWidget* canvas) override;
   void show_matched_info(const QList<FoundLine>& lines) override;

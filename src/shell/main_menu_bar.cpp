@@ -17,8 +17,9 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       English_action(
           language_menu->addAction(QIcon(res_path + "/images/English.png"), "English 01")),
       zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")),
-      console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))) {
-  console_action->setCheckable(true);
+      console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
+      runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))) {
+  for (QAction* action : view_menu->actions()) action->setCheckable(true);
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
       {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},

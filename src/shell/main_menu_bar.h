@@ -24,6 +24,7 @@ class MainMenuBar : public QMenuBar {
   QAction* const English_action;
   QAction* const zh_action;
   QAction* const console_action;
+  QAction* const runner_action;
 
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);

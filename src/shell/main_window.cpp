@@ -11,16 +11,18 @@
 #include <QWindow>
 
 #include "base/background.h"
+#include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/scene_search_bar.h"
 #include "run/console_dock.h"
+#include "run/project_runner_dock.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_docks.h"
 #include "shell/file_tab_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/press_watcher.h"
-#include "shell/system_opener.h"
+#include "shell/tool_panel.h"
 #include "voice/word_lists.h"
 
 namespace {
@@ -38,15 +40,18 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter),
       file_canvas_widget_(new CanvasWidget(canvas_services_, CanvasKind::Folder)),
-      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())) {
+      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())),
+      tool_panel_(new ToolPanel(ProjectFolder::default_folder())) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
   set_up();
   load_words();
   // The window comes up first.
-  QTimer::singleShot(0, this,
-                     [this, input_directory_path] { project_folder_.begin(input_directory_path); });
+  QTimer::singleShot(0, this, [this, input_directory_path] {
+    run_code_window();
+    project_folder_.begin(input_directory_path);
+  });
 }
 
 MainWindow::~MainWindow() {
@@ -64,7 +69,7 @@ void MainWindow::set_up() {
   set_signal();
   connect_folders();
   set_layout();
-  connect_console();
+  connect_docks();
 }
 
 void MainWindow::set_signal() {
@@ -173,7 +178,16 @@ void MainWindow::set_layout() {
   Splitter_->addWidget(mdi_tab_widget_);
   Splitter_->setStretchFactor(1, 1);
   Splitter_->setSizes({300, 500});
-  folders->setWidget(file_canvas_widget_);
+  auto* tools_and_folders = new QWidget;
+  folders->setWidget(tools_and_folders);
+  auto* side = new QVBoxLayout(tools_and_folders);
+  side->setContentsMargins(0, 0, 0, 0);
+  side->setSpacing(8);
+  auto* tools = new QHBoxLayout;
+  tools->setContentsMargins(10, 8, 10, 0);
+  tools->addWidget(tool_panel_);
+  side->addLayout(tools);
+  side->addWidget(file_canvas_widget_, 1);
 
   auto* column = new QVBoxLayout(mdi_tab_widget_);
   column->setSpacing(0);
@@ -185,26 +199,43 @@ void MainWindow::set_layout() {
   column->addLayout(row);
 }
 
-void MainWindow::connect_console() {
+void MainWindow::connect_docks() {
   connect(menu_bar_->view_menu, &QMenu::aboutToShow, this, [this] {
     menu_bar_->console_action->setChecked(console_output_window_ &&
                                           !console_output_window_->isHidden());
+    menu_bar_->runner_action->setChecked(!run_code_window().isHidden());
   });
   connect(menu_bar_->console_action, &QAction::triggered, this,
           [this](bool shows) { console_output_window().setVisible(shows); });
+  connect(menu_bar_->runner_action, &QAction::triggered, this,
+          [this](bool shows) { run_code_window().setVisible(shows); });
+  connect(tool_panel_, &ToolPanel::tool_chosen, &project_runner_,
+          &ProjectRunner::try_run_python_project);
+  connect(&file_canvas_scene_, &FolderScene::folder_read, tool_panel_, &ToolPanel::renew);
   shutdown_.add(std::chrono::seconds(3), [this](auto) {
     if (console_output_window_) console_output_window_->close_processes();
+    project_runner_.wait_for_programs();
   });
 }
 
-// Made when it is needed, since it takes a tenth of the start.
+ProjectRunnerDock& MainWindow::run_code_window() {
+  if (run_code_window_) return *run_code_window_;
+  run_code_window_ = new ProjectRunnerDock(project_runner_, canvas_services_.state);
+  addDockWidget(Qt::BottomDockWidgetArea, run_code_window_);
+  return *run_code_window_;
+}
+
 ConsoleOutputDock& MainWindow::console_output_window() {
   if (console_output_window_) return *console_output_window_;
   const CanvasHostState& state = canvas_services_.state;
   console_output_window_ = new ConsoleOutputDock(state, "console output window");
   addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
-  resizeDocks({console_output_window_}, {height() / 3}, Qt::Vertical);  // canvases keep the rest
+  console_output_window_->reDockConsoleWindow(&run_code_window());
   console_output_window_->hide();
+  connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner_,
+          &ProjectRunner::close_processes);
+  connect(console_output_window_->console_output, &ConsoleText::anchorClicked, &project_runner_,
+          &ProjectRunner::open_file_at_line);
   const auto follow_folder = [this, &state] {
     console_output_window_->set_folder(state.folder_path);
   };
@@ -212,6 +243,9 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   connect(&file_canvas_scene_, &FolderScene::folder_read, console_output_window_, follow_folder);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, &project_folder_,
           &ProjectFolder::open_folder_renew);
+  // The canvases keep the rest.
+  QTimer::singleShot(
+      0, this, [this] { resizeDocks({console_output_window_}, {height() / 3}, Qt::Vertical); });
   return *console_output_window_;
 }
 

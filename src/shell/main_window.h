@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "run/project_runner.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_side_windows.h"
@@ -22,7 +23,9 @@ class CanvasMdiArea;
 class ConsoleOutputDock;
 class FileTabBar;
 class MainMenuBar;
+class ProjectRunnerDock;
 class QSplitter;
+class ToolPanel;
 
 // The program's one main window. It joins the services that do the work, each of which knows only
 // what it needs.
@@ -56,8 +59,10 @@ class MainWindow : public QMainWindow {
   void open_file(const QString& path);
   void load_words();
   void set_layout();
-  void connect_console();
+  void connect_docks();
+  // These are made when they are needed: each takes a tenth of the start.
   ConsoleOutputDock& console_output_window();
+  ProjectRunnerDock& run_code_window();
   void translate_toolkit();
   // Of the windows that belong to the current canvas.
   QLayout* make_handles();
@@ -81,6 +86,10 @@ class MainWindow : public QMainWindow {
   CanvasWidget* const file_canvas_widget_;  // the project's folders
   FolderScene& file_canvas_scene_;
   ConsoleOutputDock* console_output_window_ = nullptr;
+  ProjectRunner project_runner_{canvas_services_,
+                                [this]() -> ConsoleOutputDock& { return console_output_window(); }};
+  ProjectRunnerDock* run_code_window_ = nullptr;
+  ToolPanel* const tool_panel_;
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   ProjectFiles project_files_{canvas_services_, canvas_registry_};

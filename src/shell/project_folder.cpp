@@ -7,17 +7,15 @@
 #include "base/error_log.h"
 #include "base/files.h"
 #include "base/python_text.h"
+#include "base/system_opener.h"
 #include "canvas/canvas_view.h"
 #include "canvas/folder_scene.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/folder_history.h"
 #include "shell/folder_select_dialog.h"
-#include "shell/system_opener.h"
 
 namespace {
-
-QString default_folder() { return QDir::homePath() + "/Desktop/zodi_ruzivov"; }
 
 // "path, x, y", where x and y are the place at the upper left corner of the view.
 QString state_line(const CanvasWidget& canvas) {
@@ -37,6 +35,8 @@ ProjectFolder::ProjectFolder(CanvasHost& host, CanvasRegistry& registry, FolderS
 QString ProjectFolder::folder_history_file_path() const {
   return host_.state.up_res_path + "/Plenwick_res/folder_history.txt";
 }
+
+QString ProjectFolder::default_folder() { return QDir::homePath() + "/Desktop/zodi_ruzivov"; }
 
 void ProjectFolder::begin(const QString& input_directory_path) {
   const auto prepare = [history = folder_history_file_path()] {

@@ -6,7 +6,10 @@
 #include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QMimeData>
+#include <QPushButton>
+#include <QTextBrowser>
 #include <QWindow>
+#include <csignal>
 
 #include "base/files.h"
 #include "base/state_file_names.h"
@@ -14,6 +17,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/folder_scene.h"
+#include "run/console_text.h"
 #include "shell/file_tab_bar.h"
 #include "shell/folder_select_dialog.h"
 #include "shell/toast_label.h"
@@ -63,6 +67,13 @@ struct TestWindow {
       if (action->text() == entry) return action->trigger();
     QFAIL("no such entry");
   }
+
+  void press(const QString& text) const {
+    for (QPushButton* button : window->findChildren<QPushButton*>())
+      if (button->text() == text) return button->click();
+    QFAIL("no such button");
+  }
+  ConsoleText* console() const { return window->findChild<ConsoleText*>(); }
 
   QString path(const QString& name) const { return project + '/' + name; }
   QTabBar& tabs() const { return *window->findChild<FileTabBar*>(); }
@@ -168,6 +179,7 @@ class MainWindowTest : public QObject {
 
   void the_console_leaves_room_for_the_code() {
     const TestWindow test;
+    test.window->resize(1000, 800);
     test.choose("Console");
     QTRY_VERIFY(test.folders().height() < test.window->height() * 2 / 3);
     QVERIFY(test.folders().height() > test.window->height() / 3);
@@ -306,6 +318,40 @@ class MainWindowTest : public QObject {
     const QString backup =
         backup_file_path(test.folder.filePath("resources"), test.path("tide.py"));
     QCOMPARE(*read_file(backup), "a = 12\n");
+  }
+
+  void an_error_message_leads_to_its_line() {
+    TestWindow test({{"main.py", "import deep\ndeep.fail()\n"},
+                     {"deep.py", "def fail():\n    x = 1\n    x / 0\n"}});
+    test.start(test.project);
+    QTRY_VERIFY(test.row("main.py"));
+    test.press("Run Project 31");
+    QTRY_VERIFY(test.console());
+    QTRY_VERIFY(test.console()->toPlainText().endsWith("[Finished, exit code 1]\n"));
+    const QTextCursor reference = test.console()->document()->find("deep.py");
+    emit test.console()->anchorClicked(reference.charFormat().anchorHref());
+    QTRY_COMPARE(test.tabs().count(), 1);
+    QTRY_VERIFY(test.view());
+    const CanvasScene& scene = *test.view()->canvas_scene();
+    QCOMPARE(scene.matched_item_need_show->codelineno_with_comment(), 3);
+    QTRY_COMPARE(scene.executed_lines.size(), 3);
+  }
+
+  void the_window_takes_along_all_that_it_has_started() {
+    TestWindow test({{"main.py",
+                      "import os, signal, subprocess, time\n"
+                      "signal.signal(signal.SIGTERM, signal.SIG_IGN)\n"
+                      "print(os.getpid(), subprocess.Popen(['sleep', '100']).pid)\n"
+                      "time.sleep(100)\n"}});
+    test.start(test.project);
+    QTRY_VERIFY(test.row("main.py"));
+    test.press("Run Project 31");
+    QTRY_VERIFY(test.console());
+    QTRY_VERIFY(test.console()->toPlainText().endsWith('\n'));
+    const QStringList processes = test.console()->toPlainText().split(' ');
+    QCOMPARE(processes.size(), 2);
+    QVERIFY(test.window->close());
+    for (const QString& process : processes) QTRY_VERIFY(::kill(process.toInt(), 0) != 0);
   }
 
   void unsaved_text_is_given_up_only_when_the_user_says_so() {

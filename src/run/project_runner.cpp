@@ -1,0 +1,258 @@
+#include "run/project_runner.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QStandardPaths>
+
+#include "base/background.h"
+#include "base/paths.h"
+#include "base/system_opener.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "run/console_dock.h"
+#include "run/console_links.h"
+
+namespace {
+
+using std::chrono_literals::operator""ms;
+
+UiText end_line(bool was_stopped, int exit_code, int signal) {
+  if (was_stopped) return ui_text("[Stopped]", "[已停止]");
+  if (signal > 0)
+    return ui_text("[Killed by signal %1]", "[被信号 %1 终止]").arg(QString::number(signal));
+  return ui_text("[Finished, exit code %1]", "[已结束，退出码 %1]").arg(QString::number(exit_code));
+}
+
+}  // namespace
+
+QString get_python_executable() {
+  const QString python3 = QStandardPaths::findExecutable("python3");
+  return python3.isEmpty() ? QStandardPaths::findExecutable("python") : python3;
+}
+
+ProjectRunner::ProjectRunner(CanvasHost& host, const std::function<ConsoleOutputDock&()>& console)
+    : trace(host), host_(host), console_(console) {
+  wait_timer_.setInterval(10ms);
+  connect(&wait_timer_, &QTimer::timeout, this, &ProjectRunner::go_on);
+}
+
+void ProjectRunner::run_folder_project() {
+  in_running_program = true;
+  const QString folder = host_.state.folder_path;
+  const auto find_file = [folder, working = working_file()] {
+    for (const char* name : {"/main.py", "/__main__.py"})
+      if (QFileInfo(folder + name).isFile()) return folder + name;
+    return is_path_inside_folder(folder, working) ? working : QString();
+  };
+  in_background(this, find_file, [this, folder](const QString& file) {
+    file.isEmpty() ? choose_file(folder) : run_python_project({file, folder});
+  });
+}
+
+void ProjectRunner::run_current_file_project() { run_python_project({working_file()}); }
+
+void ProjectRunner::select_and_run_other_py_project() { choose_file({}); }
+
+void ProjectRunner::try_run_python_project(const QString& file_path) {
+  if (!file_path.isEmpty()) trace.targets.trace_target_file = file_path;
+  run_python_project({trace.targets.trace_target_file, {}, file_path.isEmpty()});
+}
+
+void ProjectRunner::choose_file(const QString& working_folder) {
+  auto* dialog =
+      new QFileDialog(host_.window(), "Open File", host_.state.folder_path, "Python (*.py)");
+  dialog->setFileMode(QFileDialog::ExistingFile);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString& file) {
+    run_python_project({file, working_folder});
+  });
+  connect(dialog, &QFileDialog::rejected, this, [this] { in_running_program = running_program(); });
+  dialog->open();
+}
+
+QString ProjectRunner::working_file() const {
+  const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  return scene ? scene->pyfile_path : QString();
+}
+
+ChildProgram* ProjectRunner::running_program() const {
+  const auto programs = findChildren<ChildProgram*>();
+  const auto last = std::find_if(programs.rbegin(), programs.rend(),
+                                 [](const ChildProgram* program) { return program->is_running(); });
+  return last == programs.rend() ? nullptr : *last;
+}
+
+// One after the other: what the canvases hold goes to the disk, the same program ends if it still
+// runs, and then this one begins. A further start in the meantime takes its place.
+void ProjectRunner::run_python_project(const Start& start) {
+  in_running_program = true;
+  ++start_number_;
+  next_ = start;
+  for (const CanvasWidget* canvas : host_.canvas_widgets())
+    canvas->canvas_scene()->saving().save_unwritten();
+  patience_.setRemainingTime(FileWriter::patience);
+  for (ChildProgram* program : findChildren<ChildProgram*>())
+    if (program->objectName() == start.file) program->end();
+  wait_timer_.start();
+}
+
+void ProjectRunner::go_on() {
+  const auto is_ending = [](const ChildProgram* program) {
+    return program->is_running() && program->was_stopped();
+  };
+  // A disk that takes longer has the program run as it was saved last.
+  if ((host_.state.waif_for_save_done > 0 && !patience_.hasExpired()) ||
+      std::ranges::any_of(findChildren<ChildProgram*>(), is_ending))
+    return;
+  wait_timer_.stop();
+  const auto work = [wishes = trace.wishes_for(next_->file)] { return prepare(wishes); };
+  in_background(this, work,
+                [this, start = *next_, number = start_number_](const Preparation& preparation) {
+                  if (number == start_number_) start_program(start, preparation);
+                });
+}
+
+ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes) {
+  if (!QFileInfo(wishes.file).isFile())
+    return {.problem = ui_text("No Python file to run.", "没有可以运行的Python文件。")};
+  Preparation preparation{.interpreter = get_python_executable()};
+  if (preparation.interpreter.isEmpty())
+    return {.problem = ui_text("No Python interpreter found. Install python3 and start the program "
+                               "again.",
+                               "没有找到Python解释器，请安装python3后重新启动。")};
+  preparation.trace = prepare_trace(wishes);
+  const auto folder = TraceFolder::make(preparation.trace.settings);
+  if (folder)
+    preparation.folder = *folder;
+  else
+    preparation.problem = {"Running without tracing: " + folder.error().english,
+                           "未追踪运行: " + folder.error().chinese};
+  return preparation;
+}
+
+void ProjectRunner::write_note(const UiText& note) const {
+  console_().console_output->write_note(note.in(host_.state.language));
+}
+
+void ProjectRunner::refuse(const UiText& reason) {
+  write_note(reason);
+  host_.show_message(host_.window(), reason);
+  in_running_program = running_program();
+}
+
+void ProjectRunner::start_program(const Start& start, const Preparation& preparation) {
+  if (preparation.interpreter.isEmpty()) return refuse(preparation.problem);
+  ConsoleOutputDock& console = console_();
+  console.console_output->clear_content();
+  console.show();
+  if (preparation.problem != UiText()) write_note(preparation.problem);
+  for (const UiText& failure : preparation.trace.failures) write_note(failure);
+  trace.begin(preparation.trace);
+
+  last_program_ = new ChildProgram(this);
+  last_program_->setObjectName(start.file);
+  follow(last_program_, start, preparation.folder);
+  ChildProgram::Command command{.program = preparation.interpreter,
+                                .arguments = {start.file},
+                                .folder = start.folder,
+                                .takes_input = true};
+  if (command.folder.isEmpty()) command.folder = QFileInfo(start.file).path();
+  if (preparation.folder) {
+    command.arguments = preparation.folder->arguments();
+    command.report_file = preparation.folder->report_file();
+  }
+  command.environment.insert("PYTHONIOENCODING", "utf-8");
+  last_program_->start(command);
+}
+
+// The folder of the run goes when the program has ended.
+void ProjectRunner::follow(ChildProgram* program, const Start& start,
+                           const std::shared_ptr<const TraceFolder>& folder) {
+  connect(program, &ChildProgram::started, this, [this, start] {
+    trace.targets.runed_times = 1;
+    if (trace.targets.trace_target_file.isEmpty()) trace.targets.trace_target_file = start.file;
+  });
+  connect(program, &ChildProgram::failed, this, [this](const QString& reason) {
+    write_note({reason, reason});
+    in_running_program = running_program();
+  });
+  connect(program, &ChildProgram::printed, this, [this, program](const ProgramOutput& output) {
+    console_().console_output->write(output.text);
+    if (program != last_program_) return;
+    trace.records.printed_info.append(output.text);
+    const bool was_incomplete = trace.records.marks_are_incomplete;
+    trace.take_reports(output.marked_lines + output.reports);
+    if (trace.records.marks_are_incomplete && !was_incomplete)
+      write_note(ui_text("Line marks may be incomplete: a busy part runs untraced.",
+                         "行标记可能不完整：繁忙部分未被追踪。"));
+  });
+  connect(program, &ChildProgram::finished, this,
+          [=, this, folder = folder](int exit_code, int signal) mutable {
+            folder.reset();
+            finish(*program, start, exit_code, signal);
+          });
+}
+
+void ProjectRunner::finish(const ChildProgram& program, const Start& start, int exit_code,
+                           int signal) {
+  const bool was_stopped = program.was_stopped();
+  write_note(end_line(was_stopped, exit_code, signal));
+  if (&program != last_program_) return;
+  trace.mark_executed_lines();
+  if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits())
+    emit upload_debug_result_Signal();
+}
+
+bool ProjectRunner::write_line(const QString& line) {
+  ChildProgram* program = running_program();
+  if (!program) return false;
+  program->write(line.toUtf8() + '\n');
+  console_().console_output->write(line + '\n');
+  return true;
+}
+
+void ProjectRunner::close_input() {
+  if (ChildProgram* program = running_program()) program->close_input();
+}
+
+void ProjectRunner::stop() { console_().close_processes(); }
+
+void ProjectRunner::close_processes() {
+  ++start_number_;
+  wait_timer_.stop();
+  for (ChildProgram* program : findChildren<ChildProgram*>()) program->end();
+  in_running_program = false;
+}
+
+void ProjectRunner::wait_for_programs() { qDeleteAll(findChildren<ChildProgram*>()); }
+
+void ProjectRunner::print_trace_record() {
+  ConsoleOutputDock& console = console_();
+  console.show();
+  console.console_output->write(trace.record_text());
+  console.console_output->show_end();
+  console.search_line_edit->setFocus();
+}
+
+void ProjectRunner::open_file_at_line(const QUrl& link) {
+  const auto [path, line] = link_target(link);
+  const auto jump = [this, line = line](CanvasWidget* canvas) {
+    canvas->canvas_scene()->navigation().jump_to_pylineno(line);
+    trace.mark_executed_lines();  // it may have been opened just now
+  };
+  if (path.isEmpty()) {
+    if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
+      jump(scene->canvas_widget());
+    return;
+  }
+  const auto look = [path = path] { return QFileInfo(path).isDir() ? 2 : QFileInfo::exists(path); };
+  in_background(this, look, [=, this, path = path](int kind) {
+    if (kind == 0)
+      return host_.show_message(host_.window(),
+                                ui_text("File not found: %1", "文件未找到: %1").arg(path));
+    if (kind == 1 && path.endsWith(".py")) return host_.open_py_file(path, jump);
+    // The folder of another file, which might be a program.
+    open_path_in_system(kind == 2 ? path : QFileInfo(path).path(), this,
+                        [this](const UiText& error) { host_.message_box(error); });
+  });
+}

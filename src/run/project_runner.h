@@ -1,0 +1,84 @@
+#pragma once
+
+#include <QDeadlineTimer>
+
+#include "run/child_program.h"
+#include "run/run_trace.h"
+#include "run/trace_folder.h"
+
+class ConsoleOutputDock;
+
+// Runs the user's programs, each traced, and shows in the console what they print.
+class ProjectRunner : public QObject {
+  Q_OBJECT
+ public:
+  // The console is made when it is needed.
+  ProjectRunner(CanvasHost& host, const std::function<ConsoleOutputDock&()>& console);
+
+  RunTrace trace;
+  // From the wish to run something until the user leaves it, also when it has ended by itself: the
+  // console still shows it.
+  bool in_running_program = false;
+
+  void run_folder_project();
+  void run_current_file_project();
+  void select_and_run_other_py_project();
+  // The file becomes the one in which faults are looked for; without one, that file runs again.
+  void try_run_python_project(const QString& file_path = {});
+
+  // To the program started last. False when none runs.
+  bool write_line(const QString& line);
+  void close_input();
+
+  // Ends all that the console shows, commands as well.
+  void stop();
+  // Asks all programs to end; who does not is killed.
+  void close_processes();
+  // Until nothing runs any more; for the end of the window.
+  void wait_for_programs();
+  void print_trace_record();
+  // From a link in the console.
+  void open_file_at_line(const QUrl& link);
+
+ signals:
+  // The agent waits for what the run has told.
+  void upload_debug_result_Signal();
+
+ private:
+  struct Start {
+    QString file;
+    QString folder = {};  // the working folder; that of the file when empty
+    bool is_for_agent = false;
+  };
+  struct Preparation {
+    QString interpreter = {};
+    PreparedTrace trace = {};
+    std::shared_ptr<const TraceFolder> folder = {};
+    UiText problem = {};  // the program can't run, or not traced
+  };
+  static Preparation prepare(const TraceWishes& wishes);
+
+  void run_python_project(const Start& start);
+  void choose_file(const QString& working_folder);
+  void go_on();
+  void start_program(const Start& start, const Preparation& preparation);
+  void follow(ChildProgram* program, const Start& start,
+              const std::shared_ptr<const TraceFolder>& folder);
+  void finish(const ChildProgram& program, const Start& start, int exit_code, int signal);
+  void write_note(const UiText& note) const;
+  void refuse(const UiText& reason);
+  QString working_file() const;
+  ChildProgram* running_program() const;
+
+  CanvasHost& host_;
+  const std::function<ConsoleOutputDock&()> console_;
+  std::optional<Start> next_;  // waits for files to be written and programs to end
+  QTimer wait_timer_;
+  QDeadlineTimer patience_;
+  int start_number_ = 0;
+  QPointer<ChildProgram> last_program_;  // which the records are about
+};
+
+// The interpreter of the user's programs, by the name under which it was found: a virtual
+// environment is known by it. Empty when there is none.
+QString get_python_executable();

@@ -1,0 +1,61 @@
+#include "run/project_runner_dock.h"
+
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "canvas/wrapping_layout.h"
+#include "run/project_runner.h"
+
+ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, const UserSettings& settings)
+    : QDockWidget(ui_text("Run", "运行").in(settings.language)),
+      runner_(runner),
+      input_line_(new QLineEdit) {
+  auto* content = new QWidget;
+  setWidget(content);
+  auto* column = new QVBoxLayout(content);
+  auto* buttons = new WrappingLayout;
+  column->addLayout(buttons);
+  column->addWidget(input_line_);
+
+  const auto add = [&](const UiText& text, auto* receiver, auto operation, const QIcon& icon = {}) {
+    auto* button = new QPushButton(icon, text.in(settings.language));
+    button->setFocusPolicy(Qt::NoFocus);
+    connect(button, &QPushButton::clicked, receiver, operation);
+    buttons->addWidget(button);
+  };
+  const QIcon run(":/icons/run.svg");
+  add(ui_text("Run Project 31", "运行项目 31"), &runner, &ProjectRunner::run_folder_project, run);
+  add(ui_text("Run File", "运行当前文件"), &runner, &ProjectRunner::run_current_file_project, run);
+  add(ui_text("Run Other 33", "运行其他项目 33"), &runner,
+      &ProjectRunner::select_and_run_other_py_project);
+  add(ui_text("Stop", "停止"), &runner, &ProjectRunner::stop, QIcon(":/icons/stop.svg"));
+  add(ui_text("Trace Parameters 34", "追踪参数 34"), &runner.trace, &RunTrace::get_trace_paremeter);
+  add(ui_text("Clear Trace 35", "清除追踪记录 35"), &runner.trace, &RunTrace::clear_trace_record);
+  add(ui_text("Print Trace 36", "打印追踪记录 36"), &runner, &ProjectRunner::print_trace_record);
+
+  input_line_->setPlaceholderText(
+      ui_text("Input for the running program", "给正在运行的程序输入").in(settings.language));
+  input_line_->installEventFilter(this);
+  connect(input_line_, &QLineEdit::returnPressed, this, [this] {
+    if (runner_.write_line(input_line_->text())) input_line_->clear();
+  });
+}
+
+// Docks do not ask how high their content is when its buttons break into two rows.
+void ProjectRunnerDock::resizeEvent(QResizeEvent* event) {
+  QDockWidget::resizeEvent(event);
+  widget()->setFixedHeight(widget()->heightForWidth(widget()->width()));
+}
+
+// As in a terminal, Control+D in an empty line ends the input.
+bool ProjectRunnerDock::eventFilter(QObject* receiver, QEvent* event) {
+  if (receiver != input_line_ || event->type() != QEvent::KeyPress ||
+      !input_line_->text().isEmpty())
+    return QDockWidget::eventFilter(receiver, event);
+  const auto* key = static_cast<const QKeyEvent*>(event);
+  if (key->key() != Qt::Key_D || key->modifiers() != Qt::ControlModifier) return false;
+  runner_.close_input();
+  return true;
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <QPointer>
+#include <QTimer>
+
+#include "analysis/trace_preparation.h"
+#include "canvas/canvas_host.h"
+
+class TraceParameterDialog;
+
+// What the user's programs are watched for, and what the last one has told.
+class RunTrace : public QObject {
+  Q_OBJECT
+ public:
+  explicit RunTrace(CanvasHost& host);
+
+  TraceTargets targets;
+  RunRecords records;
+  // These two belong to the agent that looks for faults.
+  DebugAgentState agent;
+  CodeIndexHolder analyzer;
+
+  TraceWishes wishes_for(const QString& file) const;
+  // A program starts: nothing has been told yet, and no line has run.
+  void begin(const PreparedTrace& prepared);
+  void take_reports(const QStringList& reports);
+  // On all canvases; while a program runs, once a second.
+  void mark_executed_lines();
+
+  // Whether the agent goes on by itself when the program has ended.
+  bool agent_waits() const;
+
+  void get_trace_paremeter();
+  void clear_trace_record();
+  QString record_text() const;
+
+ private:
+  CanvasHost& host_;
+  QString trace_key_;
+  QTimer mark_timer_;
+  QPointer<TraceParameterDialog> trace_parameter_dialog_;
+};

@@ -1,0 +1,171 @@
+#include "run/project_runner.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPushButton>
+
+#include "base/files.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/test_canvas.h"
+#include "run/console_dock.h"
+#include "run/project_runner_dock.h"
+#include "test_registry.h"
+
+namespace {
+
+// A project of which one file is on the canvas.
+struct Project {
+  explicit Project(const QByteArray& text, const QString& name = "program.py")
+      : file(folder.filePath(name)) {
+    canvas.host().state.folder_path = folder.path();
+    QObject::connect(&console, &ConsoleOutputDock::processes_closing, &runner,
+                     &ProjectRunner::close_processes);
+    add(name, text);
+    canvas.scene().create_canvas_scene_content_from_py(text);
+    canvas.scene().saving().take_file(file, text);
+  }
+
+  void add(const QString& name, const QByteArray& text) const {
+    QDir().mkpath(QFileInfo(folder.filePath(name)).path());
+    if (!write_file(folder.filePath(name), text)) qFatal("no test file");
+  }
+  void press(const QString& text) {
+    for (auto* button : dock.findChildren<QPushButton*>())
+      if (button->text() == text) return button->click();
+    QFAIL("no such button");
+  }
+  void type(const QString& text) {
+    auto* line = dock.findChild<QLineEdit*>();
+    line->setText(text);
+    QTest::keyClick(line, Qt::Key_Return);
+  }
+  QString output() const { return console.console_output->toPlainText(); }
+  QList<int> executed_lines() {
+    QList<int> linenos;
+    for (const auto& [line, text] : canvas.scene().executed_lines.asKeyValueRange())
+      linenos += line->codelineno_with_comment();
+    std::ranges::sort(linenos);
+    return linenos;
+  }
+
+  const QTemporaryDir folder;
+  const QString file;
+  TestCanvas canvas;
+  ConsoleOutputDock console{canvas.host().state, "console output window"};
+  ProjectRunner runner{canvas.host(), [this]() -> ConsoleOutputDock& { return console; }};
+  ProjectRunnerDock dock{runner, canvas.host().state};
+};
+
+}  // namespace
+
+class ProjectRunnerTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void a_program_asks_and_its_lines_are_marked() {
+    Project project("name = input('Who? ')\nif name:\n    print('Hello', name)\nelse:\n    pass\n");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "Who? ");
+    project.type("Ö 中");
+    QTRY_COMPARE(project.output(), "Who? Ö 中\nHello Ö 中\n[Finished, exit code 0]\n");
+    QTRY_COMPARE(project.executed_lines(), (QList<int>{1, 2, 3}));
+    QVERIFY(project.runner.in_running_program);
+  }
+
+  void what_is_typed_last_runs() {
+    Project project("x = 1\n\n");
+    project.canvas.scene().edit().enter({project.canvas.line(2), -1});
+    QVERIFY(project.canvas.scene().in_edit_text_item);
+    project.canvas.scene().in_edit_text_item->insert_text("print(x)");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "1\n[Finished, exit code 0]\n");
+  }
+
+  void a_project_begins_at_its_main_file_data() {
+    QTest::addColumn<QStringList>("files");
+    QTest::addColumn<QString>("begins");
+    QTest::newRow("main.py") << QStringList{"__main__.py", "main.py"} << "main.py";
+    QTest::newRow("package") << QStringList{"__init__.py", "__main__.py"} << "__main__.py";
+    QTest::newRow("neither") << QStringList{"part/main.py"} << "part/canvas.py";
+  }
+
+  void a_project_begins_at_its_main_file() {
+    QFETCH(QStringList, files);
+    QFETCH(QString, begins);
+    const QByteArray text =
+        "import os\nprint(os.path.relpath(__file__), os.getcwd() == os.path.dirname(__file__))\n";
+    Project project(text, "part/canvas.py");
+    for (const QString& file : files) project.add(file, file == "__init__.py" ? "" : text);
+    project.press("Run Project 31");
+    const QString is_in_folder = begins.contains('/') ? " False" : " True";
+    QTRY_COMPARE(project.output(), begins + is_in_folder + "\n[Finished, exit code 0]\n");
+  }
+
+  void a_second_run_takes_the_place_of_the_first() {
+    Project project("import time\nprint('begins', flush=True)\ntime.sleep(100)\n");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "begins\n");
+    project.canvas.scene().edit().enter({project.canvas.line(3), 0});
+    project.canvas.scene().in_edit_text_item->insert_text("# ");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "begins\n[Finished, exit code 0]\n");
+
+    project.add("other.py", "import time\nprint('waits')\ntime.sleep(100)\n");
+    project.runner.try_run_python_project(project.folder.filePath("other.py"));
+    QTRY_COMPARE(project.output(), "waits\n");
+    project.press("Stop");
+    QTRY_COMPARE(project.output(), "waits\n[Stopped]\n");
+    QVERIFY(!project.runner.in_running_program);
+    project.type("kept");
+    QCOMPARE(project.dock.findChild<QLineEdit*>()->text(), "kept");
+  }
+
+  void control_d_ends_the_input() {
+    Project project("import sys\nprint('reads')\nprint(len(sys.stdin.readlines()))\n");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "reads\n");
+    project.type("a line");
+    QTest::keyClick(project.dock.findChild<QLineEdit*>(), Qt::Key_D, Qt::ControlModifier);
+    QTRY_COMPARE(project.output(), "reads\na line\n1\n[Finished, exit code 0]\n");
+  }
+
+  void a_virtual_environment_keeps_its_packages() {
+    Project project("import sys\nprint(sys.prefix)\n");
+    const QString folder = project.folder.filePath("venv");
+    QCOMPARE(QProcess::execute("/usr/bin/python3", {"-m", "venv", "--without-pip", folder}), 0);
+    const QByteArray old_path = qgetenv("PATH");
+    const auto restore = qScopeGuard([&] { qputenv("PATH", old_path); });
+    qputenv("PATH", folder.toUtf8() + "/bin:" + old_path);
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), folder + "\n[Finished, exit code 0]\n");
+  }
+
+  void values_stand_in_the_printed_record() {
+    Project project("for number in range(3):\n    double = number * 2\n");
+    project.canvas.scene().set_posline(project.canvas.line(2));
+    project.canvas.scene().add_trace_stop_line();
+    project.press("Print Trace 36");
+    QTRY_COMPARE(project.output(), "No trace record.\n");
+    project.press("Run File");
+    QTRY_VERIFY(project.output().endsWith("[Finished, exit code 0]\n"));
+    project.press("Print Trace 36");
+    for (const char* value : {"0", "2", "4"})
+      QTRY_VERIFY(project.output().contains(QString("double after line 2: %1\n").arg(value)));
+
+    QTRY_COMPARE(project.executed_lines(), (QList<int>{1, 2}));
+    project.press("Clear Trace 35");
+    QCOMPARE(project.executed_lines(), {});
+  }
+
+  void without_a_file_the_user_is_told() {
+    Project project("");
+    QVERIFY(QFile::remove(project.file));
+    project.canvas.scene().pyfile_path.clear();
+    project.press("Run File");
+    QTRY_COMPARE(project.canvas.messages, QStringList("No Python file to run."));
+    QVERIFY(!project.runner.in_running_program);
+  }
+};
+
+const AddTest<ProjectRunnerTest> add("project_runner_test");
+
+#include "project_runner_test.moc"
