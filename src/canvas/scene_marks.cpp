@@ -263,7 +263,7 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   painter.scale(growth, growth);
   if (header) painter.scale(0.75, 0.75);  // there is less room
   if (has_breakpoint) draw_breakpoint(painter);
-  if (has_trace_stop) draw_trace_stop(painter);
+  if (has_trace_stop && !is_found) draw_trace_stop(painter);
   if (is_found) draw_arrow(painter);
   if (!is_found && !has_breakpoint && !has_trace_stop) draw_minus(painter);
   painter.restore();
