@@ -27,6 +27,8 @@ struct MemoryBenchmark {
 struct AddBenchmark {
   explicit AddBenchmark(const Benchmark& benchmark);
   explicit AddBenchmark(const MemoryBenchmark& benchmark);
+  // Measures and tells by itself; false when a limit is not kept.
+  AddBenchmark(const char* name, const std::function<bool()>& run);
 };
 
 // The environment variable that makes this program a start to be measured from outside: it shows

@@ -109,6 +109,10 @@ AddBenchmark::AddBenchmark(const MemoryBenchmark& benchmark) {
   benchmarks().push_back({benchmark.name, [benchmark] { return run(benchmark); }});
 }
 
+AddBenchmark::AddBenchmark(const char* name, const std::function<bool()>& run) {
+  benchmarks().push_back({name, run});
+}
+
 // Runs the benchmarks whose names hold the first argument, or all of them.
 int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -16,6 +16,8 @@ namespace {
 
 using std::chrono_literals::operator""ms;
 
+constexpr QStringView top_text_mark = u"ide query show:";
+
 UiText end_line(bool was_stopped, int exit_code, int signal) {
   if (was_stopped) return ui_text("[Stopped]", "[已停止]");
   if (signal > 0)
@@ -178,6 +180,8 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
   });
   connect(program, &ChildProgram::printed, this, [this, program](const ProgramOutput& output) {
     console_().console_output->write(output.text);
+    for (const QString& line : output.marked_lines)
+      if (line.startsWith(top_text_mark)) emit top_text_told(line.sliced(top_text_mark.size()));
     if (program != last_program_) return;
     trace.records.printed_info.append(output.text);
     const bool was_incomplete = trace.records.marks_are_incomplete;
@@ -222,6 +226,7 @@ void ProjectRunner::close_processes() {
   wait_timer_.stop();
   for (ChildProgram* program : findChildren<ChildProgram*>()) program->end();
   in_running_program = false;
+  emit top_text_told({});
 }
 
 void ProjectRunner::wait_for_programs() { qDeleteAll(findChildren<ChildProgram*>()); }

@@ -41,6 +41,8 @@ class ProjectRunner : public QObject {
   void open_file_at_line(const QUrl& link);
 
  signals:
+  // A program wants to show this over everything; empty when the user leaves the program.
+  void top_text_told(const QString& text);
   // The agent waits for what the run has told.
   void upload_debug_result_Signal();
 

@@ -209,6 +209,7 @@ void MainWindow::connect_docks() {
           [this](bool shows) { console_output_window().setVisible(shows); });
   connect(menu_bar_->runner_action, &QAction::triggered, this,
           [this](bool shows) { run_code_window().setVisible(shows); });
+  connect(&project_runner_, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
   connect(tool_panel_, &ToolPanel::tool_chosen, &project_runner_,
           &ProjectRunner::try_run_python_project);
   connect(&file_canvas_scene_, &FolderScene::folder_read, tool_panel_, &ToolPanel::renew);

@@ -119,6 +119,15 @@ class ProjectRunnerTest : public QObject {
     QCOMPARE(project.dock.findChild<QLineEdit*>()->text(), "kept");
   }
 
+  void a_program_shows_a_text_over_everything() {
+    Project project("print('ide query show:12 left')\nprint('no ide query show:13')\n");
+    QSignalSpy told(&project.runner, &ProjectRunner::top_text_told);
+    project.press("Run File");
+    QTRY_VERIFY(project.output().endsWith("[Finished, exit code 0]\n"));
+    QCOMPARE(told.size(), 1);
+    QCOMPARE(told[0][0], "12 left");
+  }
+
   void control_d_ends_the_input() {
     Project project("import sys\nprint('reads')\nprint(len(sys.stdin.readlines()))\n");
     project.press("Run File");
