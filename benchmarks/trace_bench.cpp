@@ -60,7 +60,7 @@ double milliseconds(const std::function<QStringList()>& prepare) {
 }
 
 // How much later a program ends because of the launcher: the median of some runs.
-bool costs_at_most(double limit, const char* name, const char* program, int rounds) {
+bool costs_at_most(double limit, const char* name, const char* program, int rounds, bool whole) {
   const QTemporaryDir folder;
   const QString path = folder.filePath("main.py");
   if (!write_file(path, program)) qFatal("The program could not be written.");
@@ -68,7 +68,8 @@ bool costs_at_most(double limit, const char* name, const char* program, int roun
   for (int round = 0; round < rounds; ++round) {
     std::shared_ptr<const TraceFolder> trace;
     const double traced = milliseconds([&] {
-      trace = *TraceFolder::make({{"run", path}, {"root", folder.path()}, {"target", path}});
+      trace = *TraceFolder::make(
+          {{"run", path}, {"root", folder.path()}, {"target", path}, {"whole", whole}});
       return trace->arguments();
     });
     costs.push_back(traced - milliseconds([&] { return QStringList(path); }));
@@ -81,8 +82,9 @@ bool costs_at_most(double limit, const char* name, const char* program, int roun
 }
 
 struct AddTraceBenchmark {
-  AddTraceBenchmark(const char* name, const char* program, double limit, int rounds) {
-    AddBenchmark(name, [=] { return costs_at_most(limit, name, program, rounds); });
+  AddTraceBenchmark(const char* name, const char* program, double limit, int rounds,
+                    bool whole = false) {
+    AddBenchmark(name, [=] { return costs_at_most(limit, name, program, rounds, whole); });
   }
 };
 
@@ -90,6 +92,8 @@ const AddTraceBenchmark benchmarks[] = {{"trace/short script", "answer = 42", 10
                                         {"trace/calls", calls, 4000, 1},
                                         {"trace/numbers", numbers, 4000, 1},
                                         {"trace/strings", strings, 4000, 1},
-                                        {"trace/threads", threads, 4000, 1}};
+                                        {"trace/threads", threads, 4000, 1},
+                                        // Python itself is slower while calls are told to the end.
+                                        {"trace/all calls", numbers, 10'000, 1, true}};
 
 }  // namespace

@@ -94,6 +94,23 @@ call product 4 1
 call end 3 5
 ran main.py 1 2 3 4 5 6 7
 )"},
+    {"path of one of two that run in turn", R"(def numbers(n):
+    yield n
+    yield load(n)
+def load(n):
+    return n
+first, second = numbers(1), numbers(2)
+print(next(first), next(second), next(second))
+)",
+     R"({"paths": [[1, 3, 4]]})", R"(
+parameter = numbers(n=1)
+parameter = numbers(n=2)
+parameter = load(n=2)
+whole finished 4 0
+call numbers 7 1
+call load 3 4
+ran main.py 1 2 3 4 5 6 7
+)"},
     {"path through decorators", R"(import functools
 from helper import kept
 @kept
@@ -155,19 +172,61 @@ ran main.py 1 2 3 4 5 6
 )"},
     {"trace-stop lines, also in another file", R"(import helper
 result = helper.double(21)
-print(result)
+try:
+    result["x"]
+except TypeError as error:
+    print(result)
 === helper.py
 def double(n):
     twice = 2 * n
     return twice
 )",
-     R"({"stops": {"$/main.py": [2], "$/helper.py": [1, 2]}})", R"(
+     R"({"stops": {"$/main.py": [2, 5], "$/helper.py": [1, 2]}})", R"(
 After line local value: lineno 1 n [helper.py] value:21
 After line local value: lineno 2 n [helper.py] value:21
 After line local value: lineno 2 twice [helper.py] value:42
 After line local value: lineno 2 result value:42
+After line local value: lineno 5 error value:TypeError("'int' object is not subscriptable")
 ran helper.py 1 2 3
-ran main.py 1 2 3
+ran main.py 1 2 3 4 5 6
+)"},
+    {"fields, but no properties", R"(class Cart:
+    def __init__(self):
+        self.total = 2
+    @property
+    def price(self):
+        print("never")
+    def add(self, price):
+        self.total += price * len(vars(self)) if self.price else price
+    __repr__ = lambda self: "cart"
+Cart().add(3)
+)",
+     R"({"stops": {"$/main.py": [8]}})", R"(
+After line local value: lineno 8 price value:3
+After line local value: lineno 8 self value:cart
+After line local value: lineno 8 self.total value:5
+call __init__ 10 2
+call add 10 7
+call price 8 5
+ran main.py 1 2 3 4 5 6 7 8 9 10
+)"},
+    {"a little of a large value", R"(import sys
+sys.path.append("venv")
+from keys import Key
+things = {Key(n): 0 for n in range(5000, 0, -1)}
+count = len(things)
+print(Key.compared < 1000)
+=== venv/keys.py
+class Key(int):
+    compared = 0
+    def __lt__(self, other):
+        Key.compared += 1
+        return int(self) < other
+)",
+     R"({"stops": {"$/main.py": [5]}})", R"(
+After line local value: lineno 5 count value:5000
+After line local value: lineno 5 things value:{4901: 0, 4902: 0, 4903: 0, 4904: 0, ...}
+ran main.py 1 2 3 4 5 6
 )"},
     {"values of expressions", R"(def check(items):
     count = len(items)

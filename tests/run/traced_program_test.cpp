@@ -99,6 +99,19 @@ class Point:
 text = pickle.dumps(Point())
 print(text, type(pickle.loads(text)) is Point)
 )"},
+    {"comprehensions", R"(numbers = [3, 4]
+squares = [
+    n * n
+    for n in numbers
+    if n > 3
+]
+class Table:
+    cells = [
+        n
+        for n in numbers
+    ]
+print(squares, Table.cells, [n for n in squares if n])
+)"},
     {"trace function of its own", R"(import sys
 def watch(frame, event, value):
     print(event, frame.f_lineno, frame.f_code.co_name)
@@ -130,7 +143,9 @@ class TracedProgramTest : public QObject {
 
   void ends_and_prints_as_without_the_launcher() {
     QFETCH(QByteArray, files);
-    for (const ProgramRun& run : run_everywhere(files)) QCOMPARE(run.traced, run.untraced);
+    for (const char* settings : {"{}", R"({"stops": {"$/main.py": [1, 2, 3, 4, 5, 6, 7, 8, 9]}})"})
+      for (const ProgramRun& run : run_everywhere(files, settings))
+        QCOMPARE(run.traced, run.untraced);
   }
 
   void finds_modules_where_the_user_has_them() {
@@ -139,10 +154,25 @@ class TracedProgramTest : public QObject {
       qputenv("PYTHONPATH", python_path);
       const auto runs = run_everywhere(R"(import os, sys
 print(sys.path, os.environ["PYTHONPATH"])
+import fcntl
 === own/sitecustomize.py
 print("once")
+=== own/fcntl.py
+print("later")
 )");
-      for (const ProgramRun& run : runs) QCOMPARE(run.traced, run.untraced);
+      for (const ProgramRun& run : runs) {
+        QCOMPARE(run.traced, run.untraced);
+        QVERIFY2(run.told.contains("\nran main.py 1 2 3\n"), qPrintable(run.python + run.told));
+      }
+    }
+  }
+
+  void runs_also_when_the_launcher_fails() {
+    for (const ProgramRun& run :
+         run_everywhere("print('runs')", R"({"stops": {"$/main.py": 1}})")) {
+      QVERIFY2(run.traced.startsWith("exit code 0\nruns\n"), qPrintable(run.traced));
+      QVERIFY2(run.traced.contains("\nRunning without tracing"), qPrintable(run.traced));
+      QVERIFY2(!run.traced.contains("Traceback"), qPrintable(run.traced));
     }
   }
 };

@@ -45,7 +45,7 @@ Lines that ran
 %1/prices.py
     1-3
 
-Called functions
+Called functions in main.py
 buy (line 3), called in 9
 
 Values
@@ -61,7 +61,7 @@ name [prices.py] after line 2: 'tea'
 name [prices.py] after line 2: 'milk'
 price [prices.py] after line 2: 3
 price [prices.py] after line 2: 4
-Not found: totl
+Not found: totl (buy)
 )";
 
 }  // namespace

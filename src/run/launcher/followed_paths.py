@@ -5,8 +5,7 @@ FARTHEST_CALLER = 20  # with decorators and libraries between
 
 
 class Position:
-    def __init__(self, frame, step):
-        self.frame = id(frame)  # holding the frame would keep its variables from being deleted
+    def __init__(self, step):
         self.step = step
         self.went_on = False  # into the function of the next step
 
@@ -20,28 +19,34 @@ class FollowedPath:
         self.last_lines = plan["last_lines"]  # of statements
         self.branches = plan["branches"]
         self.told_moves = set()
-        self.positions = []  # one for each function that it has entered and not left
+        # One for each frame on the path, by id(): a frame that is held keeps its variables alive.
+        self.positions = {}
         self.is_finished = False
 
     def enter(self, frame, definition):
         """Tells whether the path leads into this function."""
-        if self.is_finished:
+        self.positions.pop(id(frame), None)  # of a generator that was closed without running
+        if self.is_finished or definition not in self.steps:
             return False
-        position = self.positions[-1] if self.positions else None
-        step = position.step + 1 if position else 0
-        if self.steps[step] != definition:
-            step = 0  # a recursion can begin the path again
-        if self.steps[step] != definition:
-            return False
-        if position and not is_called_by(frame, position.frame):
-            return False
-        if step:
-            position.went_on = True
-        self.positions.append(Position(frame, step))
-        return True
+        caller = self.caller_position(frame)
+        if caller and self.steps[caller.step + 1] == definition:
+            caller.went_on = True
+            self.positions[id(frame)] = Position(caller.step + 1)
+        elif self.steps[0] == definition:  # a recursion can begin the path again
+            self.positions[id(frame)] = Position(0)
+        return id(frame) in self.positions
 
-    def finish(self, line):
-        if self.positions and self.positions[-1].step == len(self.steps) - 1:
+    def caller_position(self, frame):
+        for _ in range(FARTHEST_CALLER):
+            frame = frame and frame.f_back
+            position = self.positions.get(id(frame))
+            if position:
+                return position
+        return None
+
+    def finish(self, frame, line):
+        position = self.positions.get(id(frame))  # none when another thread was first
+        if position and position.step == len(self.steps) - 1:
             self.is_finished = True
             self.positions.clear()
             self.report.write("whole finished %d %d" % (line, self.number))
@@ -50,12 +55,10 @@ class FollowedPath:
         """In a frame, one line has ended and another begins."""
         if self.is_finished:
             return
-        if not self.positions:
+        position = self.positions.get(id(frame))
+        if not position:
             if self.steps[0] == line and line not in self.definitions:
-                self.positions.append(Position(frame, 0))
-            return
-        position = self.positions[-1]
-        if position.frame != id(frame):
+                self.positions[id(frame)] = Position(0)
             return
         wanted = self.steps[position.step + 1]
         if wanted in self.definitions:
@@ -64,7 +67,7 @@ class FollowedPath:
         elif wanted == line:
             position.step += 1
             position.went_on = False
-            self.finish(line)
+            self.finish(frame, line)
         else:
             self.find_turn(position, frame, code, before, line)
 
@@ -97,10 +100,10 @@ class FollowedPath:
 
     def leave(self, frame, code, last, error):
         """Tells whether the program has left a function without going on along the path."""
-        if self.is_finished or not self.positions or self.positions[-1].frame != id(frame):
+        position = self.positions.pop(id(frame), None)
+        if not position or position.went_on:
             return False
-        position = self.positions.pop()
-        if position.went_on or not self.report.allows(3, self.number, position.step, last, "left"):
+        if not self.report.allows(3, self.number, position.step, last, "left"):
             return False
         place = self.number, position.step, code.definition, last, self.steps[position.step + 1]
         self.report.write("path -2 %d %d %d %d %d" % place)
@@ -111,11 +114,3 @@ class FollowedPath:
 
 def is_in(lines, line):
     return lines[0] <= line <= lines[1]
-
-
-def is_called_by(frame, caller):
-    for _ in range(FARTHEST_CALLER):
-        frame = frame and frame.f_back
-        if id(frame) == caller:
-            return True
-    return False

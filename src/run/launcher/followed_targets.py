@@ -2,7 +2,7 @@
 from followed_paths import FollowedPath
 from traced_program import TOO_DEEP
 from watched_code import WatchedCode
-from watched_values import CODE_TYPES, error_text, named_values, read_value, value_text
+from watched_values import CODE_TYPES, error_text, named_values, names_in, read_value, value_text
 
 MOST_CHAINS = 500
 
@@ -56,7 +56,7 @@ class FollowedTargets:
             values = named_values(code.parameters, frame)
             self.report.write("parameter = %s(%s)" % (code.name, values))
         for path in paths:
-            path.finish(code.definition)
+            path.finish(frame, code.definition)
 
     def add_chain(self, frame, code):
         calls = [(above.f_code.co_name, above.f_lineno) for above in self.callers(frame)]
@@ -95,17 +95,18 @@ class FollowedTargets:
                 self.report.write("path 10 %d" % caller)
 
     def read_values(self, frame, line, watches):
-        for kind, text, expression, is_stop in watches:
-            if not self.report.allows(200, kind, line, text):
-                continue
+        watches = [watch for watch in watches if self.report.allows(200, line, *watch[:2])]
+        names = watches and names_in(frame)
+        for kind, text, reading in watches:
             try:
-                value = read_value(expression, frame)
+                value = read_value(reading, names)
             except Exception as error:
                 # A name may have no value yet.
                 if kind == "eval expresstion" and self.report.allows(1, "error", line, text):
                     reason = type(error).__name__, error
                     self.report.write("eval err: lineno %d %s error:%s: %s" % (line, text, *reason))
                 continue
+            is_stop = isinstance(reading, str)
             if not is_stop or not isinstance(value, CODE_TYPES):
                 values = kind, line, text, value_text(value)
                 self.report.write("%s: lineno %d %s value:%s" % values)

@@ -9,6 +9,7 @@ import marshal
 import os
 
 FOLDER = os.path.dirname(__file__)
+USER_PATH = [folder for folder in sys.path if folder != FOLDER]
 
 
 class PackageFolder:
@@ -26,24 +27,13 @@ class PackageFolder:
 
 def take_settings():
     path = os.environ.pop("PROGRAM_TRACE_PLAN")
+    del os.environ["PYTHONPATH"]
     with open(path, "rb") as file:
         settings = marshal.load(file)
     os.unlink(path)
-    # Programs that this one starts must not be followed in its place.
-    del os.environ["PYTHONPATH"]
     if settings["python_path"] is not None:
         os.environ["PYTHONPATH"] = settings["python_path"]
     return settings
-
-
-def forget_modules(folder):
-    """The program may have a reprlib.py of its own, and expects that one."""
-    for name in set(sys.modules) - KNOWN - set(sys.builtin_module_names):
-        place = os.path.join(folder, name.partition(".")[0])
-        is_launcher = os.path.dirname(getattr(sys.modules[name], "__file__", None) or "") == FOLDER
-        is_hidden = os.path.isfile(place + ".py") or os.path.isfile(place + "/__init__.py")
-        if is_launcher or is_hidden:
-            del sys.modules[name]
 
 
 def follow_program():
@@ -53,30 +43,35 @@ def follow_program():
     for stream in (sys.stdout, sys.stderr):
         if stream is not None:
             stream.reconfigure(line_buffering=True)  # as in a terminal
+    standard_library = USER_PATH.index(os.path.dirname(os.__file__))
+    sys.path[:] = [FOLDER, *USER_PATH[standard_library:]]
     from traced_program import TracedProgram
 
     program = TracedProgram(settings, FOLDER)
-    followers = []
-    if hasattr(sys, "monitoring"):
+    has_monitoring = hasattr(sys, "monitoring")
+    if has_monitoring:
         import monitored_lines
 
-        followers.append(monitored_lines.follow)
-    if settings["targets"] or not followers:
+        monitored_lines.follow(program)
+    if settings["targets"] or not has_monitoring:
         import traced_threads
 
-        followers.append(traced_threads.follow)
-    forget_modules(settings["folder"])
-    for follow in followers:
-        follow(program)
+        traced_threads.follow(program)
 
 
-try:
-    if "PROGRAM_TRACE_PLAN" in os.environ:  # else this is an interpreter inside the program
+if "PROGRAM_TRACE_PLAN" in os.environ:  # else this is an interpreter inside the program
+    try:
         follow_program()
-finally:
-    sys.path.remove(FOLDER)
-    sys.path_importer_cache.pop(FOLDER, None)
-    sys.dont_write_bytecode = not WROTE_BYTECODE
-    # The system may have a module of this name, too.
-    sys.modules.pop(__name__, None)
-    import sitecustomize
+    except Exception as error:
+        from trace_launcher import tell_problem
+
+        tell_problem(error)
+# The program may have a reprlib.py of its own, and expects that one.
+for name in set(sys.modules) - KNOWN - set(sys.builtin_module_names):
+    del sys.modules[name]
+sys.path[:] = USER_PATH
+sys.path_importer_cache.pop(FOLDER, None)
+sys.dont_write_bytecode = not WROTE_BYTECODE
+# The system may have a module of this name, too.
+del sys.modules[__name__]
+import sitecustomize

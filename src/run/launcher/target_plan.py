@@ -5,6 +5,8 @@ from importlib.util import decode_source
 
 from readable_expressions import compile_reading
 
+VALUE = "After line local value"
+
 
 def plan_targets(settings):
     watches = PlannedWatches(settings["target"])
@@ -13,9 +15,11 @@ def plan_targets(settings):
     for name in settings.get("attributes", []):
         watches.add_attribute(*name.partition(".")[::2])
     for line, names in settings.get("locals", []):
-        watches.add_all("After line local value", line, names)
+        for name in names:
+            watches.add_expression(line, VALUE, name, name)
     for line, expressions in settings.get("watches", []):
-        watches.add_all("eval expresstion", line, expressions)
+        for text in expressions:
+            watches.add_expression(line, "eval expresstion", text.strip(), text)
     return {
         "watches": watches.by_file,
         "errors": watches.errors,
@@ -45,7 +49,7 @@ class ParsedFile:
             with open(path, "rb") as file:
                 self.source = decode_source(file.read())
             self.tree = ast.parse(self.source)
-        except (OSError, SyntaxError, ValueError):
+        except Exception:  # the program will tell
             self.source, self.tree = "", ast.Module([], [])
         # Of the statements that begin on a line: before it, their values are not known.
         self.last_lines = {}
@@ -63,45 +67,46 @@ class PlannedWatches:
         self.by_file = {}
         self.errors = []
 
-    def add(self, file, line, watch):
-        lines = self.by_file.setdefault(file.path, {})
-        if line not in lines:
-            lines[line] = file.last_lines.get(line, line), []
-        if all(known[:2] != watch[:2] for known in lines[line][1]):  # asked for in two ways
-            lines[line][1].append(watch)
+    def add_expression(self, line, kind, text, expression):
+        try:
+            self.add(self.target, line, kind, text, compile_reading(expression))
+        except Exception as error:  # anything can come from outside
+            self.errors.append("eval err: lineno %d %s error:%s" % (line, text, error))
 
-    def add_all(self, kind, line, texts):
-        for text in texts:
-            try:
-                self.add(self.target, line, (kind, text.strip(), compile_reading(text), False))
-            except Exception as error:  # anything can come from outside
-                self.errors.append("eval err: lineno %d %s error:%s" % (line, text, error))
+    def add(self, file, line, kind, text, reading):
+        lines = self.by_file.setdefault(file.path, {})
+        _, watches = lines.setdefault(line, (file.last_lines.get(line, line), []))
+        if all(known[:2] != (kind, text) for known in watches):  # asked for in two ways
+            watches.append((kind, text, reading))
 
     def add_stops(self, path, lines):
         is_target = path == self.target.path
         file = self.target if is_target else ParsedFile(path)
         mark = "" if is_target else " [%s]" % os.path.basename(path)
         for line, name in sorted(names_on_lines(file.tree, lines)):
-            watch = "After line local value", name + mark, compile_reading(name), True
-            self.add(file, line, watch)
+            self.add(file, line, VALUE, name + mark, name)
 
     def add_attribute(self, class_name, attribute):
+        is_private = attribute.startswith("__") and not attribute.endswith("__")
+        name = "_%s%s" % (class_name.lstrip("_"), attribute) if is_private else attribute
         for line, owner in sorted(find_changes(self.target.tree, class_name, attribute)):
-            text = "%s.%s" % (owner, attribute)
-            is_private = attribute.startswith("__") and not attribute.endswith("__")
-            name = "_%s%s" % (class_name.lstrip("_"), attribute) if is_private else attribute
-            watch = "After line local value", text, compile_reading("%s.%s" % (owner, name)), False
-            self.add(self.target, line, watch)
+            self.add_expression(line, VALUE, owner + "." + attribute, owner + "." + name)
 
 
 def names_on_lines(tree, lines):
     names = set()
     for node in ast.walk(tree):
-        if isinstance(node, ast.Name) and node.lineno in lines:
+        if getattr(node, "lineno", None) not in lines:
+            continue
+        if isinstance(node, ast.Name):
             names.add((node.lineno, node.id))
-        elif isinstance(node, (ast.FunctionDef, ast.AsyncFunctionDef)) and node.lineno in lines:
+        elif isinstance(node, ast.Attribute) and isinstance(node.value, ast.Name):
+            names.add((node.lineno, "%s.%s" % (node.value.id, node.attr)))
+        elif isinstance(node, (ast.FunctionDef, ast.AsyncFunctionDef)):
             parameters = (part for part in ast.walk(node.args) if isinstance(part, ast.arg))
             names.update((node.lineno, parameter.arg) for parameter in parameters)
+        elif isinstance(node, ast.ExceptHandler) and node.name:
+            names.add((node.lineno, node.name))
     return names
 
 

@@ -46,23 +46,31 @@ def add_targets(settings):
         settings["targets"] = plan_targets(settings)
 
 
-def become_program(settings, plan_path):
-    os.environ["PROGRAM_TRACE_PLAN"] = plan_path
-    others = settings["python_path"]
-    os.environ["PYTHONPATH"] = FOLDER + os.pathsep + others if others else FOLDER
-    # Relative imports of a package's __main__.py work only this way.
-    program = ["-m", settings["package"]] if settings["package"] else [settings["run"]]
-    os.execv(sys.executable, [sys.executable, *program, *sys.argv[2:]])
+def write_plan(settings, path):
+    settings["python_path"] = os.environ.get("PYTHONPATH")
+    add_targets(settings)
+    with open(path, "wb") as file:
+        marshal.dump(settings, file)
+
+
+def tell_problem(error):
+    reason = "%s: %s" % (type(error).__name__, error)
+    os.write(2, ("Running without tracing / 未追踪运行: %s\n" % reason).encode())
 
 
 def main():
     plan_path = os.path.abspath(sys.argv[1])
     settings = read_settings(plan_path)
-    settings["python_path"] = os.environ.get("PYTHONPATH")
-    add_targets(settings)
-    with open(plan_path, "wb") as file:
-        marshal.dump(settings, file)
-    become_program(settings, plan_path)
+    try:
+        write_plan(settings, plan_path)
+        others = settings["python_path"]
+        os.environ["PYTHONPATH"] = FOLDER + os.pathsep + others if others else FOLDER
+        os.environ["PROGRAM_TRACE_PLAN"] = plan_path
+    except Exception as error:
+        tell_problem(error)
+    # Relative imports of a package's __main__.py work only this way.
+    program = ["-m", settings["package"]] if settings["package"] else [settings["run"]]
+    os.execv(sys.executable, [sys.executable, *program, *sys.argv[2:]])
 
 
 if __name__ == "__main__":

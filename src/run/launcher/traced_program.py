@@ -80,7 +80,8 @@ class TracedProgram:
         )
 
     def add_line(self, file, line):
-        self.report.write("ran %d %d" % (file.number, line))
+        if line:  # an empty file has a line 0
+            self.report.write("ran %d %d" % (file.number, line))
         file.lines.add(line)
 
     def add_call(self, code, caller):

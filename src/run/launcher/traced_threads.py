@@ -39,14 +39,14 @@ class TracedThread:
         self.program = program
         self.number = get_ident()
         self.events = iter(range(ROUND))  # the fastest way to count
-        self.has_ended = not TELLS_LINES
+        self.tells_lines = TELLS_LINES
         self.has_news()
         self.trace = call_function(self)
-        self.spare_guard = SpareGuard(self)
+        self.spare_guard = FrameGuard()
 
     def has_news(self):
         self.rounds = 0
-        if not self.has_ended:
+        if self.tells_lines:
             self.begin_round()
 
     def begin_round(self):
@@ -55,7 +55,7 @@ class TracedThread:
 
     def end_round(self, frame, function):
         """Gives the function that is to get the next lines of the frame."""
-        if self.has_ended:
+        if not self.tells_lines:
             frame.f_trace = None
             return None
         if monotonic() - self.round_began < BUSY:
@@ -74,16 +74,16 @@ class TracedThread:
     def let_go(self):
         if self.program.report.allows(1, "trace_off", self.number):
             self.program.report.write("trace_off %d" % self.number)
-        # Calls and targets are told to the end, only lines no more.
-        self.has_ended = self.program.runs_whole or self.program.targets is not None
-        if not self.has_ended:
+        if self.program.runs_whole or self.program.targets:
+            self.tells_lines = False  # but calls and targets to the end
+        else:
             sys.settrace(None)
 
     def come_back(self):
         is_free = sys.gettrace() is None and get_ident() == self.number
         if is_free and self.program.busy_rounds < MOST_ROUNDS:
             self.has_news()
-            self.spare_guard = SpareGuard(self)
+            self.spare_guard = FrameGuard()
             if self.program.targets:
                 self.program.targets.begin_again()
             sys.settrace(self.trace)
@@ -101,26 +101,25 @@ class TracedThread:
             frame = frame.f_back or frame
         guard, self.spare_guard = self.spare_guard, None
         if guard:
-            guard.function, guard.__class__ = frame.f_trace, FrameGuard
+            guard.thread, guard.function = self, frame.f_trace
             frame.f_trace = guard
 
 
-class SpareGuard:
-    def __init__(self, thread, function=None):
+class FrameGuard:
+    """Held by a frame alone, in place of its line function, it sees the end of the frame."""
+
+    def __init__(self, thread=None, function=None):
         self.thread = thread
         self.function = function
-
-
-class FrameGuard(SpareGuard):
-    """Held by a frame alone, in place of its line function, it sees the end of the frame."""
 
     def __call__(self, frame, event, arg):
         if self.function:
             self.function(frame, event, arg)
-        return self
+        return frame.f_trace  # none when the lines of the frame are no longer told
 
     def __del__(self):
-        self.thread.come_back()
+        if self.thread:
+            self.thread.come_back()
 
 
 def call_function(thread):
@@ -151,10 +150,8 @@ def call_function(thread):
                     if is_call and program.add_call(code, caller):
                         thread.has_news()
                     places.add(place)
-                if targets:
-                    need_room()
-                    if targets.are_in(code):
-                        return targets.follow(frame)
+                if targets and targets.are_in(code):
+                    return targets.follow(frame)
             except TOO_DEEP:
                 # Soon there is no room for this function, and the program would fail too early.
                 thread.guard_above(frame)
@@ -162,18 +159,9 @@ def call_function(thread):
                 return None
         for _ in events:
             return function
-        return None if thread.has_ended else thread.end_round(frame, function)
+        return thread.end_round(frame, function) if thread.tells_lines else None
 
     return trace
-
-
-def need_room():
-    """Fails where two more calls would be too deep."""
-    do_nothing()
-
-
-def do_nothing():
-    pass
 
 
 def threads_function(program):

@@ -2,9 +2,26 @@
 import builtins
 import operator
 import reprlib
+from itertools import islice
 from types import BuiltinFunctionType, FunctionType, MethodType, ModuleType
 
-SHORT = reprlib.Repr()
+
+class ShortText(reprlib.Repr):
+    """Python's own sorts or writes all of a large value to show a little of it."""
+
+    repr_bytes = repr_bytearray = reprlib.Repr.repr_str
+
+    def repr_dict(self, values, level):
+        return super().repr_dict(dict(islice(values.items(), 100)), level)
+
+    def repr_set(self, values, level):
+        return super().repr_set(set(islice(values, 100)), level)
+
+    def repr_frozenset(self, values, level):
+        return super().repr_frozenset(frozenset(islice(values, 100)), level)
+
+
+SHORT = ShortText()
 SHORT.maxstring = SHORT.maxother = SHORT.maxlong = 200  # characters
 SHORT.maxlevel = 3
 HEX_DIGITS = "0123456789abcdefABCDEF"
@@ -77,9 +94,19 @@ READERS.update(
 NAMES = {**vars(builtins), **READERS}
 
 
-def read_value(expression, frame):
-    names = {**frame.f_globals, **frame.f_locals}
-    return eval(expression, {"__builtins__": NAMES}, names)
+def names_in(frame):
+    """Outside of functions, Python 3.12 takes the variable of a comprehension away when somebody
+    reads `f_locals` meanwhile."""
+    has_comprehension = not frame.f_code.co_flags & 1 and frame.f_code.co_varnames
+    return {**frame.f_globals, **({} if has_comprehension else frame.f_locals)}
+
+
+def read_value(reading, names):
+    """Takes a compiled expression, or a plain name, perhaps with a field: that runs no code."""
+    if not isinstance(reading, str):
+        return eval(reading, {"__builtins__": NAMES}, names)
+    name, _, field = reading.partition(".")
+    return object.__getattribute__(names[name], "__dict__")[field] if field else names[name]
 
 
 def value_text(value):
@@ -94,7 +121,7 @@ def value_text(value):
 
 def named_values(names, frame):
     """As "a=1, b=2". What has no value yet is left out."""
-    known = {**frame.f_globals, **frame.f_locals}
+    known = names_in(frame)
     return ", ".join("%s=%s" % (name, value_text(known[name])) for name in names if name in known)
 
 
