@@ -108,6 +108,7 @@ struct RunRecords {
   QList<int> wait_for_trace_other_start_linenos;  // start lines that were reached
   QList<int> out_paths;                           // that the run left
 
+  QString target_file;                         // whose calls are told
   QHash<int, QString> traced_files;            // by the numbers in the reports
   QMap<QString, QList<int>> trace_line_dict;   // lines that ran, ascending, by file
   bool marks_are_incomplete = false;           // a busy part went on untraced

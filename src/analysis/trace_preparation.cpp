@@ -14,7 +14,8 @@
 namespace {
 
 QStringList typed_words(QString text) {
-  QStringList words = split_words(text.replace(',', ' ').replace(u'，', ' '));
+  static const QRegularExpression separators("[,;，、；]");
+  QStringList words = split_words(text.replace(separators, " "));
   words.removeIf([](const QString& word) { return is_punctuation_only(word); });
   return words;
 }
@@ -65,13 +66,6 @@ Result<> save_paths_text(const QString& text, const QString& folder) {
   return save_text_to_numbered_file(text, folder, "target_paths");
 }
 
-QList<int> lines_inside(const QList<BlockRecord>& functions, QList<int> lines) {
-  lines.removeIf([&](int line) {
-    return std::ranges::none_of(functions, [line](auto& block) { return block.contains(line); });
-  });
-  return lines;
-}
-
 class TracePreparation {
  public:
   explicit TracePreparation(const TraceWishes& wishes);
@@ -83,6 +77,7 @@ class TracePreparation {
   }
   void prepare_paths();
   void prepare_rows();
+  void prepare_attribute(const QString& attribute);
   void prepare_agent_names();
   void set_launcher_paths(JsonObject& settings) const;
   void set_launcher_names(JsonObject& settings) const;
@@ -93,6 +88,7 @@ class TracePreparation {
   TraceSource source_;
   QList<QList<int>> paths_;
   QMap<int, QStringList> names_by_line_;
+  QStringList attributes_;
   PreparedTrace trace_;
 };
 
@@ -104,6 +100,7 @@ TracePreparation::TracePreparation(const TraceWishes& wishes)
                   ? wishes.targets.trace_target_file
                   : wishes.file),
       source_(target_) {
+  trace_.records.target_file = target_;
   trace_.targets = wishes.targets;
   trace_.targets.trace_inside_line_dict.clear();
   trace_.targets.trace_functions_called_back_list_info.clear();
@@ -160,20 +157,34 @@ void TracePreparation::prepare_rows() {
     if (!row.is_ticked) continue;
     const QString function_text = row.function.trimmed();
     const QList<BlockRecord> functions = source_.find_functions(function_text);
-    if (functions.isEmpty()) append_unique_value(function_text, missing);
-    for (const QString& name : typed_words(row.variables) + typed_words(row.lists)) {
-      const QList<int> lines = source_.lines_of_changes(name);
-      if (lines.isEmpty()) append_unique_value(name, missing);
-      for (const int line : lines_inside(functions, lines)) {
+    const QString place = function_text.isEmpty() ? QString() : " (" + function_text + ')';
+    QStringList names = typed_words(row.variables) + typed_words(row.lists);
+    if (functions.isEmpty()) {
+      append_unique_value(function_text, missing);
+      names.clear();
+    }
+    for (const QString& name : names) {
+      const QList<int> lines = source_.lines_of_changes(name, functions);
+      if (lines.isEmpty()) append_unique_value(name + place, missing);
+      for (const int line : lines) {
         append_unique_value(line, include_linenos);
         append_unique_value(name, names_by_line_[line]);
       }
     }
+    for (const QString& attribute : typed_words(row.class_attribute)) prepare_attribute(attribute);
   }
-  QString& attribute = trace_.records.class_attribute_trace_target;
-  attribute = apply_trace_rows(wishes_.rows, trace_.targets);
-  if (!attribute.isEmpty() && !source_.has_class_attribute(attribute))
-    append_unique_value(attribute, missing);
+  trace_.records.class_attribute_trace_target = apply_trace_rows(wishes_.rows, trace_.targets);
+}
+
+void TracePreparation::prepare_attribute(const QString& attribute) {
+  const std::optional<QList<int>> lines = source_.find_class_attribute(attribute);
+  if (!lines) {
+    append_unique_value(attribute, trace_.records.unfit_trace_item_list);
+    return;
+  }
+  append_unique_value(attribute, attributes_);
+  for (const int line : *lines)
+    append_unique_value(attribute.section('.', 1), names_by_line_[line]);
 }
 
 void TracePreparation::prepare_agent_names() {
@@ -183,8 +194,7 @@ void TracePreparation::prepare_agent_names() {
        texts_by_line(wishes_.targets.func_lineno_var_trace_dict)) {
     const QList<BlockRecord> functions = source_.find_functions(QString::number(first_line));
     for (const QString& name : names) {
-      const QList<int> lines = lines_inside(functions, source_.lines_of_changes(name));
-      for (const int line : QList{first_line} + lines) {
+      for (const int line : QList{first_line} + source_.lines_of_changes(name, functions)) {
         if (append_unique_value(name, names_by_line_[line]) && !stops.contains(line))
           trace_.records.agent_values.insert({line, name});
       }
@@ -208,13 +218,11 @@ void TracePreparation::set_launcher_names(JsonObject& settings) const {
   // What the agent wanted in an earlier run would only slow this one down.
   const TraceTargets targets =
       agent_waits_in("run_for_parameter") ? wishes_.targets : TraceTargets();
-  JsonArray watches, locals, attributes;
+  JsonArray watches, locals;
   for (const auto& [line, expressions] : texts_by_line(targets.eval_expression_list_dict))
     watches += Json(JsonArray{line, json_array(expressions)});
   for (const auto& [line, names] : names_by_line_.asKeyValueRange())
     locals += Json(JsonArray{line, json_array(names)});
-  const QString& attribute = trace_.records.class_attribute_trace_target;
-  if (!attribute.isEmpty()) attributes.append(attribute);
   JsonObject stops;
   for (const auto& [path, lines] : wishes_.trace_stops.asKeyValueRange())
     stops.set(path, json_array(lines));
@@ -222,7 +230,7 @@ void TracePreparation::set_launcher_names(JsonObject& settings) const {
   settings.set("chains", traced_functions(targets.trace_functions_called_back_list));
   settings.set("watches", watches);
   settings.set("locals", locals);
-  settings.set("attributes", attributes);
+  settings.set("attributes", json_array(attributes_));
   settings.set("stops", stops);
 }
 

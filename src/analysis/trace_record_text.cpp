@@ -1,5 +1,6 @@
 #include "analysis/trace_record_text.h"
 
+#include <QFileInfo>
 #include <algorithm>
 
 #include "base/list_tools.h"
@@ -75,6 +76,17 @@ QStringList value_lines(const RunRecords& records, const TraceTargets& targets, 
   return lines;
 }
 
+UiText values_heading(const TraceTargets& targets) {
+  constexpr int most_values = 200;  // that the launcher tells
+  QHash<std::pair<int, QString>, int> counts;
+  for (const auto& [line, name, value] : targets.sub_trace_info_dict) {
+    if (++counts[{line, name}] == most_values)
+      return ui_text("Values (after each line only the first %1)", "变量的值（每行只记录前 %1 个）")
+          .arg(QString::number(most_values));
+  }
+  return ui_text("Values", "变量的值");
+}
+
 QStringList left_paths(const RunRecords& records) {
   QStringList lines;
   for (const int number : records.out_paths) {
@@ -95,9 +107,11 @@ QString trace_record_text(const RunRecords& records, const TraceTargets& targets
                           const QString& trace_key, Language language) {
   const Section sections[] = {
       {ui_text("Lines that ran", "运行过的行"), executed_lines(records)},
-      {ui_text("Called functions", "调用过的函数"), called_functions(records, language)},
+      {ui_text("Called functions in %1", "%1 中调用过的函数")
+           .arg(QFileInfo(records.target_file).fileName()),
+       called_functions(records, language)},
       {ui_text("Call chains", "调用链"), targets.trace_functions_called_back_list_info},
-      {ui_text("Values", "变量的值"), value_lines(records, targets, language)},
+      {values_heading(targets), value_lines(records, targets, language)},
       {ui_text("Paths that were left", "中途离开的路径"), left_paths(records)}};
   const auto height = [&sections](qsizetype limit) {
     qsizetype lines = 1;
@@ -145,6 +159,7 @@ void clear_trace_record(RunRecords& records, TraceTargets& targets) {
 void clear_for_trace_new_file_content(RunRecords& records, TraceTargets& targets) {
   RunRecords rest;
   rest.printed_info = records.printed_info;
+  rest.target_file = records.target_file;
   rest.traced_files = records.traced_files;  // a program that still runs has told them
   rest.marks_are_incomplete = records.marks_are_incomplete;
   rest.agent_values = records.agent_values;

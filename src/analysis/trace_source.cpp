@@ -11,7 +11,8 @@ QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
     return {{.name = {}, .first_line = 1, .last_line = std::numeric_limits<int>::max()}};
   QList<BlockRecord> functions = records().function_list;
   functions.removeIf([&](const BlockRecord& function) {
-    return function.name != name_or_line && QString::number(function.first_line) != name_or_line;
+    return function.name != name_or_line && QString::number(function.first_line) != name_or_line &&
+           class_around(function.first_line) + '.' + function.name != name_or_line;
   });
   return functions;
 }
@@ -19,6 +20,24 @@ QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
 QString TraceSource::function_name(int line) {
   const QList<BlockRecord> functions = records().locate_function(line);
   return functions.isEmpty() ? "?" : functions.first().name;
+}
+
+QString TraceSource::class_around(int line) {
+  const QList<BlockRecord> classes = records().locate_class(line);
+  return classes.isEmpty() ? QString() : classes.first().name;
+}
+
+QList<int> TraceSource::lines_of_changes(const QString& name, const QList<BlockRecord>& functions) {
+  QList<int> lines = lines_of_changes(name);
+  const bool is_global = std::ranges::any_of(lines, [this](int line) {
+    return records().locate_function(line).isEmpty() && records().locate_class(line).isEmpty();
+  });
+  lines.removeIf([&](int line) {
+    return std::ranges::none_of(functions, [line](auto& block) { return block.contains(line); });
+  });
+  if (lines.isEmpty() && is_global)
+    for (const BlockRecord& function : functions) lines += function.first_line;
+  return lines;
 }
 
 QList<int> TraceSource::lines_of_changes(const QString& name) {
@@ -39,13 +58,18 @@ QList<int> TraceSource::lines_of_changes(const QString& name) {
   return unique_in_order(lines);
 }
 
-bool TraceSource::has_class_attribute(const QString& name) {
+std::optional<QList<int>> TraceSource::find_class_attribute(const QString& name) {
   const QString class_name = name.section('.', 0, 0), attribute = name.section('.', 1);
-  return std::ranges::any_of(records().scope_list, [&](const ScopeRecord& record) {
-    if (record.name.section('.', -1) != attribute) return false;
-    const QList<BlockRecord> classes = records().locate_class(record.line);
-    return !classes.isEmpty() && classes.first().name == class_name;
-  });
+  std::optional<QList<int>> lines;
+  for (const ScopeRecord& record : records().scope_list) {
+    const bool is_in_method = record.name.contains('.');  // self.total
+    if (record.name.section('.', -1) != attribute || class_around(record.line) != class_name)
+      continue;
+    if (!is_in_method && !records().locate_function(record.line).isEmpty()) continue;
+    if (!lines) lines.emplace();
+    if (!is_in_method) *lines += record.line;
+  }
+  return lines;
 }
 
 const DefinitionRecords& TraceSource::records() {

@@ -23,6 +23,7 @@ check(5)
 
 constexpr const char* shop = R"(from settings import limit
 class Cart:
+    rate = 2
     def __init__(self,
                  prices):
         self.total = 0
@@ -104,17 +105,23 @@ class TracePreparationTest : public QObject {
     };
     row("unticked", {{"", "prices", "", "A.b", false}}, "[]");
     row("each way to get a value", {{"", "price self.total", "limit", "", true}},
-        R"([[1,["limit"]],[5,["self.total"]],[6,["price"]],[7,["self.total"]],[8,["price"]]])");
+        R"([[1,["limit"]],[6,["self.total"]],[7,["price"]],[8,["self.total"]],[9,["price"]]])");
     row("a parameter on a line of its own", {{"__init__", "prices", "", "", true}},
-        R"([[3,["prices"]],[4,["prices"]]])");
-    row("a function by its line", {{" 8 ", "", "prices", "", true}},
-        R"([[9,["prices"]],[10,["prices"]]])");
+        R"([[4,["prices"]],[5,["prices"]]])");
+    row("a function by its line", {{" 9 ", "", "prices", "", true}},
+        R"([[10,["prices"]],[11,["prices"]]])");
+    row("a function by its class", {{"Cart.add", "price", "", "", true}}, R"([[9,["price"]]])");
+    row("what a function only reads", {{"add", "limit", "", "", true}}, R"([[9,["limit"]]])");
     row("rows add up",
-        {{"8", "prices", "prices", "", true}, {"add", "price,，prices", "", "", true}},
-        R"([[8,["price"]],[9,["prices"]],[10,["prices"]]])");
+        {{"9", "prices", "prices", "", true}, {"add", "price,，、prices", "", "", true}},
+        R"([[9,["price"]],[10,["prices"]],[11,["prices"]]])");
+    row("attributes", {{"", "", "", "Cart.total", true}, {"", "", "", "Cart.rate", true}},
+        R"([[3,["rate"]]])");
     row("what is not there",
-        {{"sub", "prices", "", "", true}, {"", "totl, prises", "", "Cart.totl", true}}, "[]",
-        {"sub", "totl", "prises", "Cart.totl"});
+        {{"sub", "prices", "", "", true},
+         {"", "totl, prises", "", "Cart.totl", true},
+         {"__init__", "rate", "", "Cart.price", true}},
+        "[]", {"sub", "totl", "prises", "Cart.totl", "rate (__init__)", "Cart.price"});
   }
 
   void rows_tell_where_names_are_read() {
@@ -145,11 +152,11 @@ class TracePreparationTest : public QObject {
     TraceTargets& targets = wishes_.targets;
     targets.trace_target_file = file_;
     targets.trace_start_lineno = 2;
-    targets.func_lineno_var_trace_dict = *parse_json(QString(R"({"3": ["prices", "price"]})"));
+    targets.func_lineno_var_trace_dict = *parse_json(QString(R"({"4": ["prices", "price"]})"));
     targets.eval_expression_list_dict = *parse_json(QString(R"({"3": [7, ["price > 1"], -1]})"));
     targets.trace_inside_chain_functions = *parse_json(QString(R"(["add", "3"])"));
     wishes_.rows = {{"", "price", "", "Cart.total", true}};
-    wishes_.trace_stops = {{file_, {4}}};
+    wishes_.trace_stops = {{file_, {5}}};
     const PreparedTrace trace = prepare_trace(wishes_);
     QCOMPARE(trace.settings["root"], Json(folder_->filePath("tests")));
     QCOMPARE(trace.settings["target"], Json(file_));
@@ -157,12 +164,12 @@ class TracePreparationTest : public QObject {
     QCOMPARE(setting(trace, "watches"), R"([[7,["price > 1"]]])");
     QCOMPARE(setting(trace, "inside"), R"(["add",3])");
     QCOMPARE(setting(trace, "attributes"), R"(["Cart.total"])");
-    QCOMPARE(setting(trace, "stops"), QString(R"({"%1":[4]})").arg(file_));
+    QCOMPARE(setting(trace, "stops"), QString(R"({"%1":[5]})").arg(file_));
     QCOMPARE(setting(trace, "locals"),
-             R"([[3,["prices","price"]],[4,["prices"]],[6,["price"]],[8,["price"]]])");
-    // The user wants to see `price` on line 6, and what stands on line 4.
+             R"([[4,["prices","price"]],[5,["prices"]],[7,["price"]],[9,["price"]]])");
+    // The user wants to see `price` on line 7, and what stands on line 5.
     QCOMPARE(trace.records.agent_values,
-             (QSet<std::pair<int, QString>>{{3, "prices"}, {3, "price"}}));
+             (QSet<std::pair<int, QString>>{{4, "prices"}, {4, "price"}}));
   }
 
   void python_is_asked_only_when_names_are_watched() {

@@ -13,7 +13,7 @@ Lines that ran
 /shop/main.py
     1-3, 8, 11-12
 
-Called functions
+Called functions in main.py
 check (line 2), called in 11-12
 load (line 8)
 
@@ -38,6 +38,7 @@ class TraceRecordTextTest : public QObject {
   void init() {
     records_ = {};
     targets_ = {};
+    records_.target_file = "/shop/main.py";
     records_.target_paths = {{{2, {}, {"check"}}, {4, {}, {}}, {8, {}, {"load"}}}};
     records_.related_func_class_dict = {{2, "check"}, {8, "load"}};
     records_.unfit_trace_item_list = {"totl"};
@@ -79,8 +80,8 @@ class TraceRecordTextTest : public QObject {
 
     // A program that still runs goes on telling.
     take({"ran 1 9", "settrace_call : 4 7 load 9 8"});
-    QVERIFY(
-        text().contains("/shop/main.py\n    9\n\nCalled functions\nload (line 8), called in 9\n"));
+    QVERIFY(text().contains(
+        "/shop/main.py\n    9\n\nCalled functions in main.py\nload (line 8), called in 9\n"));
   }
 
   void only_the_longest_parts_are_cut() {
@@ -92,6 +93,7 @@ class TraceRecordTextTest : public QObject {
     QCOMPARE_LE(record.count('\n'), 2000);
     QCOMPARE_GT(record.count('\n'), 1990);
     QCOMPARE(record.count(" lines left out ..."), 2);
+    QVERIFY(record.contains("\nValues (after each line only the first 200)\n"));
     QVERIFY(record.contains("i after line 3: 900\n"));
     QVERIFY(record.endsWith("load(8)\n"));
   }
