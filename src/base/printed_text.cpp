@@ -1,5 +1,7 @@
 #include "base/printed_text.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr qsizetype beginning_size = 50'000;
@@ -16,6 +18,10 @@ int cut_character_size(const QByteArray& bytes) {
   return 0;
 }
 
+bool is_control_character(QChar character) {
+  return character < ' ' && character != '\n' && character != '\t';
+}
+
 void start_line_anew(QString& text) {
   text.truncate(text.lastIndexOf('\n') + 1);
   if (text.isEmpty()) text = '\r';  // the line has begun in the text before
@@ -29,8 +35,8 @@ QString PrintedTextDecoder::decode(QByteArrayView bytes) {
   const int cut_size = bytes.isEmpty() ? 0 : cut_character_size(undecoded_);
   const QString decoded = QString::fromUtf8(QByteArrayView(undecoded_).chopped(cut_size));
   undecoded_ = undecoded_.last(cut_size);
-  const bool is_plain = control_code_ == ControlCode::None && !has_returned_ &&
-                        !decoded.contains('\r') && !decoded.contains('\x1b');
+  const bool is_plain =
+      command_end_ == 0 && !has_returned_ && std::ranges::none_of(decoded, is_control_character);
   if (is_plain) return decoded;
   QString text;
   for (const QChar character : decoded) take(character, text);
@@ -38,17 +44,25 @@ QString PrintedTextDecoder::decode(QByteArrayView bytes) {
 }
 
 void PrintedTextDecoder::take(QChar character, QString& text) {
-  const ControlCode before = control_code_;
-  if (before == ControlCode::Inside && character >= ' ' && character < '@') return;
-  control_code_ = character == '\x1b'                                ? ControlCode::Begun
-                  : before == ControlCode::Begun && character == '[' ? ControlCode::Inside
-                                                                     : ControlCode::None;
-  const bool ends_code = before == ControlCode::Inside && character >= '@' && character <= '~';
-  if (control_code_ != ControlCode::None || ends_code) return;
+  if (character == '\x1b') {
+    command_end_ = '0';
+    return;
+  }
+  const char16_t command_end = std::exchange(command_end_, 0);
+  if (command_end != 0 && character >= ' ') {
+    if (character < command_end)
+      command_end_ = command_end;
+    else if (command_end == '0' && character == '[')  // colours and places
+      command_end_ = '@';
+    else if (command_end == '0' && character == ']')  // titles, up to a control character
+      command_end_ = 0xffff;
+    return;
+  }
   if (character == '\r') {
     has_returned_ = true;
     return;
   }
+  if (is_control_character(character)) return;
   if (std::exchange(has_returned_, false) && character != '\n') start_line_anew(text);
   text += character;
 }

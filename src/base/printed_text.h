@@ -13,12 +13,10 @@ class PrintedTextDecoder {
   QString decode(QByteArrayView bytes);
 
  private:
-  enum class ControlCode { None, Begun, Inside };
-
   void take(QChar character, QString& text);
 
-  QByteArray undecoded_;  // a character that the end of a read has cut
-  ControlCode control_code_ = ControlCode::None;
+  QByteArray undecoded_;      // a character that the end of a read has cut
+  char16_t command_end_ = 0;  // where a command to the terminal ends: at this letter or a later one
   bool has_returned_ = false;  // only the next character tells whether the line starts anew
 };
 

@@ -73,6 +73,7 @@ void ChildProgram::take_output() {
   if (batch->is_last) reader_.reset();
   emit printed(*batch);
   if (!batch->program_has_ended) return;
+  is_finished_ = true;
   const bool was_killed = process_.exitStatus() == QProcess::CrashExit;
   emit finished(was_killed ? 0 : process_.exitCode(), was_killed ? process_.exitCode() : 0);
   delete_when_over();
@@ -89,6 +90,10 @@ void ChildProgram::end() {
   patience_ = QDeadlineTimer(patience);
   signal_all(SIGTERM);
   QTimer::singleShot(patience, this, [this] { signal_all(SIGKILL); });
+}
+
+bool ChildProgram::is_ending() {
+  return patience_ && (!is_finished_ || (!patience_->hasExpired() && group_lives()));
 }
 
 // The group's number can go to others when its last process has ended. One of them then has it as a

@@ -28,11 +28,14 @@ class ChildProgram : public QObject {
   void start(const Command& command);
   // False as soon as the program itself has ended, also when others go on in the background.
   bool is_running() const { return process_.state() != QProcess::NotRunning; }
-  void write(const QByteArray& input) { process_.write(input); }
+  // False when the program's input is closed.
+  bool write(const QByteArray& input) { return process_.write(input) == input.size(); }
   void close_input() { process_.closeWriteChannel(); }
   // Asks all to end. Who still runs three seconds later is killed.
   void end();
   bool was_stopped() const { return patience_.has_value(); }  // end() was called
+  // Since end(), until none of them runs any more and finished() has told of it.
+  bool is_ending();
 
  signals:
   void started();
@@ -52,4 +55,5 @@ class ChildProgram : public QObject {
   std::unique_ptr<ProgramOutputReader> reader_;  // until nobody holds the output any more
   QTimer batch_timer_;
   std::optional<QDeadlineTimer> patience_;  // since end()
+  bool is_finished_ = false;
 };

@@ -7,6 +7,7 @@
 #include <QPushButton>
 #include <QSettings>
 
+#include "canvas/wrapping_layout.h"
 #include "run/child_program.h"
 #include "run/text_search.h"
 
@@ -20,7 +21,7 @@ QTextBrowser QScrollBar::handle:vertical { background: red; min-height: 20px; bo
 QLineEdit { background-color: #4f4f4f; outline: none; padding-left: 10px; }
 )";
 
-constexpr int width_for_one_row = 1000;
+constexpr int three_lines = 56;
 
 constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
 QSettings window_settings() { return QSettings("dromble_video", "MyApp"); }
@@ -41,23 +42,22 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       search_line_edit(new QLineEdit),
       terminal_command_button(new QPushButton),
       clear_button(new QPushButton),
-      language_(settings.language),
-      controls_(new QBoxLayout(QBoxLayout::TopToBottom)) {
+      language_(settings.language) {
   setWindowTitle(window_name);
   if (window_name == "debug output window") setTitleBarWidget(new QWidget);
   setStyleSheet(style_sheet);
   search_line_edit->setMinimumWidth(70);
   auto* content = new QWidget;
   auto* column = new QVBoxLayout(content);
-  column->addLayout(controls_);
+  column->addLayout(make_controls());
   column->addWidget(console_output);
+  console_output->setMinimumHeight(three_lines);
   setWidget(content);
-  make_controls();
 }
 
-void ConsoleOutputDock::make_controls() {
+QLayout* ConsoleOutputDock::make_controls() {
   auto* search = new TextSearch(console_output);
-  auto* search_layout = new QHBoxLayout;
+  auto* search_layout = new WrappingLayout;
   const auto add = [&](QPushButton* button, const UiText& text, auto* receiver, auto operation) {
     button->setText(text.in(language_));
     search_layout->addWidget(button);
@@ -77,12 +77,12 @@ void ConsoleOutputDock::make_controls() {
   add(clear_button, ui_text("Clear", "清空"), console_output.data(), &ConsoleText::clear_content);
 
   auto* result_label = new QLabel(ui_text("0 matches", "0个匹配").in(language_));
-  controls_->addLayout(search_layout);
-  controls_->addWidget(result_label);
+  search_layout->addWidget(result_label);
   connect(search, &TextSearch::match_shown, result_label, [this, result_label](int number, int of) {
     const UiText text = ui_text("Current match %1/%2 of matches", "当前第%1/%2个匹配");
     result_label->setText(text.arg(QString::number(number), QString::number(of)).in(language_));
   });
+  return search_layout;
 }
 
 void ConsoleOutputDock::run_command() {
@@ -124,12 +124,18 @@ void ConsoleOutputDock::reDockConsoleWindow(QDockWidget* run_code_window) {
   main_window->splitDockWidget(this, run_code_window, Qt::Vertical);
 }
 
-// The place of a docked console is the main window's business.
+// The place of a docked console is the main window's business, but it forgets the height.
 void ConsoleOutputDock::setVisible(bool visible) {
-  const bool changes = visible != isVisible() && isFloating();
-  if (changes && !visible) window_settings().setValue(geometry_key, saveGeometry());
+  const bool hides = !visible && isVisible();
+  const bool comes_up = visible && !isVisible();
+  if (hides && isFloating()) window_settings().setValue(geometry_key, saveGeometry());
+  if (hides && !isFloating()) docked_height_ = height();
   QDockWidget::setVisible(visible);
-  if (changes && visible) restoreGeometry(window_settings().value(geometry_key).toByteArray());
+  if (!comes_up) return;
+  if (isFloating()) restoreGeometry(window_settings().value(geometry_key).toByteArray());
+  auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
+  if (main_window && !isFloating() && docked_height_ > 0)
+    main_window->resizeDocks({this}, {docked_height_}, Qt::Vertical);
 }
 
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {
@@ -140,10 +146,4 @@ void ConsoleOutputDock::closeEvent(QCloseEvent* event) {
 void ConsoleOutputDock::enterEvent(QEnterEvent* event) {
   QDockWidget::enterEvent(event);
   emit pointer_entered();
-}
-
-void ConsoleOutputDock::resizeEvent(QResizeEvent* event) {
-  QDockWidget::resizeEvent(event);
-  controls_->setDirection(width() < width_for_one_row ? QBoxLayout::TopToBottom
-                                                      : QBoxLayout::LeftToRight);
 }

@@ -7,7 +7,6 @@
 #include "run/console_text.h"
 
 class ChildProgram;
-class QBoxLayout;
 class QLineEdit;
 class QPushButton;
 
@@ -42,13 +41,12 @@ class ConsoleOutputDock : public QDockWidget {
  protected:
   void closeEvent(QCloseEvent* event) override;
   void enterEvent(QEnterEvent* event) override;
-  void resizeEvent(QResizeEvent* event) override;
 
  private:
-  void make_controls();
+  QLayout* make_controls();
 
   const Language language_;
-  QBoxLayout* const controls_;
   QString folder_;
   QPointer<ChildProgram> command_;  // the last one
+  int docked_height_ = 0;           // when it was hidden
 };

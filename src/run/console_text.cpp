@@ -117,7 +117,11 @@ void ConsoleText::show_next_piece() {
     const UiText skipped = ui_text("... %1 lines not shown ...", "... 有 %1 行未显示 ...");
     add_note(skipped.arg(QString::number(std::exchange(piece.skipped_lines, 0))).in(language_));
   }
-  add_output(take_update(piece));
+  for (qsizetype room = update_size; room > 0 && !piece.text.isEmpty();) {
+    const QString text = take_update(piece);
+    room -= text.endsWith('\n') ? update_size : 2 * text.size();  // long ones take longer
+    add_output(text);
+  }
   if (piece.text.isEmpty()) waiting_.removeFirst();
 }
 

@@ -18,7 +18,7 @@ constexpr int report_pause = 100;
 constexpr int report_pause_behind = 10;  // while more reports wait than the window takes at once
 
 // What the window can take in at once. Reports wait in their file until it has done so.
-constexpr qsizetype most_lines = 20'000;
+constexpr qsizetype most_lines = 10'000;
 constexpr qsizetype most_marked_size = 64 * 1024;
 
 bool is_marked(QStringView line) {

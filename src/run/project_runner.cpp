@@ -46,7 +46,8 @@ void ProjectRunner::run_folder_project() {
       if (QFileInfo(folder + name).isFile()) return folder + name;
     return is_path_inside_folder(folder, working) ? working : QString();
   };
-  in_background(this, find_file, [this, folder](const QString& file) {
+  in_background(this, find_file, [this, folder, number = ++start_number_](const QString& file) {
+    if (number != start_number_) return;  // something else has been started, or all stopped
     file.isEmpty() ? choose_file(folder) : run_python_project({file, folder});
   });
 }
@@ -84,6 +85,11 @@ ChildProgram* ProjectRunner::running_program() const {
   return last == programs.rend() ? nullptr : *last;
 }
 
+void ProjectRunner::tell_running() {
+  const ChildProgram* program = running_program();
+  emit running_changed(program ? QFileInfo(program->objectName()).fileName() : QString());
+}
+
 // One after the other: what the canvases hold goes to the disk, the same program ends if it still
 // runs, and then this one begins. A further start in the meantime takes its place.
 void ProjectRunner::run_python_project(const Start& start) {
@@ -99,12 +105,9 @@ void ProjectRunner::run_python_project(const Start& start) {
 }
 
 void ProjectRunner::go_on() {
-  const auto is_ending = [](const ChildProgram* program) {
-    return program->is_running() && program->was_stopped();
-  };
   // A disk that takes longer has the program run as it was saved last.
   if ((host_.state.waif_for_save_done > 0 && !patience_.hasExpired()) ||
-      std::ranges::any_of(findChildren<ChildProgram*>(), is_ending))
+      std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
     return;
   wait_timer_.stop();
   const auto work = [wishes = trace.wishes_for(next_->file)] { return prepare(wishes); };
@@ -155,7 +158,7 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   last_program_->setObjectName(start.file);
   follow(last_program_, start, preparation.folder);
   ChildProgram::Command command{.program = preparation.interpreter,
-                                .arguments = {start.file},
+                                .arguments = {"-u", start.file},  // what it prints comes at once
                                 .folder = start.folder,
                                 .takes_input = true};
   if (command.folder.isEmpty()) command.folder = QFileInfo(start.file).path();
@@ -173,6 +176,7 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
   connect(program, &ChildProgram::started, this, [this, start] {
     trace.targets.runed_times = 1;
     if (trace.targets.trace_target_file.isEmpty()) trace.targets.trace_target_file = start.file;
+    tell_running();
   });
   connect(program, &ChildProgram::failed, this, [this](const QString& reason) {
     write_note({reason, reason});
@@ -200,8 +204,13 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
 void ProjectRunner::finish(const ChildProgram& program, const Start& start, int exit_code,
                            int signal) {
   const bool was_stopped = program.was_stopped();
-  write_note(end_line(was_stopped, exit_code, signal));
-  if (&program != last_program_) return;
+  const UiText end = end_line(was_stopped, exit_code, signal);
+  tell_running();
+  if (&program != last_program_) {
+    const QString name = QFileInfo(start.file).fileName() + ": ";  // the console shows another one
+    return write_note({name + end.english, name + end.chinese});
+  }
+  write_note(end);
   trace.mark_executed_lines();
   if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits())
     emit upload_debug_result_Signal();
@@ -209,8 +218,7 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
 
 bool ProjectRunner::write_line(const QString& line) {
   ChildProgram* program = running_program();
-  if (!program) return false;
-  program->write(line.toUtf8() + '\n');
+  if (!program || !program->write(line.toUtf8() + '\n')) return false;
   console_().console_output->write(line + '\n');
   return true;
 }
@@ -229,7 +237,10 @@ void ProjectRunner::close_processes() {
   emit top_text_told({});
 }
 
-void ProjectRunner::wait_for_programs() { qDeleteAll(findChildren<ChildProgram*>()); }
+void ProjectRunner::wait_for_programs() {
+  close_processes();
+  qDeleteAll(findChildren<ChildProgram*>());
+}
 
 void ProjectRunner::print_trace_record() {
   ConsoleOutputDock& console = console_();

@@ -41,6 +41,8 @@ class ProjectRunner : public QObject {
   void open_file_at_line(const QUrl& link);
 
  signals:
+  // To whom write_line() goes now; empty when none runs.
+  void running_changed(const QString& file_name);
   // A program wants to show this over everything; empty when the user leaves the program.
   void top_text_told(const QString& text);
   // The agent waits for what the run has told.
@@ -71,6 +73,7 @@ class ProjectRunner : public QObject {
   void refuse(const UiText& reason);
   QString working_file() const;
   ChildProgram* running_program() const;
+  void tell_running();
 
   CanvasHost& host_;
   const std::function<ConsoleOutputDock&()> console_;

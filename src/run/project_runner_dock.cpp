@@ -35,6 +35,10 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, const UserSettings& 
   add(ui_text("Clear Trace 35", "清除追踪记录 35"), &runner.trace, &RunTrace::clear_trace_record);
   add(ui_text("Print Trace 36", "打印追踪记录 36"), &runner, &ProjectRunner::print_trace_record);
 
+  connect(&runner, &ProjectRunner::running_changed, this,
+          [this, title = windowTitle()](const QString& file_name) {
+            setWindowTitle(file_name.isEmpty() ? title : title + ": " + file_name);
+          });
   input_line_->setPlaceholderText(
       ui_text("Input for the running program", "给正在运行的程序输入").in(settings.language));
   input_line_->installEventFilter(this);

@@ -46,8 +46,12 @@ void RunTrace::begin(const PreparedTrace& prepared) {
   records = prepared.records;
   trace_key_ = prepared.trace_key;
   mark_timer_.stop();
-  for (const CanvasWidget* canvas : host_.canvas_widgets())
+  begin_time_ = QDateTime::currentDateTimeUtc();
+  scenes_of_run_.clear();
+  for (const CanvasWidget* canvas : host_.canvas_widgets()) {
     canvas->canvas_scene()->set_executed_linenos({});
+    scenes_of_run_ += canvas->canvas_scene();
+  }
 }
 
 void RunTrace::take_reports(const QStringList& reports) {
@@ -57,21 +61,34 @@ void RunTrace::take_reports(const QStringList& reports) {
 
 void RunTrace::mark_executed_lines() {
   mark_timer_.stop();
+  if (records.trace_line_dict.isEmpty()) return;
   QStringList paths;
   for (const CanvasWidget* canvas : host_.canvas_widgets()) paths += canvas->widget_file_path;
   // The program knows its files by where their links lead.
-  const auto follow_links = [paths] {
-    QHash<QString, QString> real_paths;
-    for (const QString& path : paths) real_paths[path] = QFileInfo(path).canonicalFilePath();
-    return real_paths;
-  };
-  in_background(this, follow_links, [this](const QHash<QString, QString>& real_paths) {
-    for (const CanvasWidget* canvas : host_.canvas_widgets()) {
-      const QString path = real_paths.value(canvas->widget_file_path);
-      const QList<int> linenos = records.trace_line_dict.value(path);
-      if (!linenos.isEmpty()) canvas->canvas_scene()->set_executed_linenos(linenos);
+  const auto look = [paths] {
+    QHash<QString, QFileInfo> files;
+    for (const QString& path : paths) {
+      QFileInfo file(QFileInfo(path).canonicalFilePath());
+      file.stat();
+      files[path] = file;
     }
+    return files;
+  };
+  in_background(this, look, [this](const QHash<QString, QFileInfo>& files) {
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      mark_lines_of(*canvas->canvas_scene(), files.value(canvas->widget_file_path));
   });
+}
+
+void RunTrace::mark_lines_of(CanvasScene& scene, const QFileInfo& file) {
+  const QList<int> linenos = records.trace_line_dict.value(file.filePath());
+  if (linenos.isEmpty()) return;
+  if (!scenes_of_run_.contains(&scene)) {
+    // Opened since then. In a file that has changed the numbers mean other lines.
+    if (file.lastModified() > begin_time_) return;
+    scenes_of_run_ += &scene;
+  }
+  scene.set_executed_linenos(linenos);
 }
 
 bool RunTrace::agent_waits() const {

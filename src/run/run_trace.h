@@ -1,11 +1,14 @@
 #pragma once
 
+#include <QDateTime>
 #include <QPointer>
 #include <QTimer>
 
 #include "analysis/trace_preparation.h"
 #include "canvas/canvas_host.h"
 
+class CanvasScene;
+class QFileInfo;
 class TraceParameterDialog;
 
 // What the user's programs are watched for, and what the last one has told.
@@ -24,7 +27,7 @@ class RunTrace : public QObject {
   // A program starts: nothing has been told yet, and no line has run.
   void begin(const PreparedTrace& prepared);
   void take_reports(const QStringList& reports);
-  // On all canvases; while a program runs, once a second.
+  // On all canvases; while a program runs, once a second, and when a canvas is opened.
   void mark_executed_lines();
 
   // Whether the agent goes on by itself when the program has ended.
@@ -35,8 +38,12 @@ class RunTrace : public QObject {
   QString record_text() const;
 
  private:
+  void mark_lines_of(CanvasScene& scene, const QFileInfo& file);
+
   CanvasHost& host_;
   QString trace_key_;
   QTimer mark_timer_;
+  QDateTime begin_time_;
+  QList<QPointer<CanvasScene>> scenes_of_run_;  // whose lines have the numbers of the run
   QPointer<TraceParameterDialog> trace_parameter_dialog_;
 };

@@ -47,8 +47,10 @@ TraceParameterDialog::TraceParameterDialog(const UserSettings& settings,
   layout->setContentsMargins(16, 16, 16, 16);
   layout->setSpacing(10);
   layout->addWidget(new QLabel(
-      ui_text("After the next run, \"Print Trace\" shows the values that the ticked rows name.",
-              "下次运行后，可用“打印追踪记录”查看已勾选行中各名称的值。")
+      ui_text(
+          "After the next run, \"Print Trace\" shows the values that the ticked rows name in the "
+          "file that was run.",
+          "下次运行后，可用“打印追踪记录”查看所运行文件中已勾选行各名称的值。")
           .in(language_)));
   layout->addWidget(area_);
   layout->addWidget(make_buttons());

@@ -34,6 +34,8 @@ class PrintedTextTest : public QObject {
         {"\x1b[1;31mred\x1b[0m \x1b[38:5:1mred\x1b[m", "red red"},
         {"a\r\x1b[0m\nb", "a\nb"},
         {"\x1b[2\nx\x1b\x1b[1my", "\nxy"},
+        {"\033]0;title\aa\033(B\033[m\033]8;;x\033\\b\0337c", "abc"},
+        {QByteArray("a\0b\a\tc\x08", 7), "ab\tc"},
         {"控制台 é 😀", "控制台 é 😀"},
         {"a\xff\xe4\xb8z\xc3", "a\ufffd\ufffd\ufffdz\ufffd"},
     };

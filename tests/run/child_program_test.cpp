@@ -93,12 +93,12 @@ class ChildProgramTest : public QObject {
 
   void answers_go_to_the_program_line_by_line() {
     const Program program("while read line; do echo got $line; done; echo end", true);
-    program.child->write("one\n");
+    QVERIFY(program.child->write("one\n"));
     QTRY_COMPARE(program.text.text(), "got one\n");
     program.child->write("two\n");
     QTRY_COMPARE(program.text.text(), "got one\ngot two\n");
     program.child->close_input();
-    program.child->write("three\n");  // has no effect, nor has the next one
+    QVERIFY(!program.child->write("three\n"));  // has no effect, nor has the next one
     connect(program.child, &ChildProgram::finished, [&] { program.child->write("four\n"); });
     QTRY_VERIFY(program.is_finished);
     QCOMPARE(program.text_at_end, "got one\ngot two\nend\n");
@@ -114,7 +114,7 @@ class ChildProgramTest : public QObject {
     QCOMPARE(program.reports.size(), 70'002);
     QCOMPARE(program.reports[1], "begun and done");
     QCOMPARE(program.reports.last(), "70000");
-    QVERIFY(program.most_reports <= 20'000);
+    QVERIFY(program.most_reports <= 10'000);
   }
 
   void picks_out_the_lines_that_mean_something() {

@@ -215,9 +215,12 @@ class ConsoleDockTest : public QObject {
 
   void remembers_where_it_floats() {
     QMainWindow window;
+    window.setCentralWidget(new QTextEdit);
     auto* console = new Console;
     window.addDockWidget(Qt::BottomDockWidgetArea, console);
     auto* runner = new QDockWidget;
+    runner->setWidget(new QLineEdit);
+    runner->widget()->setFixedHeight(30);
     window.addDockWidget(Qt::BottomDockWidgetArea, runner);
     window.resize(800, 600);
     window.show();
@@ -232,10 +235,12 @@ class ConsoleDockTest : public QObject {
     console->reDockConsoleWindow(runner);
     QVERIFY(!console->isFloating());
     QTRY_VERIFY(console->geometry().bottom() < runner->geometry().top());
-    const QRect docked = console->geometry();
+    window.resizeDocks({console}, {300}, Qt::Vertical);
+    QTRY_COMPARE(console->height(), 300);
     console->hide();
+    QCoreApplication::processEvents();  // the others take its room
     console->show();
-    QTRY_COMPARE(console->geometry(), docked);
+    QTRY_COMPARE(console->height(), 300);
   }
 };
 

@@ -89,6 +89,13 @@ class ConsoleTextTest : public QObject {
     QCOMPARE(shown[0], QVariantList({1, 1}));
   }
 
+  void the_end_of_a_long_line_comes_up_soon() {
+    Console console;
+    console.write(QString(1'000'000, 'x'));
+    console.write_note("end");
+    QTRY_VERIFY(console.toPlainText().endsWith("x\nend\n"));
+  }
+
   void tells_how_many_lines_it_leaves_out() {
     PrintedText text(200'000);
     for (int line = 1; line <= 100'000; ++line) text.append(QString::number(line) + '\n');

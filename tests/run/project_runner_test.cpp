@@ -56,6 +56,19 @@ struct Project {
   ProjectRunnerDock dock{runner, canvas.host().state};
 };
 
+// Has this value in the environment while it lives.
+class Variable {
+ public:
+  Variable(const char* name, const QByteArray& value) : name_(name), old_(qgetenv(name)) {
+    qputenv(name, value);
+  }
+  ~Variable() { old_.isNull() ? qunsetenv(name_) : qputenv(name_, old_); }
+
+ private:
+  const char* const name_;
+  const QByteArray old_;
+};
+
 }  // namespace
 
 class ProjectRunnerTest : public QObject {
@@ -119,6 +132,70 @@ class ProjectRunnerTest : public QObject {
     QCOMPARE(project.dock.findChild<QLineEdit*>()->text(), "kept");
   }
 
+  void a_new_run_begins_when_all_of_the_old_one_has_ended() {
+    Project project(
+        "import os, signal, time\n"
+        "def leave(*_):\n"
+        "    time.sleep(.3)\n"
+        "    os.remove('lock')\n"
+        "    os._exit(0)\n"
+        "print('locked' if os.path.exists('lock') else 'free', flush=True)\n"
+        "if not os.fork():\n"
+        "    signal.signal(signal.SIGTERM, leave)\n"
+        "    open('lock', 'w').close()\n"
+        "    print('waits', flush=True)\n"
+        "time.sleep(100)\n");
+    for (int run = 0; run < 2; ++run) {
+      project.press("Run File");
+      QTRY_COMPARE(project.output(), "free\nwaits\n");
+      project.console.console_output->clear_content();
+    }
+  }
+
+  void another_program_goes_on_beside_it() {
+    Project project("input()\n");
+    project.add(
+        "other.py",
+        "import os, time\nprint('other')\nwhile not os.path.exists('go'): time.sleep(.01)\n");
+    project.runner.try_run_python_project(project.folder.filePath("other.py"));
+    QTRY_COMPARE(project.output(), "other\n");
+    QCOMPARE(project.dock.windowTitle(), "Run: other.py");
+    project.press("Run File");
+    QTRY_COMPARE(project.dock.windowTitle(), "Run: program.py");
+    project.add("go", "");
+    QTRY_COMPARE(project.output(), "other.py: [Finished, exit code 0]\n");
+    project.type("");
+    QTRY_VERIFY(project.output().endsWith("\n[Finished, exit code 0]\n"));
+    QCOMPARE(project.dock.windowTitle(), "Run");
+  }
+
+  void the_last_click_counts() {
+    Project project("print('file')\n");
+    project.add("main.py", "print('project')\n");
+    project.press("Run Project 31");
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "file\n[Finished, exit code 0]\n");
+
+    project.press("Run Project 31");
+    project.press("Stop");
+    QThreadPool::globalInstance()->waitForDone();
+    QCoreApplication::processEvents();
+    QVERIFY(!project.runner.in_running_program);
+
+    project.press("Run File");
+    project.runner.wait_for_programs();  // the window closes
+    QVERIFY(!project.runner.in_running_program);
+  }
+
+  void without_a_temporary_folder_a_program_runs_untraced() {
+    Project project("import time\nprint('begins')\ntime.sleep(100)\n");
+    const Variable folder("TMPDIR", "/proc");  // where nobody can make any
+    const Variable python_waits("PYTHONUNBUFFERED", "");
+    project.press("Run File");
+    QTRY_VERIFY(project.output().endsWith("\nbegins\n"));
+    QVERIFY(project.output().startsWith("Running without tracing: "));
+  }
+
   void a_program_shows_a_text_over_everything() {
     Project project("print('ide query show:12 left')\nprint('no ide query show:13')\n");
     QSignalSpy told(&project.runner, &ProjectRunner::top_text_told);
@@ -141,9 +218,7 @@ class ProjectRunnerTest : public QObject {
     Project project("import sys\nprint(sys.prefix)\n");
     const QString folder = project.folder.filePath("venv");
     QCOMPARE(QProcess::execute("/usr/bin/python3", {"-m", "venv", "--without-pip", folder}), 0);
-    const QByteArray old_path = qgetenv("PATH");
-    const auto restore = qScopeGuard([&] { qputenv("PATH", old_path); });
-    qputenv("PATH", folder.toUtf8() + "/bin:" + old_path);
+    const Variable path("PATH", folder.toUtf8() + "/bin:" + qgetenv("PATH"));
     project.press("Run File");
     QTRY_COMPARE(project.output(), folder + "\n[Finished, exit code 0]\n");
   }
