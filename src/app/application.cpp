@@ -1,11 +1,13 @@
 #include "app/application.h"
 
+#include <QFontDatabase>
 #include <QMessageBox>
 #include <QMetaEnum>
 
 #include "app/resource_folder.h"
 #include "app/startup.h"
 #include "base/app_state.h"
+#include "base/background.h"
 #include "base/error_log.h"
 #include "base/toolkit_messages.h"
 #include "shell/main_window.h"
@@ -26,6 +28,7 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 int run_application(int argc, char** argv, QString up_res_path) {
   install_toolkit_message_handler();
   Application application(argc, argv);
+  in_background([] { QFontDatabase::families(); });  // a third of the start is looking for fonts
   apply_theme(application);
 
   const Result<QString> resource_folder = ensure_resource_folder();

@@ -12,19 +12,9 @@
 #include "canvas/line_places.h"
 #include "canvas/linked_scroll_bar.h"
 
-SceneView::SceneView(QWidget* parent)
-    : QGraphicsView(parent),
-      completer_(new QCompleter(this)),
-      completion_list_model_(new QStringListModel(completer_)) {
-  completer_->setWidget(this);
-  completer_->setModel(completion_list_model_);
-  completer_->popup()->setWindowFlag(Qt::ToolTip);  // leaves the focus to the line
-  removeEventFilter(completer_);  // it would hide from the view that the focus went
-  connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
-          [this](const QString& word) {
-            CanvasScene* scene = canvas_scene();
-            if (scene && scene->in_edit_text_item) scene->in_edit_text_item->insertCompletion(word);
-          });
+using std::chrono_literals::operator""ms;
+
+SceneView::SceneView(QWidget* parent) : QGraphicsView(parent) {
   setFrameShape(NoFrame);
   setAlignment(Qt::AlignLeft | Qt::AlignTop);
   setStyleSheet("background-color: #2b2b2b;");
@@ -39,6 +29,26 @@ SceneView::SceneView(QWidget* parent)
   }
   setRenderHint(QPainter::Antialiasing);
   viewport()->setMouseTracking(true);  // the toolkit would wait for the first item
+}
+
+QCompleter* SceneView::completer() {
+  if (completer_) return completer_;
+  completer_ = new QCompleter(&completion_list_model_, this);
+  completer_->setWidget(this);
+  completer_->popup()->setWindowFlag(Qt::ToolTip);  // leaves the focus to the line
+  removeEventFilter(completer_);  // it would hide from the view that the focus went
+  connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
+          [this](const QString& word) {
+            CanvasScene* scene = canvas_scene();
+            if (scene && scene->in_edit_text_item) scene->in_edit_text_item->insertCompletion(word);
+          });
+  return completer_;
+}
+
+bool SceneView::shows_completer() const { return completer_ && completer_->popup()->isVisible(); }
+
+void SceneView::hide_completer() {
+  if (completer_) completer_->popup()->hide();
 }
 
 CanvasScene* SceneView::canvas_scene() const { return qobject_cast<CanvasScene*>(scene()); }
@@ -95,7 +105,7 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
 }
 
 void SceneView::mousePressEvent(QMouseEvent* event) {
-  completer_->popup()->hide();
+  hide_completer();
   QGraphicsView::mousePressEvent(event);
   if (event->button() != Qt::MiddleButton) return;
   setDragMode(ScrollHandDrag);
@@ -136,8 +146,7 @@ void SceneView::wheelEvent(QWheelEvent* event) {
 
 // The completer's list is open without the focus, so its keys come here.
 bool SceneView::event(QEvent* event) {
-  if (event->type() != QEvent::KeyPress || !completer_->popup()->isVisible())
-    return QGraphicsView::event(event);
+  if (event->type() != QEvent::KeyPress || !shows_completer()) return QGraphicsView::event(event);
   const int key = static_cast<QKeyEvent*>(event)->key();
   if (key == Qt::Key_Up || key == Qt::Key_Down)
     return QCoreApplication::sendEvent(completer_->popup(), event);
@@ -152,7 +161,7 @@ bool SceneView::event(QEvent* event) {
 
 void SceneView::showEvent(QShowEvent* event) {
   QGraphicsView::showEvent(event);
-  prepare_letters_soon();
+  prepare_letters_after(100ms);
 }
 
 void SceneView::focusInEvent(QFocusEvent* event) {
@@ -162,7 +171,7 @@ void SceneView::focusInEvent(QFocusEvent* event) {
 }
 
 void SceneView::focusOutEvent(QFocusEvent* event) {
-  completer_->popup()->hide();
+  hide_completer();
   QGraphicsView::focusOutEvent(event);
 }
 
@@ -185,14 +194,15 @@ void SceneView::zoom(const QPointF& point, double factor) {
   const QScopedValueRollback asked(is_asked_to_move_, true);
   zoom_about(*this, point, factor);
   if (CanvasScene* scene = canvas_scene()) scene->update_view_blank_when_move();
-  prepare_letters_soon();
+  prepare_letters_after(15ms);
 }
 
 void SceneView::zoom_step(const QPointF& point, bool zoom_in, double factor) {
   if (zoom_counter_.step(zoom_in)) zoom(point, zoom_in ? factor : 1 / factor);
 }
 
-// After the painting that is due now.
-void SceneView::prepare_letters_soon() {
-  QTimer::singleShot(15, this, [this] { prepare_letters(transform().m11(), devicePixelRatioF()); });
+// The painting that is due comes first.
+void SceneView::prepare_letters_after(std::chrono::milliseconds time) {
+  QTimer::singleShot(time, this,
+                     [this] { prepare_letters(transform().m11(), devicePixelRatioF()); });
 }

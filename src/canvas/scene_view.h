@@ -19,9 +19,10 @@ class SceneView : public QGraphicsView {
 
   CanvasScene* canvas_scene() const;  // none without a scene
 
-  QCompleter* completer() const { return completer_; }
+  // Made when it is first asked for, since its list takes as long as the whole view.
+  QCompleter* completer();
   // What it offers.
-  QStringListModel* completion_list_model() const { return completion_list_model_; }
+  QStringListModel* completion_list_model() { return &completion_list_model_; }
 
   void record_view_pos();
   virtual void go_back_view_pos_y();
@@ -54,10 +55,12 @@ class SceneView : public QGraphicsView {
   bool is_asked_to_move_ = false;
 
  private:
-  void prepare_letters_soon();
+  void prepare_letters_after(std::chrono::milliseconds time);
+  bool shows_completer() const;
+  void hide_completer();
 
-  QCompleter* completer_;
-  QStringListModel* completion_list_model_;
+  QCompleter* completer_ = nullptr;
+  QStringListModel completion_list_model_;
   ZoomCounter zoom_counter_;
   QPoint recorded_view_pos_;            // of the scroll bars
   std::weak_ptr<CodeLine> first_line_;  // that was in sight then

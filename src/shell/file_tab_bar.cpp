@@ -20,7 +20,6 @@ constexpr char look[] =
 }  // namespace
 
 FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
-  setTabsClosable(true);
   setExpanding(false);
   setElideMode(Qt::ElideMiddle);
 #ifndef Q_OS_WIN
@@ -29,6 +28,7 @@ FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
 }
 
 int FileTabBar::add_tab_with_index(const QString& name) {
+  setTabsClosable(true);  // not before: the button's picture delays the program's start
   const int index = addTab({});
   rename_tab(index, name);
   return index;

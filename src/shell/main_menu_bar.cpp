@@ -14,11 +14,15 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       open_source_folder_action(file_menu->addAction(
           ui_text("Open Resource Folder 04", "打开资源文件夹 04").in(settings.language))),
       close_action(file_menu->addAction(ui_text("Close 05", "关闭 05").in(settings.language))),
-      English_action(
-          language_menu->addAction(QIcon(res_path + "/images/English.png"), "English 01")),
-      zh_action(language_menu->addAction(QIcon(res_path + "/images/中文.png"), "中文 02")),
+      English_action(language_menu->addAction("English 01")),
+      zh_action(language_menu->addAction("中文 02")),
       console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
       runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))) {
+  // Pictures would delay the program's start.
+  connect(language_menu, &QMenu::aboutToShow, this, [this, res_path] {
+    English_action->setIcon(QIcon(res_path + "/images/English.png"));
+    zh_action->setIcon(QIcon(res_path + "/images/中文.png"));
+  });
   for (QAction* action : view_menu->actions()) action->setCheckable(true);
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},

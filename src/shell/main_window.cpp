@@ -63,12 +63,12 @@ MainWindow::~MainWindow() {
 
 void MainWindow::set_up() {
   setWindowTitle("AI Assistant");
-  setMenuBar(menu_bar_);
   setAcceptDrops(true);
   translate_toolkit();
   set_signal();
   connect_folders();
   set_layout();
+  setMenuBar(menu_bar_);  // waits for the fonts, which another thread looks for
   connect_docks();
 }
 
@@ -184,7 +184,7 @@ void MainWindow::set_layout() {
   side->setContentsMargins(0, 0, 0, 0);
   side->setSpacing(8);
   auto* tools = new QHBoxLayout;
-  tools->setContentsMargins(10, 8, 10, 0);
+  tools->setContentsMargins(10, 0, 10, 0);
   tools->addWidget(tool_panel_);
   side->addLayout(tools);
   side->addWidget(file_canvas_widget_, 1);
@@ -210,6 +210,8 @@ void MainWindow::connect_docks() {
   connect(menu_bar_->runner_action, &QAction::triggered, this,
           [this](bool shows) { run_code_window().setVisible(shows); });
   connect(&project_runner_, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &project_runner_.trace,
+          &RunTrace::mark_executed_lines);
   connect(tool_panel_, &ToolPanel::tool_chosen, &project_runner_,
           &ProjectRunner::try_run_python_project);
   connect(&file_canvas_scene_, &FolderScene::folder_read, tool_panel_, &ToolPanel::renew);

@@ -41,7 +41,7 @@ QStringList find_tools(const QString& folder) {
 }  // namespace
 
 ButtonGridPanel::ButtonGridPanel() : grid_layout(new QGridLayout(this)) {
-  grid_layout->setContentsMargins(0, 0, 0, 0);
+  grid_layout->setContentsMargins(0, 8, 0, 0);
   grid_layout->setSpacing(6);
 }
 
@@ -81,6 +81,7 @@ void ToolPanel::show_tools(const QStringList& paths) {
   }
   button_grid->grid_layout->setColumnStretch(button_grid->grid_layout->columnCount(), 1);
   setWidget(button_grid);
+  updateGeometry();
   setVisible(!paths.isEmpty());
 }
 
@@ -90,6 +91,11 @@ QSize ToolPanel::sizeHint() const {
   if (widget() && widget()->minimumSizeHint().width() > width())
     size.rheight() += horizontalScrollBar()->sizeHint().height();
   return size;
+}
+
+// The toolkit's is higher than a single button.
+QSize ToolPanel::minimumSizeHint() const {
+  return QScrollArea::minimumSizeHint().boundedTo(sizeHint());
 }
 
 void ToolPanel::resizeEvent(QResizeEvent* event) {

@@ -26,6 +26,7 @@ class ToolPanel : public QScrollArea {
   void renew();
 
   QSize sizeHint() const override;
+  QSize minimumSizeHint() const override;
 
  signals:
   void tool_chosen(const QString& path);

@@ -337,6 +337,23 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(scene.executed_lines.size(), 3);
   }
 
+  void a_file_opened_after_a_run_shows_which_lines_ran() {
+    TestWindow test({{"main.py", "import tide, port\n"},
+                     {"tide.py", "a = 1\nif not a:\n    b = 2\n"},
+                     {"port.py", "a = 1\n"}});
+    test.start(test.project);
+    QTRY_VERIFY(test.row("main.py"));
+    test.press("Run Project 31");
+    QTRY_VERIFY(test.console());
+    QTRY_COMPARE(test.console()->toPlainText(), "[Finished, exit code 0]\n");
+    QVERIFY(write_file(test.path("port.py"), "b = 2\na = 1\n"));  // the numbers mean others now
+    test.open("port.py");
+    const CanvasScene& port = *test.view()->canvas_scene();
+    test.open("tide.py");
+    QTRY_COMPARE(test.view()->canvas_scene()->executed_lines.size(), 2);
+    QCOMPARE(port.executed_lines.size(), 0);
+  }
+
   void the_window_takes_along_all_that_it_has_started() {
     TestWindow test({{"main.py",
                       "import os, signal, subprocess, time\n"

@@ -48,6 +48,8 @@ class ToolPanelTest : public QObject {
     QVERIFY(QFile::remove(folder.filePath("b.py")));
     panel.tools->renew();
     QTRY_COMPARE(panel.names(), QStringList("A&a"));
+    const auto* button = panel.tools->findChild<QPushButton*>();
+    QTRY_VERIFY(panel.tools->height() < 2 * button->height());
     QVERIFY(QFile::remove(folder.filePath("A&a.py")));
     panel.tools->renew();
     QTRY_VERIFY(panel.tools->isHidden());
