@@ -1,25 +1,11 @@
 #include "analysis/trace_preparation.h"
 
+#include "analysis/path_story.h"
 #include "analysis/python_syntax.h"
 #include "base/files.h"
 #include "test_registry.h"
 
 namespace {
-
-// The path 2, 4, 8 leads from a call of check() into load().
-constexpr const char* example = R"(
-def check(x):
-    if x > 3:
-        return load(x)
-    return None
-
-
-def load(n):
-    return n
-
-check(1)
-check(5)
-)";
 
 constexpr const char* shop = R"(from settings import limit
 class Cart:
@@ -57,7 +43,7 @@ class TracePreparationTest : public QObject {
   }
 
   void a_path_is_followed_for_the_agent() {
-    write(example);
+    write(path_program);
     wishes_.agent.debug_agent_stage = {"run_for_path_error", 0};
     wishes_.targets.trace_shortest_path = *parse_json(QString(R"([[2], ["4"], [8]])"));
     wishes_.targets.trace_start_lineno = 2;
@@ -173,7 +159,7 @@ class TracePreparationTest : public QObject {
   }
 
   void python_is_asked_only_when_names_are_watched() {
-    write(example);
+    write(path_program);
     set_python_interpreter("/there/is/no/python3");
     const auto restore = qScopeGuard([] { set_python_interpreter("/usr/bin/python3"); });
     wishes_.trace_stops = {{file_, {3}}};

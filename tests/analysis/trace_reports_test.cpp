@@ -1,5 +1,6 @@
 #include "analysis/trace_reports.h"
 
+#include "analysis/path_story.h"
 #include "test_registry.h"
 
 namespace {
@@ -34,22 +35,13 @@ struct Run {
 class TraceReportsTest : public QObject {
   Q_OBJECT
  private slots:
-  // As in the story of a path from check() to load(), which the first call leaves.
   void a_path_is_told_in_records() {
     const Run run({"start_trace 2 11", "parameter = check(x=1)", "path -1 0 0 2 3 4 5",
                    "condition = x > 3 is false (x=1)", "path -2 0 0 2 5 4", "path 10 11",
                    "parameter = check(x=5)", "parameter = load(n=5)", "whole finished 8 0"});
-    using enum PathRecord::Kind;
-    const QList<PathRecord> story{{Started, {2, 11}, {}},
-                                  {Parameter, {}, "parameter = check(x=1)"},
-                                  {TurnedAway, {0, 0, 2, 3, 4, 5}, {}},
-                                  {Condition, {}, "x > 3 is false (x=1)"},
-                                  {Left, {0, 0, 2, 5, 4}, {}},
-                                  {WentTo, {11}, {}},
-                                  {Parameter, {}, "parameter = check(x=5)"},
-                                  {Parameter, {}, "parameter = load(n=5)"}};
-    QVERIFY(run.records.store_trace_info == story);
-    QVERIFY(run.records.store_trace_info_finished == QList{PathRecord({Finished, {8, 0}, {}})});
+    QVERIFY(run.records.store_trace_info == path_story());
+    QVERIFY(run.records.store_trace_info_finished ==
+            QList{PathRecord({PathRecord::Finished, {8, 0}, {}})});
     QCOMPARE(run.records.wait_for_trace_other_start_linenos, QList{2});
     QCOMPARE(run.records.out_paths, QList{0});
   }

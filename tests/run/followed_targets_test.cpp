@@ -1,3 +1,4 @@
+#include "analysis/path_story.h"
 #include "test_registry.h"
 #include "traced_programs.h"
 
@@ -28,20 +29,7 @@ call tax 2 3
 ran main.py 1 2 3 4
 ran shop.py 1 2 3 4
 )"},
-    {"path to a call", R"(
-def check(x):
-    if x > 3:
-        return load(x)
-    return None
-
-
-def load(n):
-    return n
-
-check(1)
-check(5)
-)",
-     R"({"paths": [[2, 4, 8]], "starts": [2]})", R"(
+    {"path to a call", path_program, R"({"paths": [[2, 4, 8]], "starts": [2]})", R"(
 start_trace 2 11
 parameter = check(x=1)
 path -1 0 0 2 3 4 5

@@ -1,3 +1,4 @@
+#include "analysis/path_story.h"
 #include "analysis/trace_preparation.h"
 #include "analysis/trace_record_text.h"
 #include "analysis/trace_reports.h"
@@ -6,20 +7,6 @@
 #include "test_registry.h"
 
 namespace {
-
-constexpr const char* story = R"(
-def check(x):
-    if x > 3:
-        return load(x)
-    return None
-
-
-def load(n):
-    return n
-
-check(1)
-check(5)
-)";
 
 constexpr const char* shop = R"(from prices import price_of
 
@@ -72,23 +59,15 @@ class TracedRunTest : public QObject {
   void initTestCase() { QVERIFY(folder_.isValid()); }
 
   void a_path_that_the_agent_follows_is_told() {
-    write("main.py", story);
+    write("main.py", path_program);
     TraceWishes wishes = wishes_for("main.py");
     wishes.agent.debug_agent_stage = {"run_for_path_error", 0};
     wishes.targets.trace_shortest_path = *parse_json(QString("[[2], [4], [8]]"));
     wishes.targets.trace_start_lineno = 2;
     const PreparedTrace trace = run(wishes);
-    using enum PathRecord::Kind;
-    const QList<PathRecord> records{{Started, {2, 11}, {}},
-                                    {Parameter, {}, "parameter = check(x=1)"},
-                                    {TurnedAway, {0, 0, 2, 3, 4, 5}, {}},
-                                    {Condition, {}, "x > 3 is false (x=1)"},
-                                    {Left, {0, 0, 2, 5, 4}, {}},
-                                    {WentTo, {11}, {}},
-                                    {Parameter, {}, "parameter = check(x=5)"},
-                                    {Parameter, {}, "parameter = load(n=5)"}};
-    QVERIFY(trace.records.store_trace_info == records);
-    QVERIFY(trace.records.store_trace_info_finished == QList{PathRecord({Finished, {8, 0}, {}})});
+    QVERIFY(trace.records.store_trace_info == path_story());
+    QVERIFY(trace.records.store_trace_info_finished ==
+            QList{PathRecord({PathRecord::Finished, {8, 0}, {}})});
     QCOMPARE(trace.records.collect_call_list_set, QSet({2, 8}));
   }
 
