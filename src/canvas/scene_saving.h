@@ -37,8 +37,8 @@ class SceneSaving : public QObject {
   void try_again();
   // The same for whoever needs the file: a failure is told, whatever has been told before.
   void save_unwritten();
-  // Like try_again(), and waits for the disk. It is the caller who shows the error and asks whether to
-  // close all the same.
+  // Like try_again(), and waits for the disk. It is the caller who shows the error and asks whether
+  // to close all the same.
   Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
 
  private:

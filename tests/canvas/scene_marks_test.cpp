@@ -46,7 +46,9 @@ const Mark marks[] = {
      [](auto& scene, auto& line) { scene.breakpoint_lines = {line}; }},
     {"trace stop", note_color, [](auto& scene, auto& line) { scene.trace_stop_lines = {line}; }},
     {"executed line", executed_color,
-     [](auto& scene, auto& line) { scene.executed_lines = {{line, line->source()}}; }},
+     [](auto& scene, auto& line) {
+       scene.executed_lines = {{line, line->source()}};
+     }},
     {"error", danger_color, [](auto&, auto& line) { record_of(*line).err_info = {"wrong"}; }},
     {"tip", note_color, [](auto&, auto& line) { record_of(*line).tip_info = {"better"}; }},
     {"highlighted text", 0xff123456,
