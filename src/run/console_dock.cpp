@@ -134,8 +134,9 @@ void ConsoleOutputDock::setVisible(bool visible) {
   if (!comes_up) return;
   if (isFloating()) restoreGeometry(window_settings().value(geometry_key).toByteArray());
   auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
-  if (main_window && !isFloating() && docked_height_ > 0)
-    main_window->resizeDocks({this}, {docked_height_}, Qt::Vertical);
+  if (!main_window || isFloating()) return;
+  const int height = docked_height_ > 0 ? docked_height_ : main_window->height() / 3;
+  main_window->resizeDocks({this}, {height}, Qt::Vertical);
 }
 
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {

@@ -110,9 +110,9 @@ void ProjectRunner::go_on() {
       std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
     return;
   wait_timer_.stop();
-  const auto work = [wishes = trace.wishes_for(next_->file)] { return prepare(wishes); };
+  const auto work = [wishes = trace.wishes_for(next_.file)] { return prepare(wishes); };
   in_background(this, work,
-                [this, start = *next_, number = start_number_](const Preparation& preparation) {
+                [this, start = next_, number = start_number_](const Preparation& preparation) {
                   if (number == start_number_) start_program(start, preparation);
                 });
 }

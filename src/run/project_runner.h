@@ -77,7 +77,7 @@ class ProjectRunner : public QObject {
 
   CanvasHost& host_;
   const std::function<ConsoleOutputDock&()> console_;
-  std::optional<Start> next_;  // waits for files to be written and programs to end
+  Start next_;  // waits for files to be written and programs to end
   QTimer wait_timer_;
   QDeadlineTimer patience_;
   int start_number_ = 0;

@@ -246,9 +246,6 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   connect(&file_canvas_scene_, &FolderScene::folder_read, console_output_window_, follow_folder);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, &project_folder_,
           &ProjectFolder::open_folder_renew);
-  // The canvases keep the rest.
-  QTimer::singleShot(
-      0, this, [this] { resizeDocks({console_output_window_}, {height() / 3}, Qt::Vertical); });
   return *console_output_window_;
 }
 
