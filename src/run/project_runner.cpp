@@ -252,9 +252,8 @@ void ProjectRunner::print_trace_record() {
 
 void ProjectRunner::open_file_at_line(const QUrl& link) {
   const auto [path, line] = link_target(link);
-  const auto jump = [this, line = line](CanvasWidget* canvas) {
+  const auto jump = [line = line](CanvasWidget* canvas) {
     canvas->canvas_scene()->navigation().jump_to_pylineno(line);
-    trace.mark_executed_lines();  // it may have been opened just now
   };
   if (path.isEmpty()) {
     if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
