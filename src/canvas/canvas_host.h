@@ -85,6 +85,9 @@ class CanvasHost {
   virtual void show_subwindow(CanvasScene&, const LinePtr& /*line*/) {}
   // A read-only text. The widgets to search it come along: all are in text->window().
   virtual QTextEdit* make_text_pane(const QString& /*title*/) { return new QTextEdit; }
+  // Whether a program is being debugged, so that breakpoints mean something.
+  virtual bool check_debugpy_started() { return false; }
+  virtual void breakpoints_changed(CanvasScene&) {}
   // Puts away the words and buttons that are offered over the canvases.
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {

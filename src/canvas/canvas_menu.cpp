@@ -24,6 +24,18 @@ struct Entry {
 };
 
 bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
+bool has_breakpoints(const CanvasScene& scene) {
+  return scene.main_window().check_debugpy_started() &&
+         std::ranges::any_of(scene.breakpoint_lines, is_on_canvas);
+}
+bool is_on_breakpoint(const CanvasScene& scene) {
+  return has_breakpoints(scene) && is_on_line(scene) &&
+         scene.breakpoint_lines.contains(scene.posline_in_file());
+}
+bool can_get_breakpoint(const CanvasScene& scene) {
+  return scene.main_window().check_debugpy_started() && is_on_line(scene) &&
+         !is_on_breakpoint(scene);
+}
 bool is_on_column(const CanvasScene& scene) { return is_on_line(scene) && scene.poscolumn; }
 bool is_on_later_column(const CanvasScene& scene) {
   return is_on_column(scene) && scene.poscolumn->upitem()->index_of(*scene.poscolumn) > 0;
@@ -179,6 +191,12 @@ const QList<Entry>& entries() {
        }},
       {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
       {ui_text("Maximize", "最大化"), switch_maximize, nullptr, {}, is_maximized},
+      {ui_text("Clear All Breakpoints of this file", "取消本文件所有断点"),
+       on_scene(&CanvasScene::clear_all_breakpoints), has_breakpoints},
+      {ui_text("Set Breakpoint", "设置断点"), on_scene(&CanvasScene::set_breakpoint),
+       can_get_breakpoint},
+      {ui_text("Cancel Breakpoint", "取消断点"), on_scene(&CanvasScene::cancel_breakpoint),
+       is_on_breakpoint},
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
       {ui_text("Play block", "播放代码块"), play_house, is_on_function}};

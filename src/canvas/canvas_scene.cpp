@@ -11,6 +11,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/line_places.h"
 
 CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
     : QGraphicsScene(view),
@@ -33,6 +34,7 @@ CanvasScene::~CanvasScene() {
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
   cancel_action();
   line_items_.take_off();
+  breakpoints_.forget_lines();
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};
@@ -80,7 +82,8 @@ void CanvasScene::update(const QRectF& rect) {
 }
 
 void CanvasScene::clear() {
-  edit_.leave();  // what was typed belongs to the old file
+  edit_.leave();            // what was typed belongs to the old file
+  clear_all_breakpoints();  // while their path is known
   pyfile_path.clear();
   backup_path.reset();
   structure_list.clear();
@@ -108,6 +111,11 @@ void CanvasScene::set_posline(const LinePtr& line) {
   update();
 }
 
+LinePtr CanvasScene::posline_in_file() const {
+  const LinePtr line = present_line(posline);
+  return can_be_edited(line) ? line_in_file(line) : nullptr;
+}
+
 HousePtr CanvasScene::function_at_posline() const {
   const HousePtr begun = posline ? posline->house() : nullptr;
   return begun ? begun : poshouse;
@@ -131,6 +139,7 @@ void CanvasScene::follow(const DocumentChange& change) {
   line_items_.follow(change);
   layout_.follow(change);
   show_layout();
+  breakpoints_.follow(change);
 }
 
 void CanvasScene::follow_typing() {

@@ -2,6 +2,7 @@
 
 #include <QGraphicsScene>
 
+#include "canvas/breakpoints.h"
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_layout.h"
 #include "canvas/document/canvas_document.h"
@@ -60,6 +61,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneSaving& saving() { return saving_; }
   SceneNavigation& navigation() { return navigation_; }
   SceneSearch& search() { return search_; }
+  Breakpoints& breakpoints() { return breakpoints_; }
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -76,6 +78,9 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LinePtr line_at(const QPointF& point) const;
   // Menus and the like work on it from now on, and on its column and house.
   void set_posline(const LinePtr& line);
+  // Where the file has it: of a header the line that stays when its house goes. None on the name of
+  // the file.
+  LinePtr posline_in_file() const;
   // The function or class that is meant there: on a header the one that begins with it.
   HousePtr function_at_posline() const;
 
@@ -223,6 +228,11 @@ class CanvasScene : public QGraphicsScene, public SceneState {
     traced_lines_.set_executed_linenos(linenos);
   }
 
+  // The debugger
+  void set_breakpoint() { breakpoints_.set_breakpoint(); }
+  void cancel_breakpoint() { breakpoints_.cancel_breakpoint(); }
+  void clear_all_breakpoints() { breakpoints_.clear_all_breakpoints(); }
+
   // Words
   void collect_classfied_words_of_onefile_to_complete() {
     words_.collect_classfied_words_of_onefile_to_complete();
@@ -272,6 +282,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneWords words_{*this};
   SceneNavigation navigation_{*this};
   TracedLines traced_lines_{*this};
+  Breakpoints breakpoints_{*this};
   LineClipboard clipboard_{*this};
   LinePlacer placer_{*this};
   ScenePointer pointer_{*this};

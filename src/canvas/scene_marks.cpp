@@ -182,9 +182,16 @@ bool SceneMarks::goes_out(const CodeLine& line) {
   return !scene_.compare_lines.isEmpty() && old_lines_.contains(scene_.replace_aim_lines, line);
 }
 
+// The user was led there, or the debugged program waits there.
+bool SceneMarks::is_shown(const CodeLine& line) const {
+  const LinePtr& pause = scene_.pause_line;
+  return &line == scene_.matched_item_need_show.get() ||
+         (pause && (&line == pause.get() || line.line_mapping() == pause));
+}
+
 void SceneMarks::draw_row(QPainter& painter, const CodeLine& line, bool is_current) {
   const auto fill = [&](QRgb color) { painter.fillRect(row_of(line), QColor(color)); };
-  if (&line == scene_.matched_item_need_show.get()) {
+  if (is_shown(line)) {
     fill(match_color);
   } else if (goes_out(line)) {
     fill(old_line_color);
@@ -249,12 +256,12 @@ void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
 bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   constexpr double size = 13;
   constexpr double lowest_size = 6;  // on the screen, if the row is as high
-  const bool is_found = &line == scene_.matched_item_need_show.get();
-  const bool has_breakpoint = breakpoints_.contains(scene_.breakpoint_lines, line);
-  const LinePtr header = line.line_mapping();  // its stop shows on the name line, too
-  const bool has_trace_stop =
-      trace_stops_.contains(scene_.trace_stop_lines, header ? *header : line);
-  if (!is_found && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
+  const bool has_arrow = is_shown(line);
+  const LinePtr header = line.line_mapping();  // its stops show on the name line, too
+  const CodeLine& in_file = header ? *header : line;
+  const bool has_breakpoint = breakpoints_.contains(scene_.breakpoint_lines, in_file);
+  const bool has_trace_stop = trace_stops_.contains(scene_.trace_stop_lines, in_file);
+  if (!has_arrow && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
   const double wanted = lowest_size / (size * painter.worldTransform().m11());
   const double growth = std::clamp(wanted, 1.0, std::max(1.0, line.h / size));
   painter.save();
@@ -263,9 +270,9 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   painter.scale(growth, growth);
   if (header) painter.scale(0.75, 0.75);  // there is less room
   if (has_breakpoint) draw_breakpoint(painter);
-  if (has_trace_stop && !is_found) draw_trace_stop(painter);
-  if (is_found) draw_arrow(painter);
-  if (!is_found && !has_breakpoint && !has_trace_stop) draw_minus(painter);
+  if (has_trace_stop && !has_arrow) draw_trace_stop(painter);
+  if (has_arrow) draw_arrow(painter);
+  if (!has_arrow && !has_breakpoint && !has_trace_stop) draw_minus(painter);
   painter.restore();
   return true;
 }

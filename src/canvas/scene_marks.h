@@ -30,6 +30,7 @@ class SceneMarks {
   LinePtr current_line() const;
   bool is_selected(const CodeLine& line);
   bool goes_out(const CodeLine& line);
+  bool is_shown(const CodeLine& line) const;
   void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
   void draw_selection_edge(QPainter& painter, const CodeLine& line);
   void draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code);

@@ -129,7 +129,8 @@ struct SceneFindings {
   bool after_search_no_change = false;  // the matches are still right
   std::optional<int> current_match;     // of `searched_item_lines_info`
 
-  LinePtr matched_item_need_show;  // found or paused at
+  LinePtr matched_item_need_show;  // found
+  LinePtr pause_line;              // at which the debugged program waits
   bool jump_item_visible = false;
 
   bool in_compare_content = false;

@@ -2,31 +2,26 @@
 
 #include "base/list_tools.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/document/canvas_tree.h"
 #include "canvas/line_places.h"
 
-// Of a header the line in the file, which stays when its house goes.
-LinePtr TracedLines::current_line() const {
-  const LinePtr line = present_line(scene_.posline);
-  return can_be_edited(line) ? line_in_file(line) : nullptr;
+QList<int> linenos_of(const QList<LinePtr>& marked, const QList<LinePtr>& lines) {
+  const QSet<LinePtr> wanted(marked.begin(), marked.end());
+  QList<int> linenos;
+  for (int i = 0; i < lines.size(); ++i)
+    if (wanted.contains(lines[i]) && is_on_canvas(lines[i])) linenos += i + 1;
+  return linenos;
 }
 
 void TracedLines::add_trace_stop_line() {
-  if (append_unique_object(current_line(), scene_.trace_stop_lines)) scene_.update();
+  if (append_unique_object(scene_.posline_in_file(), scene_.trace_stop_lines)) scene_.update();
 }
 
 void TracedLines::remove_trace_stop_line() {
-  if (scene_.trace_stop_lines.removeOne(current_line())) scene_.update();
+  if (scene_.trace_stop_lines.removeOne(scene_.posline_in_file())) scene_.update();
 }
 
 QList<int> TracedLines::trace_linenos() const {
-  QList<int> linenos;
-  for (const LinePtr& line : scene_.trace_stop_lines) {
-    const int number = line->codelineno_with_comment();
-    if (number > 0 && is_on_canvas(line)) linenos += number;
-  }
-  std::ranges::sort(linenos);
-  return linenos;
+  return linenos_of(scene_.trace_stop_lines, scene_.document().item_line_list_as_codelineno());
 }
 
 void TracedLines::set_executed_linenos(const QList<int>& linenos) {

@@ -6,6 +6,10 @@
 
 class CanvasScene;
 
+// Where the marked lines stand among all lines of a file, as it is or as a program knows it. Counts
+// from 1, and passes over what has left the canvas.
+QList<int> linenos_of(const QList<LinePtr>& marked, const QList<LinePtr>& lines);
+
 // The lines after which a traced run reads values, and the lines that ran.
 class TracedLines {
  public:
@@ -20,8 +24,6 @@ class TracedLines {
   void forget_lines();
 
  private:
-  LinePtr current_line() const;
-
   CanvasScene& scene_;
   // As they were when the run began; none before the first one.
   std::optional<QList<std::pair<LinePtr, QString>>> lines_of_run_;

@@ -60,6 +60,15 @@ struct CanvasWithMenu : TestCanvas {
   QString text() { return scene().document().text(); }
 };
 
+struct DebuggedCanvas : CanvasWithMenu {
+  bool check_debugpy_started() override { return is_debugged; }
+  QStringList entries(const QPoint& place) {
+    return texts(right_click(place)).filter("Breakpoint");
+  }
+
+  bool is_debugged = true;
+};
+
 }  // namespace
 
 class CanvasMenuTest : public QObject {
@@ -200,6 +209,41 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.messages, QStringList("This line is a trace-stop line already."));
     canvas.choose(4, "Remove trace-stop line");
     QCOMPARE(canvas.scene().trace_linenos(), QList<int>());
+  }
+
+  void breakpoints_are_offered_while_a_program_is_debugged() {
+    DebuggedCanvas canvas;
+    const QString clear = "Clear All Breakpoints of this file";
+    const QPoint empty(700, 550);
+    QCOMPARE(canvas.entries(empty), QStringList());
+    QCOMPARE(canvas.entries(canvas.point(4)), QStringList("Set Breakpoint"));
+    canvas.choose(4, "Set Breakpoint");
+    canvas.choose(1, "Set Breakpoint");
+    QCOMPARE(canvas.scene().breakpoint_lines, QList({canvas.line(1), canvas.line(4)}));
+    QCOMPARE(canvas.entries(canvas.point(4)), QStringList({clear, "Cancel Breakpoint"}));
+    QCOMPARE(canvas.entries(canvas.point(5)), QStringList({clear, "Set Breakpoint"}));
+    QCOMPARE(canvas.entries(empty), QStringList(clear));
+    const QStringList texts = canvas.texts(canvas.right_click(empty));
+    QCOMPARE(texts.mid(texts.indexOf("Maximize")),
+             QStringList({"Maximize", clear, "Close current Canvas", ""}));
+
+    canvas.choose(4, "Cancel Breakpoint");
+    QCOMPARE(canvas.scene().breakpoint_lines, QList({canvas.line(1)}));
+    canvas.is_debugged = false;
+    QCOMPARE(canvas.entries(canvas.point(1)), QStringList());
+    canvas.is_debugged = true;
+    canvas.choose(5, clear);
+    QCOMPARE(canvas.scene().breakpoint_lines, QList<LinePtr>());
+  }
+
+  void the_paused_line_stays_marked_when_others_are_found_and_clicked() {
+    CanvasWithMenu canvas;
+    CanvasScene& scene = canvas.scene();
+    scene.breakpoints().show_pause(3);
+    scene.navigation().jump_to_pylineno(5);
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, canvas.point(1));
+    QCOMPARE(scene.matched_item_need_show, nullptr);
+    QCOMPARE(scene.pause_line, canvas.line(3));
   }
 
   void a_line_that_begins_a_column_stays_in_sight() {

@@ -42,6 +42,7 @@ const Mark marks[] = {
      [](auto& scene, auto& line) { scene.selected_item_lines = {line}; }},
     {"line jumped to", match_color,
      [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
+    {"paused line", match_color, [](auto& scene, auto& line) { scene.pause_line = line; }},
     {"breakpoint", breakpoint_color,
      [](auto& scene, auto& line) { scene.breakpoint_lines = {line}; }},
     {"trace stop", note_color, [](auto& scene, auto& line) { scene.trace_stop_lines = {line}; }},

@@ -1,13 +1,10 @@
 #include "canvas/traced_lines.h"
 
 #include "canvas/canvas_colors.h"
-#include "canvas/line_places.h"
-#include "canvas/test_canvas.h"
+#include "canvas/test_line_marks.h"
 #include "test_registry.h"
 
 namespace {
-
-using Kind = SceneUndo::Kind;
 
 const QString code =
     "first = 1\n"
@@ -16,44 +13,12 @@ const QString code =
     "    return both + b\n"
     "last = total(first, 2)\n";
 
-bool shows(TestCanvas& canvas, const CodeLine& line, QRgb color) {
-  const QRectF row = row_of(line);
-  QImage image(row.size().toSize() * 2, QImage::Format_RGB32);
-  QPainter painter(&image);
-  canvas.scene().render(&painter, image.rect(), row);
-  for (int y = 0; y < image.height(); ++y) {
-    for (int x = 0; x < image.width(); ++x)
-      if (image.pixel(x, y) == color) return true;
-  }
-  return false;
-}
-
 QList<int> executed_linenos(TestCanvas& canvas) {
   QList<int> linenos;
   for (const LinePtr& line : canvas.scene().document().item_line_list_as_codelineno())
     if (shows(canvas, *line, executed_color)) linenos += line->codelineno_with_comment();
   return linenos;
 }
-
-void insert_above(TestCanvas& canvas, int number) {
-  canvas.scene().undo().record(Kind::change_items_all_scope, [&] {
-    canvas.scene().document().insert_line(number - 1, std::make_shared<CodeLine>("new = 0"));
-  });
-}
-
-void change(TestCanvas& canvas, int number) {
-  canvas.scene().undo().record(Kind::replace_content_of_lines, [&] {
-    const LinePtr line = canvas.line(number);
-    canvas.scene().document().set_text(line, line->text_find().toString() + "  # changed");
-  });
-}
-
-void remove(TestCanvas& canvas, int number) {
-  canvas.scene().undo().record(Kind::change_items_all_scope,
-                               [&] { canvas.scene().document().take_line(canvas.line(number)); });
-}
-
-void undo(TestCanvas& canvas) { canvas.scene().undo().undo(); }
 
 }  // namespace
 

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <optional>
+
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasScene;
+struct DocumentChange;
+
+// The lines at which a debugged program stops, and the one at which it waits.
+class Breakpoints {
+ public:
+  explicit Breakpoints(CanvasScene& scene) : scene_(scene) {}
+
+  // At the current line.
+  void set_breakpoint();
+  void cancel_breakpoint();
+  void clear_all_breakpoints();
+
+  // A program begins with the lines as they are now. It knows them by these numbers until it ends,
+  // whatever is edited meanwhile.
+  void begin_run();
+  void end_run() { lines_of_run_.reset(); }
+  // As the program counts them, ascending.
+  QList<int> breakpoint_linenos() const;
+  // Marks the line at which the program waits; 0 takes the mark away. None when the canvas has lost
+  // the line.
+  LinePtr show_pause(int lineno);
+
+  // A line takes its breakpoint along when it leaves the canvas, and brings it back.
+  void follow(const DocumentChange& change);
+  // The canvas gets another text than the program that runs.
+  void forget_lines();
+
+ private:
+  const QList<LinePtr>& lines_of_program() const;
+  void tell_change();
+
+  CanvasScene& scene_;
+  std::optional<QList<LinePtr>> lines_of_run_;
+};
