@@ -85,6 +85,13 @@ void ChildProgram::delete_when_over() {
   QTimer::singleShot(background_pause, this, &ChildProgram::delete_when_over);
 }
 
+UiText ChildProgram::end_line(int exit_code, int signal) const {
+  if (was_stopped()) return ui_text("[Stopped]", "[已停止]");
+  if (signal > 0)
+    return ui_text("[Killed by signal %1]", "[被信号 %1 终止]").arg(QString::number(signal));
+  return ui_text("[Finished, exit code %1]", "[已结束，退出码 %1]").arg(QString::number(exit_code));
+}
+
 void ChildProgram::end() {
   if (patience_) return;  // a second request could disturb who is putting things away
   patience_ = QDeadlineTimer(patience);

@@ -5,6 +5,7 @@
 #include <QTimer>
 #include <memory>
 
+#include "base/ui_text.h"
 #include "run/program_output.h"
 
 // A program with all that it starts. It never waits for the window, and the window never for it:
@@ -34,6 +35,8 @@ class ChildProgram : public QObject {
   // Asks all to end. Who still runs three seconds later is killed.
   void end();
   bool was_stopped() const { return patience_.has_value(); }  // end() was called
+  // How its output ends, with what finished() tells.
+  UiText end_line(int exit_code, int signal) const;
   // Since end(), until none of them runs any more and finished() has told of it.
   bool is_ending();
 

@@ -44,7 +44,6 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       clear_button(new QPushButton),
       language_(settings.language) {
   setWindowTitle(window_name);
-  if (window_name == "debug output window") setTitleBarWidget(new QWidget);
   setStyleSheet(style_sheet);
   search_line_edit->setMinimumWidth(70);
   auto* content = new QWidget;

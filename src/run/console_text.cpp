@@ -5,7 +5,6 @@
 #include <QTextBlock>
 
 #include "base/background.h"
-#include "canvas/canvas_colors.h"
 #include "run/console_links.h"
 
 namespace {
@@ -60,7 +59,7 @@ ConsoleText::ConsoleText(Language language) : language_(language) {
 }
 
 void ConsoleText::write(const QString& text) {
-  if (waiting_.isEmpty() || waiting_.last().is_note) waiting_ += Piece();
+  if (waiting_.isEmpty() || waiting_.last().note_color) waiting_ += Piece();
   Piece& piece = waiting_.last();
   append_printed(piece.text, text);
   piece.skipped_lines += skip_old_lines(piece.text);
@@ -76,8 +75,8 @@ void ConsoleText::write(const PrintedText& text) {
   write(text.end().mid(text.end().indexOf('\n') + 1));
 }
 
-void ConsoleText::write_note(const QString& text) {
-  waiting_ += Piece{text, true};
+void ConsoleText::write_lines(const QString& text, QRgb color) {
+  waiting_ += Piece{text, color};
   if (!timer_.isActive()) timer_.start();
 }
 
@@ -109,13 +108,14 @@ void ConsoleText::show_waiting() {
 
 void ConsoleText::show_next_piece() {
   Piece& piece = waiting_.first();
-  if (piece.is_note) {
-    add_note(piece.text);
+  if (piece.note_color) {
+    add_note(piece.text, *piece.note_color);
     return waiting_.removeFirst();
   }
   if (piece.skipped_lines > 0) {
     const UiText skipped = ui_text("... %1 lines not shown ...", "... 有 %1 行未显示 ...");
-    add_note(skipped.arg(QString::number(std::exchange(piece.skipped_lines, 0))).in(language_));
+    add_note(skipped.arg(QString::number(std::exchange(piece.skipped_lines, 0))).in(language_),
+             muted_text_color);
   }
   for (qsizetype room = update_size; room > 0 && !piece.text.isEmpty();) {
     const QString text = take_update(piece);
@@ -138,11 +138,11 @@ QString ConsoleText::take_update(Piece& piece) {
   return text;
 }
 
-void ConsoleText::add_note(const QString& text) {
+void ConsoleText::add_note(const QString& text, QRgb color) {
   QTextCursor end(document());
   end.movePosition(QTextCursor::End);
   QTextCharFormat format;
-  format.setForeground(QColor(muted_text_color));
+  format.setForeground(QColor(color));
   end.insertText((end.atBlockStart() ? "" : "\n") + text + '\n', format);
 }
 

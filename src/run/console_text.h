@@ -5,6 +5,7 @@
 
 #include "base/printed_text.h"
 #include "base/ui_text.h"
+#include "canvas/canvas_colors.h"
 
 struct ConsoleLink;
 
@@ -20,21 +21,22 @@ class ConsoleText : public QTextBrowser {
   void write(const QString& text);
   void write(const PrintedText& text);
   // What the program itself has to say, on lines of its own.
-  void write_note(const QString& text);
+  void write_note(const QString& text) { write_lines(text, muted_text_color); }
+  void write_lines(const QString& text, QRgb color);
   void clear_content();
   void show_end();
 
  private:
   struct Piece {
     QString text;
-    bool is_note = false;
-    qsizetype skipped_lines = 0;  // before the text
+    std::optional<QRgb> note_color = {};  // a note has one
+    qsizetype skipped_lines = 0;          // before the text
   };
 
   void show_waiting();
   void show_next_piece();
   QString take_update(Piece& piece);
-  void add_note(const QString& text);
+  void add_note(const QString& text, QRgb color);
   void add_output(const QString& text);
   void add_links(int number, int end);
   void link_paths();

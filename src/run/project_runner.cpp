@@ -18,18 +18,20 @@ using std::chrono_literals::operator""ms;
 
 constexpr QStringView top_text_mark = u"ide query show:";
 
-UiText end_line(bool was_stopped, int exit_code, int signal) {
-  if (was_stopped) return ui_text("[Stopped]", "[已停止]");
-  if (signal > 0)
-    return ui_text("[Killed by signal %1]", "[被信号 %1 终止]").arg(QString::number(signal));
-  return ui_text("[Finished, exit code %1]", "[已结束，退出码 %1]").arg(QString::number(exit_code));
-}
-
 }  // namespace
 
 QString get_python_executable() {
   const QString python3 = QStandardPaths::findExecutable("python3");
   return python3.isEmpty() ? QStandardPaths::findExecutable("python") : python3;
+}
+
+UiText no_python_file_text() {
+  return ui_text("No Python file to run.", "没有可以运行的Python文件。");
+}
+
+UiText no_interpreter_text() {
+  return ui_text("No Python interpreter found. Install python3 and start the program again.",
+                 "没有找到Python解释器，请安装python3后重新启动。");
 }
 
 ProjectRunner::ProjectRunner(CanvasHost& host, const std::function<ConsoleOutputDock&()>& console)
@@ -96,17 +98,14 @@ void ProjectRunner::run_python_project(const Start& start) {
   in_running_program = true;
   ++start_number_;
   next_ = start;
-  for (const CanvasWidget* canvas : host_.canvas_widgets())
-    canvas->canvas_scene()->saving().save_unwritten();
-  patience_.setRemainingTime(FileWriter::patience);
+  writing_.emplace(host_);
   for (ChildProgram* program : findChildren<ChildProgram*>())
     if (program->objectName() == start.file) program->end();
   wait_timer_.start();
 }
 
 void ProjectRunner::go_on() {
-  // A disk that takes longer has the program run as it was saved last.
-  if ((host_.state.waif_for_save_done > 0 && !patience_.hasExpired()) ||
+  if (!writing_->is_over() ||
       std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
     return;
   wait_timer_.stop();
@@ -118,13 +117,9 @@ void ProjectRunner::go_on() {
 }
 
 ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes) {
-  if (!QFileInfo(wishes.file).isFile())
-    return {.problem = ui_text("No Python file to run.", "没有可以运行的Python文件。")};
+  if (!QFileInfo(wishes.file).isFile()) return {.problem = no_python_file_text()};
   Preparation preparation{.interpreter = get_python_executable()};
-  if (preparation.interpreter.isEmpty())
-    return {.problem = ui_text("No Python interpreter found. Install python3 and start the program "
-                               "again.",
-                               "没有找到Python解释器，请安装python3后重新启动。")};
+  if (preparation.interpreter.isEmpty()) return {.problem = no_interpreter_text()};
   preparation.trace = prepare_trace(wishes);
   const auto folder = TraceFolder::make(preparation.trace.settings);
   if (folder)
@@ -204,7 +199,7 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
 void ProjectRunner::finish(const ChildProgram& program, const Start& start, int exit_code,
                            int signal) {
   const bool was_stopped = program.was_stopped();
-  const UiText end = end_line(was_stopped, exit_code, signal);
+  const UiText end = program.end_line(exit_code, signal);
   tell_running();
   if (&program != last_program_) {
     const QString name = QFileInfo(start.file).fileName() + ": ";  // the console shows another one

@@ -1,7 +1,6 @@
 #pragma once
 
-#include <QDeadlineTimer>
-
+#include "run/canvas_writing.h"
 #include "run/child_program.h"
 #include "run/run_trace.h"
 #include "run/trace_folder.h"
@@ -79,7 +78,7 @@ class ProjectRunner : public QObject {
   const std::function<ConsoleOutputDock&()> console_;
   Start next_;  // waits for files to be written and programs to end
   QTimer wait_timer_;
-  QDeadlineTimer patience_;
+  std::optional<CanvasWriting> writing_;
   int start_number_ = 0;
   QPointer<ChildProgram> last_program_;  // which the records are about
 };
@@ -87,3 +86,5 @@ class ProjectRunner : public QObject {
 // The interpreter of the user's programs, by the name under which it was found: a virtual
 // environment is known by it. Empty when there is none.
 QString get_python_executable();
+UiText no_interpreter_text();
+UiText no_python_file_text();

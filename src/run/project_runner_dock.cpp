@@ -6,9 +6,12 @@
 #include <QVBoxLayout>
 
 #include "canvas/wrapping_layout.h"
+#include "run/debugger.h"
+#include "run/dock_height.h"
 #include "run/project_runner.h"
 
-ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, const UserSettings& settings)
+ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
+                                     const UserSettings& settings)
     : QDockWidget(ui_text("Run", "运行").in(settings.language)),
       runner_(runner),
       input_line_(new QLineEdit) {
@@ -34,7 +37,11 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, const UserSettings& 
   add(ui_text("Trace Parameters 34", "追踪参数 34"), &runner.trace, &RunTrace::get_trace_paremeter);
   add(ui_text("Clear Trace 35", "清除追踪记录 35"), &runner.trace, &RunTrace::clear_trace_record);
   add(ui_text("Print Trace 36", "打印追踪记录 36"), &runner, &ProjectRunner::print_trace_record);
+  add(
+      ui_text("Debug 37", "调试 37"), &debugger, [&debugger] { debugger.debug_current_file(); },
+      QIcon(":/icons/breakpoint.svg"));
 
+  connect(this, &QDockWidget::visibilityChanged, this, &ProjectRunnerDock::share_height);
   connect(&runner, &ProjectRunner::running_changed, this,
           [this, title = windowTitle()](const QString& file_name) {
             setWindowTitle(file_name.isEmpty() ? title : title + ": " + file_name);
@@ -47,10 +54,22 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, const UserSettings& 
   });
 }
 
-// Docks do not ask how high their content is when its buttons break into two rows.
 void ProjectRunnerDock::resizeEvent(QResizeEvent* event) {
   QDockWidget::resizeEvent(event);
+  fit_content();
+}
+
+// Docks do not ask how high their content is when its buttons break into two rows.
+void ProjectRunnerDock::fit_content() {
   widget()->setFixedHeight(widget()->heightForWidth(widget()->width()));
+}
+
+// The dock in front of it may be higher.
+void ProjectRunnerDock::share_height(bool is_in_front) {
+  if (!is_in_front) return widget()->setMaximumHeight(QWIDGETSIZE_MAX);
+  fit_content();
+  layout()->activate();
+  set_dock_height(*this, minimumHeight());
 }
 
 // As in a terminal, Control+D in an empty line ends the input.

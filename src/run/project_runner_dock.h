@@ -4,6 +4,7 @@
 
 #include "canvas/user_settings.h"
 
+class Debugger;
 class ProjectRunner;
 class QLineEdit;
 
@@ -12,13 +13,16 @@ class QLineEdit;
 class ProjectRunnerDock : public QDockWidget {
   Q_OBJECT
  public:
-  ProjectRunnerDock(ProjectRunner& runner, const UserSettings& settings);
+  ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger, const UserSettings& settings);
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
 
  private:
+  void fit_content();
+  void share_height(bool is_in_front);
+
   ProjectRunner& runner_;
   QLineEdit* const input_line_;
 };

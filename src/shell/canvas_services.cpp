@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "run/console_dock.h"
+#include "run/debugger.h"
 #include "shell/canvas_registry.h"
 #include "shell/line_jump_window.h"
 #include "shell/messenger.h"
@@ -71,4 +72,12 @@ QTextEdit* CanvasServices::make_text_pane(const QString& title) {
   dock->terminal_command_button->hide();
   dock->clear_button->hide();
   return dock->console_output;
+}
+
+bool CanvasServices::check_debugpy_started() {
+  return services_.debugger && services_.debugger->check_debugpy_started();
+}
+
+void CanvasServices::breakpoints_changed(CanvasScene& scene) {
+  if (services_.debugger) services_.debugger->breakpoints_changed(scene);
 }

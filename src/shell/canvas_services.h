@@ -3,6 +3,7 @@
 #include "canvas/canvas_host.h"
 
 class CanvasRegistry;
+class Debugger;
 class LineJumpWindows;
 class Messenger;
 class ProjectFiles;
@@ -14,6 +15,7 @@ struct AnsweringServices {
   CanvasRegistry* registry = nullptr;
   SearchSession* search = nullptr;
   LineJumpWindows* line_jumps = nullptr;
+  Debugger* debugger = nullptr;
 };
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
@@ -37,6 +39,8 @@ class CanvasServices : public CanvasHost {
   void open_search_window_for_widget(CanvasWidget* canvas) override;
   void show_subwindow(CanvasScene& scene, const LinePtr& line) override;
   QTextEdit* make_text_pane(const QString& title) override;
+  bool check_debugpy_started() override;
+  void breakpoints_changed(CanvasScene& scene) override;
   void clear_all_button_widgets() override {}
 
  private:

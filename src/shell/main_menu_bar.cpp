@@ -17,7 +17,8 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       English_action(language_menu->addAction("English 01")),
       zh_action(language_menu->addAction("中文 02")),
       console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
-      runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))) {
+      runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))),
+      debugger_action(view_menu->addAction(ui_text("Debugger", "调试器").in(settings.language))) {
   // Pictures would delay the program's start.
   connect(language_menu, &QMenu::aboutToShow, this, [this, res_path] {
     English_action->setIcon(QIcon(res_path + "/images/English.png"));

@@ -25,6 +25,7 @@ class MainMenuBar : public QMenuBar {
   QAction* const zh_action;
   QAction* const console_action;
   QAction* const runner_action;
+  QAction* const debugger_action;
 
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);

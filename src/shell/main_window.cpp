@@ -16,6 +16,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/scene_search_bar.h"
 #include "run/console_dock.h"
+#include "run/debugger_panel.h"
 #include "run/project_runner_dock.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_docks.h"
@@ -204,11 +205,17 @@ void MainWindow::connect_docks() {
     menu_bar_->console_action->setChecked(console_output_window_ &&
                                           !console_output_window_->isHidden());
     menu_bar_->runner_action->setChecked(!run_code_window().isHidden());
+    menu_bar_->debugger_action->setChecked(debugger_panel_ && !debugger_panel_->isHidden());
   });
   connect(menu_bar_->console_action, &QAction::triggered, this,
           [this](bool shows) { console_output_window().setVisible(shows); });
   connect(menu_bar_->runner_action, &QAction::triggered, this,
           [this](bool shows) { run_code_window().setVisible(shows); });
+  connect(menu_bar_->debugger_action, &QAction::triggered, this, &MainWindow::show_debugger);
+  connect(&debugger_, &Debugger::starting, this, [this] {
+    if (console_output_window_) console_output_window_->hide();  // or the code would have no room
+    show_debugger(true);
+  });
   connect(&project_runner_, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &project_runner_.trace,
           &RunTrace::mark_executed_lines);
@@ -217,13 +224,15 @@ void MainWindow::connect_docks() {
   connect(&file_canvas_scene_, &FolderScene::folder_read, tool_panel_, &ToolPanel::renew);
   shutdown_.add(std::chrono::seconds(3), [this](auto) {
     if (console_output_window_) console_output_window_->close_processes();
+    debugger_.close_process();
     project_runner_.wait_for_programs();
+    debugger_.wait_for_program();
   });
 }
 
 ProjectRunnerDock& MainWindow::run_code_window() {
   if (run_code_window_) return *run_code_window_;
-  run_code_window_ = new ProjectRunnerDock(project_runner_, canvas_services_.state);
+  run_code_window_ = new ProjectRunnerDock(project_runner_, debugger_, canvas_services_.state);
   addDockWidget(Qt::BottomDockWidgetArea, run_code_window_);
   return *run_code_window_;
 }
@@ -234,6 +243,7 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   console_output_window_ = new ConsoleOutputDock(state, "console output window");
   addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
   console_output_window_->reDockConsoleWindow(&run_code_window());
+  if (debugger_panel_) tabifyDockWidget(run_code_window_, debugger_panel_);
   console_output_window_->hide();
   connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner_,
           &ProjectRunner::close_processes);
@@ -247,6 +257,18 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   connect(console_output_window_, &ConsoleOutputDock::command_finished, &project_folder_,
           &ProjectFolder::open_folder_renew);
   return *console_output_window_;
+}
+
+void MainWindow::show_debugger(bool shows) {
+  if (!debugger_panel_) {
+    debugger_panel_ = new DebuggerPanel(debugger_, canvas_services_);
+    addDockWidget(Qt::BottomDockWidgetArea, debugger_panel_);
+    tabifyDockWidget(&run_code_window(), debugger_panel_);
+    connect(debugger_panel_->output_text, &ConsoleText::anchorClicked, &project_runner_,
+            &ProjectRunner::open_file_at_line);
+  }
+  debugger_panel_->setVisible(shows);
+  if (shows) debugger_panel_->raise();
 }
 
 QLayout* MainWindow::make_handles() {

@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "run/debugger.h"
 #include "run/project_runner.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
@@ -21,6 +22,7 @@
 
 class CanvasMdiArea;
 class ConsoleOutputDock;
+class DebuggerPanel;
 class FileTabBar;
 class MainMenuBar;
 class ProjectRunnerDock;
@@ -63,6 +65,7 @@ class MainWindow : public QMainWindow {
   // These are made when they are needed: each takes a tenth of the start.
   ConsoleOutputDock& console_output_window();
   ProjectRunnerDock& run_code_window();
+  void show_debugger(bool shows);
   void translate_toolkit();
   // Of the windows that belong to the current canvas.
   QLayout* make_handles();
@@ -73,7 +76,7 @@ class MainWindow : public QMainWindow {
   CanvasServices canvas_services_{
       *this,
       messenger_,
-      {&project_files_, &canvas_registry_, &search_session_, &line_jump_windows_}};
+      {&project_files_, &canvas_registry_, &search_session_, &line_jump_windows_, &debugger_}};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
   NameDialog name_dialog_{*this};
@@ -89,6 +92,8 @@ class MainWindow : public QMainWindow {
   ProjectRunner project_runner_{canvas_services_,
                                 [this]() -> ConsoleOutputDock& { return console_output_window(); }};
   ProjectRunnerDock* run_code_window_ = nullptr;
+  Debugger debugger_{canvas_services_};
+  DebuggerPanel* debugger_panel_ = nullptr;
   ToolPanel* const tool_panel_;
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};

@@ -8,6 +8,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "run/console_dock.h"
+#include "run/debugger.h"
 #include "run/project_runner_dock.h"
 #include "test_registry.h"
 
@@ -53,7 +54,8 @@ struct Project {
   TestCanvas canvas;
   ConsoleOutputDock console{canvas.host().state, "console output window"};
   ProjectRunner runner{canvas.host(), [this]() -> ConsoleOutputDock& { return console; }};
-  ProjectRunnerDock dock{runner, canvas.host().state};
+  Debugger debugger{canvas.host()};
+  ProjectRunnerDock dock{runner, debugger, canvas.host().state};
 };
 
 // Has this value in the environment while it lives.

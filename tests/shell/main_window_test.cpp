@@ -3,6 +3,7 @@
 #include <QAbstractButton>
 #include <QDropEvent>
 #include <QInputDialog>
+#include <QLineEdit>
 #include <QMdiSubWindow>
 #include <QMessageBox>
 #include <QMimeData>
@@ -18,6 +19,9 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/folder_scene.h"
 #include "run/console_text.h"
+#include "run/debugger_panel.h"
+#include "run/project_runner_dock.h"
+#include "run/variables_tree.h"
 #include "shell/file_tab_bar.h"
 #include "shell/folder_select_dialog.h"
 #include "shell/toast_label.h"
@@ -352,6 +356,63 @@ class MainWindowTest : public QObject {
     test.open("tide.py");
     QTRY_COMPARE(test.view()->canvas_scene()->executed_lines.size(), 2);
     QCOMPARE(port.executed_lines.size(), 0);
+  }
+
+  void a_program_is_led_from_line_to_line() {
+    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));  // others may be without the debug server
+    const TestWindow test({{"tide.py", "level = [1, 2]\nlevel = level + [3]\nprint(level)\n"}});
+    test.open("tide.py");
+    test.press("Debug 37");
+    const DebuggerPanel& panel = *test.window->findChild<DebuggerPanel*>();
+    const auto says = [&panel](const char* text) {
+      return panel.output_text->toPlainText().contains(text);
+    };
+    QTRY_VERIFY(says("connected"));
+    CanvasScene& scene = *test.view()->canvas_scene();
+    scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
+    scene.set_breakpoint();
+    test.press("Run Code");
+    QTRY_VERIFY(scene.pause_line);
+
+    const auto level = [&panel] {
+      const auto items = panel.variablesTree->findItems("level", Qt::MatchRecursive);
+      return items.isEmpty() ? QString() : items[0]->text(1);
+    };
+    QTRY_COMPARE(level(), "[1, 2]");
+    panel.command_input->setFocus();
+    QTest::keyClicks(panel.command_input, "level.append(7)");
+    QTest::keyClick(panel.command_input, Qt::Key_Return);
+    QTRY_COMPARE(level(), "[1, 2, 7]");
+    test.press("Step Over (Don't enter function)");
+    QTRY_COMPARE(level(), "[1, 2, 7, 3]");
+    QTest::keyClicks(panel.command_input, "level[2:]");  // in place of the last one
+    test.press("Send Command");
+    QTRY_VERIFY(says("\nlevel[2:]\n[7, 3]\n"));
+    test.press("Exit Debugging");
+    QVERIFY(!scene.pause_line);
+    QTRY_VERIFY(says("[Stopped]"));
+  }
+
+  void docks_in_one_place_each_have_their_height() {
+    const TestWindow test({{"tide.py", "a = 1\n"}});
+    test.window->resize(1000, 800);
+    test.open("tide.py");
+    auto* runner = test.window->findChild<ProjectRunnerDock*>();
+    const int height = runner->height();
+    const int code_height = test.view()->height();
+    for (int round = 0; round < 2; ++round) {
+      test.press("Debug 37");
+      auto* debugger = test.window->findChild<DebuggerPanel*>();
+      QTRY_VERIFY(!debugger->visibleRegion().isEmpty());
+      QTRY_VERIFY(debugger->height() > 800 / 4);
+      auto* dock_tabs = test.window->findChild<QTabBar*>(QString(), Qt::FindDirectChildrenOnly);
+      QTest::mouseClick(dock_tabs, Qt::LeftButton, {}, dock_tabs->tabRect(0).center());
+      QTRY_COMPARE(runner->height(), height);
+      QTRY_VERIFY(test.view()->height() > code_height - 50);  // there are tabs now
+      test.press("Exit Debugging");
+    }
+    test.window->findChild<DebuggerPanel*>()->close();
+    QTRY_COMPARE(test.view()->height(), code_height);
   }
 
   void the_window_takes_along_all_that_it_has_started() {

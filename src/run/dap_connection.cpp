@@ -1,0 +1,74 @@
+#include "run/dap_connection.h"
+
+#include <QRandomGenerator>
+#include <QtNetwork/QHostAddress>
+
+#include "base/error_log.h"
+
+DapConnection::DapConnection() : msg_id_(QRandomGenerator::global()->bounded(1, 501)) {
+  connect(&mysocket_, &QTcpSocket::connected, this, [this] {
+    mysocket_.setSocketOption(QAbstractSocket::LowDelayOption, 1);
+    emit connected();
+  });
+  connect(&mysocket_, &QTcpSocket::errorOccurred, this, &DapConnection::refused);
+  connect(&mysocket_, &QTcpSocket::readyRead, this, &DapConnection::recvMessage);
+}
+
+void DapConnection::connect_to(int port) {
+  close_connection();
+  port_ = port;
+  mysocket_.connectToHost(QHostAddress::LocalHost, quint16(port));
+}
+
+void DapConnection::doRequest(JsonObject msg, const Reply& reply) {
+  const int seq = msg_id_++;
+  msg.set("seq", seq);
+  msg.set("type", "request");
+  if (reply) replies_.insert(seq, reply);
+  sendMessage(msg);
+}
+
+void DapConnection::sendMessage(const JsonObject& msg) {
+  const QByteArray text = json_text(msg).toUtf8();
+  mysocket_.write("Content-Length: " + QByteArray::number(text.size()) + "\r\n\r\n" + text);
+}
+
+void DapConnection::recvMessage() {
+  received_ += mysocket_.readAll();
+  while (const std::optional<QByteArray> text = take_message()) {
+    const Result<Json> parsed = parse_json(*text);
+    if (!parsed) {
+      log_error("The debug server has sent a broken message: " +
+                QString::fromUtf8(text->left(500)));
+      continue;
+    }
+    const Json& message = *parsed;
+    if (message["type"] == Json("event"))
+      emit event_told(message["event"].to_string(), message["body"]);
+    else if (const Reply reply = replies_.take(int(message["request_seq"].to_integer())))
+      reply(message);
+  }
+}
+
+std::optional<QByteArray> DapConnection::take_message() {
+  constexpr QByteArrayView length_name = "Content-Length:";
+  constexpr QByteArrayView separator = "\r\n\r\n";
+  const qsizetype header_end = received_.indexOf(separator);
+  if (header_end < 0) return std::nullopt;
+  qint64 length = 0;
+  for (const QByteArray& line : received_.first(header_end).split('\n'))
+    if (line.startsWith(length_name)) length = line.mid(length_name.size()).trimmed().toLongLong();
+  const qsizetype start = header_end + separator.size();
+  if (received_.size() < start + length) return std::nullopt;
+  const QByteArray text = received_.sliced(start, length);
+  received_.remove(0, start + length);
+  return text;
+}
+
+void DapConnection::close_connection() {
+  replies_.clear();
+  received_.clear();
+  mysocket_.abort();
+}
+
+void DapConnection::reset_connection() { connect_to(port_); }

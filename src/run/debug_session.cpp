@@ -1,0 +1,266 @@
+#include "run/debug_session.h"
+
+#include <QFileInfo>
+#include <QtNetwork/QTcpServer>
+
+namespace {
+
+using std::chrono_literals::operator""ms;
+
+constexpr auto attempt_pause = 50ms;
+constexpr qint64 refusal_line_pause = 1000;
+constexpr qint64 attach_patience = 100'000;
+
+UiText same(const QString& text) { return {text, text}; }
+
+// Without what the debug server itself has done for it.
+QString own_part(const QString& traceback) {
+  const qsizetype start = traceback.lastIndexOf("  File \"<string>\"");
+  return traceback.sliced(std::max<qsizetype>(start, 0)).trimmed();
+}
+
+}  // namespace
+
+DebugSession::~DebugSession() {
+  // The other way round the program would run on to its end.
+  delete program_;
+  if (state_ != State::Over) let_server_go();
+}
+
+void DebugSession::follow_server() {
+  connect(&client_.connection, &DapConnection::connected, this, [this] {
+    emit noted(same("Debugpy Process state: running"));
+    client_.initialize([this](const Json&) { client_.attach_to_server(); });
+  });
+  connect(&client_.connection, &DapConnection::refused, this, &DebugSession::try_again);
+  connect(&client_.connection, &DapConnection::event_told, this, &DebugSession::response_feedback);
+}
+
+void DebugSession::start(const QString& interpreter, const QString& file) {
+  dynamic_port_ = find_free_port();
+  // Without the setting, a program that starts another one would hang: the second one would wait
+  // for a debugger of its own.
+  start_process(interpreter,
+                {"-u", "-m", "debugpy", "--listen", QString::number(dynamic_port_),
+                 "--configure-subProcess", "False", "--wait-for-client", file},
+                file);
+  since_start_.start();
+  next_refusal_line_ = refusal_line_pause;
+  try_attach_to_server();
+}
+
+void DebugSession::start_pdb(const QString& interpreter, const QString& script_path) {
+  start_process(interpreter, {"-m", "pdb", script_path}, script_path);
+}
+
+void DebugSession::start_process(const QString& interpreter, const QStringList& arguments,
+                                 const QString& file) {
+  interpreter_ = interpreter;
+  program_ = new ChildProgram(this);
+  connect(program_, &ChildProgram::printed, this, &DebugSession::update_output);
+  connect(program_, &ChildProgram::failed, this, [this](const QString& reason) {
+    emit noted(same(reason));
+    finish();
+  });
+  connect(program_, &ChildProgram::finished, this, [this](int exit_code, int signal) {
+    if (lacks_server_)
+      emit noted(
+          ui_text("%1 has no debug server. Install it with \"apt install python3-debugpy\" for "
+                  "the system's Python, else with \"%1 -m pip install debugpy\".",
+                  "%1 没有调试服务器。系统自带的Python请用 \"apt install python3-debugpy\" "
+                  "安装，其他请用 \"%1 -m pip install debugpy\"。")
+              .arg(interpreter_));
+    emit noted(program_->end_line(exit_code, signal));
+    finish();
+  });
+  ChildProgram::Command command{.program = interpreter,
+                                .arguments = arguments,
+                                .folder = QFileInfo(file).path(),
+                                .takes_input = true};
+  command.environment.insert("PYTHONIOENCODING", "utf-8");
+  command.environment.insert("PYDEVD_DISABLE_FILE_VALIDATION", "1");  // or it begins with a warning
+  program_->start(command);
+}
+
+void DebugSession::update_output(const ProgramOutput& output) {
+  if (state_ == State::Waiting && output.text.text().contains("No module named debugpy"))
+    lacks_server_ = true;
+  emit printed(output);
+}
+
+// A port on which a probe still listens could not be used.
+int DebugSession::find_free_port() {
+  QTcpServer probe;
+  probe.listen(QHostAddress::LocalHost);
+  return probe.serverPort();
+}
+
+void DebugSession::try_attach_to_server() {
+  if (state_ == State::Waiting) client_.connection.connect_to(dynamic_port_);
+}
+
+void DebugSession::try_again() {
+  if (state_ != State::Waiting) return;
+  const qint64 elapsed = since_start_.elapsed();
+  if (elapsed > attach_patience) {
+    emit noted(same("Failed to connect to the server within the timeout period."));
+    return end();  // or others could attach to the program
+  }
+  if (elapsed >= next_refusal_line_) {
+    next_refusal_line_ = elapsed + refusal_line_pause;
+    emit noted(same("Debugpy Process state: running\nConnection refused, retrying..."));
+  }
+  QTimer::singleShot(attempt_pause, this, &DebugSession::try_attach_to_server);
+}
+
+void DebugSession::response_feedback(const QString& event, const Json& body) {
+  if (state_ == State::Ending) return;
+  if (event == "initialized") {
+    take_attached();
+  } else if (event == "stopped") {
+    thread_ = int(body["threadId"].to_integer(1));
+    take_stop();
+  } else if (event == "continued" || event == "terminated") {
+    go_on();
+  }
+}
+
+void DebugSession::take_attached() {
+  state_ = State::Attached;
+  emit noted(same("Successfully connected to the server."));
+  emit noted(same("You can now add breakpoints by right-clicking on a line."));
+  emit noted(ui_text("Then press \"Run Code\" to run the program.", "然后按“运行代码”运行程序。"));
+  emit attached();
+}
+
+void DebugSession::run() {
+  client_.configurationDone();
+  state_ = State::Running;
+}
+
+void DebugSession::leave_pause(void (DapClient::*step)(int thread)) {
+  (client_.*step)(thread_);
+  go_on();
+}
+
+void DebugSession::go_on() {
+  if (state_ == State::Paused) state_ = State::Running;
+  ++stop_number_;
+  emit continued();
+}
+
+DapConnection::Reply DebugSession::at_this_stop(const std::function<void(const Json& body)>& then) {
+  return [this, then, number = stop_number_](const Json& reply) {
+    if (number == stop_number_) then(reply["body"]);
+  };
+}
+
+void DebugSession::take_stop() {
+  state_ = State::Paused;
+  ++stop_number_;
+  client_.get_stack_trace(thread_, at_this_stop([this](const Json& body) {
+                            const JsonArray frames = body["stackFrames"].to_array();
+                            if (!frames.isEmpty()) take_frame(frames.first());
+                          }));
+}
+
+void DebugSession::take_frame(const Json& frame) {
+  const QString path = frame["source"]["path"].to_string();
+  const int line = int(frame["line"].to_integer());
+  current_stackFrame_id_ = int(frame["id"].to_integer(-1));
+  emit told("path：" + path + ", line no：" + QString::number(line));
+  emit paused(path, line);
+  if (current_stackFrame_id_ == -1) return;
+  const bool is_outermost = frame["name"].to_string() == "<module>";
+  const auto take_scopes = [this, is_outermost](const Json& body) {
+    JsonArray scopes = body["scopes"].to_array();
+    if (is_outermost && scopes.size() > 1) scopes.removeFirst();  // the global ones are the same
+    emit scopes_told(scopes);
+    QList<Value> values;
+    for (const Json& scope : scopes) values += Value{int(scope["variablesReference"].to_integer())};
+    tell_values(values);
+  };
+  client_.get_scopes(current_stackFrame_id_, at_this_stop(take_scopes));
+}
+
+// One after the other, so that the lines come in a fixed order.
+void DebugSession::tell_values(QList<Value> waiting) {
+  while (!waiting.isEmpty() && waiting.first().reference == 0) emit told(waiting.takeFirst().line);
+  if (waiting.isEmpty()) return;
+  const int reference = waiting.takeFirst().reference;
+  client_.get_variables(reference, at_this_stop([=, this](const Json& body) {
+                          const JsonArray variables = body["variables"].to_array();
+                          emit variables_told(reference, variables);
+                          tell_values(values_in(variables) + waiting);
+                        }));
+}
+
+// Plain values are told. Of all others only the program's list of users is followed, down to what
+// its elements hold.
+QList<DebugSession::Value> DebugSession::values_in(const JsonArray& variables) {
+  static const QRegularExpression element("^users_list\\[\\d+\\]$");
+  static const QRegularExpression private_member("^users_list\\[\\d+\\]\\._\\w+$");
+  QList<Value> plain;
+  QList<Value> lists;
+  QList<Value> elements;
+  QList<Value> members;
+  for (const Json& variable : variables) {
+    const int reference = int(variable["variablesReference"].to_integer());
+    const QString type = variable["type"].to_string();
+    const QString name = variable["name"].to_string();
+    const QString value = variable["value"].to_string();
+    const QString path = variable["evaluateName"].to_string();
+    if (reference == 0) {
+      if (!value.isEmpty()) plain += Value{.line = type + ' ' + name + " = " + value};
+    } else if (path == "users_list") {
+      lists = {{reference}};
+    } else if (path.contains(element)) {
+      elements += Value{reference};
+    } else if (path.contains(private_member)) {
+      members += Value{.line = type + ' ' + name + '=' + value};
+    }
+  }
+  return plain + lists + elements + members;
+}
+
+void DebugSession::evaluate(const QString& command) {
+  client_.send_command(command, current_stackFrame_id_, [this](const Json& reply) {
+    const bool is_good = reply["success"].to_bool();
+    const QString text =
+        is_good ? reply["body"]["result"].to_string() : own_part(reply["message"].to_string());
+    if (!text.isEmpty()) emit told(text);
+    emit values_changed();
+  });
+  emit told(command);
+}
+
+void DebugSession::get_variables(int reference) {
+  client_.get_variables(reference, at_this_stop([=, this](const Json& body) {
+                          emit variables_told(reference, body["variables"].to_array());
+                        }));
+}
+
+void DebugSession::end() {
+  if (state_ == State::Ending || state_ == State::Over) return;
+  go_on();
+  state_ = State::Ending;
+  program_ ? program_->end() : finish();
+}
+
+void DebugSession::finish() {
+  let_server_go();
+  state_ = State::Over;
+  emit continued();
+  emit over();
+}
+
+// The server has a process of its own, which waits until somebody comes and goes, also when the
+// program has ended before.
+void DebugSession::let_server_go() {
+  QTcpSocket visitor;
+  if (state_ == State::Waiting || state_ == State::Ending) {
+    visitor.connectToHost(QHostAddress::LocalHost, quint16(dynamic_port_));
+    visitor.waitForConnected();
+  }
+  client_.connection.close_connection();
+}

@@ -1,0 +1,89 @@
+#pragma once
+
+#include <QElapsedTimer>
+#include <QPointer>
+
+#include "run/child_program.h"
+#include "run/dap_client.h"
+
+// One program under the debug server, from its start to its end.
+class DebugSession : public QObject {
+  Q_OBJECT
+ public:
+  enum class State {
+    Waiting,   // for the wish to start, or for the server
+    Attached,  // the program waits for run()
+    Running,   //
+    Paused,    // at a line
+    Ending,    // the user has left it
+    Over
+  };
+
+  explicit DebugSession(QObject* parent) : QObject(parent) { follow_server(); }
+  // Ends the program within three seconds.
+  ~DebugSession() override;
+
+  State state() const { return state_; }
+
+  void start(const QString& interpreter, const QString& file);
+  void start_pdb(const QString& interpreter, const QString& script_path);
+  void set_breakpoints(const QString& path, const QList<int>& lines) {
+    client_.set_breakpoints(path, lines);
+  }
+  void run();
+  // What DapClient has for it: next_step and the like.
+  void leave_pause(void (DapClient::*step)(int thread));
+  void evaluate(const QString& command);
+  void get_variables(int reference);
+  bool write(const QString& line) { return program_ && program_->write(line.toUtf8() + '\n'); }
+  // over() follows when nothing runs any more.
+  void end();
+
+ signals:
+  void noted(const UiText& text);
+  void told(const QString& text);
+  void printed(const ProgramOutput& output);
+  void attached();
+  void paused(const QString& path, int line);
+  void scopes_told(const JsonArray& scopes);
+  void variables_told(int reference, const JsonArray& variables);
+  void values_changed();
+  void continued();
+  void over();
+
+ private:
+  struct Value {
+    int reference = 0;  // more is to be asked about it
+    QString line = {};  // else it is told like this
+  };
+
+  static int find_free_port();
+  static QList<Value> values_in(const JsonArray& variables);
+
+  void follow_server();
+  void start_process(const QString& interpreter, const QStringList& arguments, const QString& file);
+  void update_output(const ProgramOutput& output);
+  void try_attach_to_server();
+  void try_again();
+  void response_feedback(const QString& event, const Json& body);
+  void take_attached();
+  void take_stop();
+  void take_frame(const Json& frame);
+  void tell_values(QList<Value> waiting);
+  void go_on();
+  void finish();
+  void let_server_go();
+  DapConnection::Reply at_this_stop(const std::function<void(const Json& body)>& then);
+
+  State state_ = State::Waiting;
+  DapClient client_;
+  QPointer<ChildProgram> program_;
+  QString interpreter_;
+  int dynamic_port_ = 0;
+  QElapsedTimer since_start_;
+  qint64 next_refusal_line_ = 0;  // in ms since the start
+  bool lacks_server_ = false;     // the interpreter has none
+  int thread_ = 1;                // that has stopped last
+  int current_stackFrame_id_ = 2;
+  int stop_number_ = 0;  // what was asked at an earlier stop counts no more
+};

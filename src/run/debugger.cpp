@@ -1,0 +1,214 @@
+#include "run/debugger.h"
+
+#include <QApplication>
+
+#include "base/background.h"
+#include "base/paths.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "run/project_runner.h"
+
+namespace {
+
+using std::chrono_literals::operator""ms;
+using State = DebugSession::State;
+
+UiText nothing_runs() { return ui_text("No program is being debugged.", "没有正在调试的程序。"); }
+
+}  // namespace
+
+Debugger::Debugger(CanvasHost& host) : host_(host) {
+  wait_timer_.setInterval(10ms);
+  connect(&wait_timer_, &QTimer::timeout, this, &Debugger::go_on);
+}
+
+CanvasWidget* Debugger::get_canvas_by_path(const QString& path) const {
+  const QList<CanvasWidget*> canvases = host_.canvas_widgets();
+  const auto found = std::ranges::find(canvases, path, &CanvasWidget::widget_file_path);
+  return found == canvases.end() ? nullptr : *found;
+}
+
+void Debugger::debug_current_file(const QString& file_path) {
+  const CanvasWidget* canvas = file_path.isEmpty() ? nullptr : get_canvas_by_path(file_path);
+  const CanvasScene* scene =
+      canvas ? canvas->canvas_scene() : host_.get_non_folder_the_last_paint_scene();
+  if (!scene || scene->pyfile_path.isEmpty())
+    return host_.show_message(host_.window(), no_python_file_text());
+  if (session_ && session_->state() != State::Over)
+    return host_.show_message(host_.window(), ui_text("Debugging yet.", "已经在调试中。"));
+  start_debug_dialog(*scene->canvas_widget());
+}
+
+void Debugger::start_debug_dialog(CanvasWidget& canvas) {
+  in_debugging = true;
+  debug_canvas_ = &canvas;
+  let_session_go();
+  session_ = new DebugSession(this);
+  follow(*session_);
+  emit starting();
+  emit noted("Please wait a moment to start debugpy server..");
+  after_writing([this, file = canvas.widget_file_path] {
+    in_background(this, get_python_executable,
+                  [this, file, session = QPointer(session_)](const QString& interpreter) {
+                    if (session && session == session_) start_process(interpreter, file);
+                  });
+  });
+}
+
+void Debugger::start_process(const QString& interpreter, const QString& file) {
+  if (!interpreter.isEmpty()) return session_->start(interpreter, file);
+  emit noted(no_interpreter_text().in(host_.state.language));
+  session_->end();
+}
+
+void Debugger::follow(DebugSession& session) {
+  connect(&session, &DebugSession::noted, this,
+          [this](const UiText& text) { emit noted(text.in(host_.state.language)); });
+  connect(&session, &DebugSession::told, this, &Debugger::told);
+  connect(&session, &DebugSession::printed, this, &Debugger::printed);
+  connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
+  connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
+  connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
+  connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
+  connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);
+  connect(&session, &DebugSession::continued, this, &Debugger::end_pause);
+  connect(&session, &DebugSession::over, this, [this, &session] {
+    if (&session != session_) return session.deleteLater();
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      canvas->canvas_scene()->breakpoints().end_run();
+  });
+}
+
+// Its program may need a while to end.
+void Debugger::let_session_go() {
+  DebugSession* session = std::exchange(session_, nullptr);
+  if (!session) return;
+  session->state() == State::Over ? session->deleteLater() : session->end();
+}
+
+void Debugger::after_writing(const std::function<void()>& next) {
+  writing_.emplace(host_);
+  next_ = next;
+  wait_timer_.start();
+  go_on();
+}
+
+// An earlier program may hold what the next one needs.
+void Debugger::go_on() {
+  const auto is_in_the_way = [this](const DebugSession* session) {
+    return session != session_ && session->state() != State::Over;
+  };
+  if (!writing_->is_over() || std::ranges::any_of(findChildren<DebugSession*>(), is_in_the_way))
+    return;
+  wait_timer_.stop();
+  next_();
+}
+
+bool Debugger::check_debugpy_started() const {
+  return session_ && session_->state() != State::Waiting;
+}
+
+void Debugger::breakpoints_changed(CanvasScene& scene) {
+  if (check_debugpy_started() && session_->state() != State::Over)
+    session_->set_breakpoints(scene.pyfile_path, scene.breakpoints().breakpoint_linenos());
+}
+
+void Debugger::reset_breakpoints_for_scenes() {
+  for (const CanvasWidget* canvas : host_.canvas_widgets())
+    if (!canvas->canvas_scene()->breakpoint_lines.isEmpty())
+      breakpoints_changed(*canvas->canvas_scene());
+}
+
+void Debugger::clear_all_breakpoints() {
+  for (const CanvasWidget* canvas : host_.canvas_widgets())
+    if (!canvas->canvas_scene()->breakpoint_lines.isEmpty())
+      canvas->canvas_scene()->clear_all_breakpoints();
+}
+
+// What was edited since the server has come is run, too, and lines may have other numbers now.
+UiText Debugger::start_debugging_run() {
+  if (!session_ || session_->state() == State::Over) return nothing_runs();
+  if (session_->state() == State::Waiting)
+    return ui_text("The debug server is not ready yet.", "调试服务器还没有准备好。");
+  if (session_->state() != State::Attached) return ui_text("Running Yet.", "Running Yet.");
+  after_writing([this] {
+    reset_breakpoints_for_scenes();
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      canvas->canvas_scene()->breakpoints().begin_run();
+    session_->run();
+  });
+  return {};
+}
+
+UiText Debugger::restart_debug() {
+  if (!debug_canvas_) return nothing_runs();
+  start_debug_dialog(*debug_canvas_);
+  return {};
+}
+
+UiText Debugger::leave_pause(void (DapClient::*step)(int thread)) {
+  if (!session_ || session_->state() == State::Over) return nothing_runs();
+  if (session_->state() != State::Paused)
+    return ui_text("The program is not paused.", "程序没有暂停。");
+  session_->leave_pause(step);
+  return {};
+}
+
+UiText Debugger::step_over() { return leave_pause(&DapClient::next_step); }
+UiText Debugger::step_into() { return leave_pause(&DapClient::step_in); }
+UiText Debugger::step_out() { return leave_pause(&DapClient::step_out); }
+UiText Debugger::continue_execution() { return leave_pause(&DapClient::continue_execution); }
+
+UiText Debugger::send_command(const QString& command) {
+  if (session_ && session_->state() == State::Paused) {
+    session_->evaluate(command);
+  } else {
+    if (!session_ || !session_->write(command)) return nothing_runs();
+    emit told(command);
+  }
+  return {};
+}
+
+void Debugger::get_variables(int reference) {
+  if (session_ && session_->state() == State::Paused) session_->get_variables(reference);
+}
+
+void Debugger::show_pause(const QString& path, int line) {
+  if (CanvasWidget* canvas = get_canvas_by_path(path)) return mark_pause(*canvas, line);
+  if (!is_path_inside_folder(host_.state.folder_path, path)) return;
+  host_.open_py_file(path, [this, line, number = ++pause_number_](CanvasWidget* canvas) {
+    if (number == pause_number_) mark_pause(*canvas, line);
+  });
+}
+
+void Debugger::mark_pause(CanvasWidget& canvas, int line) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  const QPointer<QWidget> focus = QApplication::focusWidget();
+  if (!canvas.isVisible() || &scene != host_.get_non_folder_the_last_paint_scene())
+    host_.show_hidden_canvas(&canvas);
+  pause_canvas_scene_ = &scene;
+  if (const LinePtr pause_line = scene.breakpoints().show_pause(line))
+    canvas.canvas_view()->jump_to_item_line(pause_line);
+  // Who types an expression or an answer would go on in the code.
+  if (focus && focus->isVisible()) focus->setFocus();
+}
+
+void Debugger::end_pause() {
+  ++pause_number_;
+  if (pause_canvas_scene_) pause_canvas_scene_->breakpoints().show_pause(0);
+  pause_canvas_scene_ = nullptr;
+  emit continued();
+}
+
+void Debugger::close_process() {
+  in_debugging = false;
+  wait_timer_.stop();
+  clear_all_breakpoints();
+  let_session_go();
+}
+
+void Debugger::wait_for_program() {
+  close_process();
+  qDeleteAll(findChildren<DebugSession*>());
+}

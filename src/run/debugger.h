@@ -1,0 +1,83 @@
+#pragma once
+
+#include <QPointer>
+#include <QTimer>
+#include <optional>
+
+#include "canvas/canvas_host.h"
+#include "run/canvas_writing.h"
+#include "run/debug_session.h"
+
+// Debugs one of the user's programs at a time: what the panel's buttons and the canvases' menus do.
+class Debugger : public QObject {
+  Q_OBJECT
+ public:
+  explicit Debugger(CanvasHost& host);
+
+  // From the wish to debug something until the user leaves it.
+  bool in_debugging = false;
+
+  // Without a path the file that the user works on. The breakpoints of an earlier program stay.
+  void debug_current_file(const QString& file_path = {});
+  // Breakpoints can be set and taken away; also when the program has ended, for the next one.
+  bool check_debugpy_started() const;
+  // Of one canvas; they are in force at once.
+  void breakpoints_changed(CanvasScene& scene);
+  void clear_all_breakpoints();
+
+  // These tell the user why they can't be done now; nothing when all is well.
+  UiText start_debugging_run();
+  UiText restart_debug();
+  UiText step_over();
+  UiText step_into();
+  UiText step_out();
+  UiText continue_execution();
+  // For the line at which the program waits. A program that runs reads it as its input.
+  UiText send_command(const QString& command);
+
+  // Asks for the values in a variable; variables_told() brings them.
+  void get_variables(int reference);
+
+  // The user leaves the debugger: the program ends, and the breakpoints go.
+  void close_process();
+  // Until nothing runs any more; for the end of the window.
+  void wait_for_program();
+
+ signals:
+  // A program is to be debugged; what follows is for the panel.
+  void starting();
+  void noted(const QString& line);  // how things go, in a line of its own
+  void told(const QString& line);   // what the user has asked for, likewise
+  void printed(const ProgramOutput& output);
+  // The program waits. Scopes and variables are the debug server's own records: "name", "value",
+  // "type" and, when there is more in them, a "variablesReference" above 0.
+  void paused(const JsonArray& scopes);
+  void variables_told(int reference, const JsonArray& variables);
+  // A command may have changed values; the references still hold.
+  void values_changed();
+  // It goes on or has ended, and no reference holds any more.
+  void continued();
+
+ private:
+  CanvasWidget* get_canvas_by_path(const QString& path) const;
+  void start_debug_dialog(CanvasWidget& canvas);
+  void start_process(const QString& interpreter, const QString& file);
+  void follow(DebugSession& session);
+  void let_session_go();
+  void after_writing(const std::function<void()>& next);
+  void go_on();
+  void reset_breakpoints_for_scenes();
+  UiText leave_pause(void (DapClient::*step)(int thread));
+  void show_pause(const QString& path, int line);
+  void mark_pause(CanvasWidget& canvas, int line);
+  void end_pause();
+
+  CanvasHost& host_;
+  DebugSession* session_ = nullptr;      // earlier ones may still be ending
+  QPointer<CanvasWidget> debug_canvas_;  // of the program
+  QPointer<CanvasScene> pause_canvas_scene_;
+  int pause_number_ = 0;
+  std::optional<CanvasWriting> writing_;
+  std::function<void()> next_;  // waits for files to be written and programs to end
+  QTimer wait_timer_;
+};

@@ -1,0 +1,126 @@
+#include "run/debugger_panel.h"
+
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSplitter>
+#include <QVBoxLayout>
+
+#include "canvas/wrapping_layout.h"
+#include "run/console_text.h"
+#include "run/debugger.h"
+#include "run/dock_height.h"
+#include "run/variables_tree.h"
+
+namespace {
+
+constexpr char style_sheet[] = R"(
+QLineEdit { background-color: #8f8f8f; color: #151617; outline: none; padding-left: 10px; }
+QPushButton { background-color: lightgray; color: rgb(110, 110, 110); padding: 3px 6px; }
+QPushButton:hover { color: #151617; }
+)";
+
+}  // namespace
+
+DebuggerPanel::DebuggerPanel(Debugger& debugger, CanvasHost& host)
+    : QDockWidget(ui_text("Debugger", "调试器").in(host.state.language)),
+      output_text(new ConsoleText(host.state.language)),
+      command_input(new QLineEdit),
+      variablesTree(new VariablesTree),
+      debugger_(debugger),
+      host_(host) {
+  setStyleSheet(style_sheet);
+  setup_ui();
+  connect_signals();
+}
+
+void DebuggerPanel::setup_ui() {
+  auto* content = new QWidget;
+  auto* column = new QVBoxLayout(content);
+  auto* views = new QSplitter;
+  views->setChildrenCollapsible(false);
+  views->addWidget(output_text);
+  views->addWidget(variablesTree);
+  column->addWidget(views, 1);
+  column->addWidget(command_input);
+  column->addLayout(make_buttons());
+  setWidget(content);
+  fit_content();
+}
+
+QLayout* DebuggerPanel::make_buttons() {
+  auto* buttons = new WrappingLayout;
+  const auto add = [&](const UiText& text, auto operation) {
+    auto* button = new QPushButton(text.in(host_.state.language));
+    button->setFocusPolicy(Qt::NoFocus);  // an expression can be typed between steps
+    connect(button, &QPushButton::clicked, this, operation);
+    buttons->addWidget(button);
+  };
+  add(ui_text("Run Code", "运行代码"), [this] { say_why_not(debugger_.start_debugging_run()); });
+  add(ui_text("Clear All Breakpoints", "清除所有断点"),
+      [this] { debugger_.clear_all_breakpoints(); });
+  add(ui_text("Send Command", "发送命令"), [this] { send_command(); });
+  add(ui_text("Continue to Next Breakpoint", "执行到下个断点"),
+      [this] { say_why_not(debugger_.continue_execution()); });
+  add(ui_text("Step Over (Don't enter function)", "单步执行(不进入函数)"),
+      [this] { say_why_not(debugger_.step_over()); });
+  add(ui_text("Step Into (Enter function)", "单步执行(进入函数)"),
+      [this] { say_why_not(debugger_.step_into()); });
+  add(ui_text("Step Out of Function", "跳出函数"), [this] { say_why_not(debugger_.step_out()); });
+  add(ui_text("Restart Debugging", "重新开始调试"),
+      [this] { say_why_not(debugger_.restart_debug()); });
+  add(ui_text("Exit Debugging", "退出调试"), [this] { debugger_.close_process(); });
+  return buttons;
+}
+
+void DebuggerPanel::connect_signals() {
+  connect(this, &QDockWidget::visibilityChanged, this, &DebuggerPanel::share_height);
+  connect(command_input, &QLineEdit::returnPressed, this, &DebuggerPanel::send_command);
+  connect(&debugger_, &Debugger::noted, output_text, &ConsoleText::write_note);
+  connect(&debugger_, &Debugger::told, output_text,
+          [this](const QString& line) { output_text->write_lines(line, strong_text_color); });
+  connect(&debugger_, &Debugger::printed, output_text,
+          [this](const ProgramOutput& output) { output_text->write(output.text); });
+  connect(&debugger_, &Debugger::paused, variablesTree, &VariablesTree::show_scopes);
+  connect(&debugger_, &Debugger::variables_told, variablesTree, &VariablesTree::show_variables);
+  connect(&debugger_, &Debugger::values_changed, variablesTree, &VariablesTree::renew);
+  connect(&debugger_, &Debugger::continued, variablesTree, &VariablesTree::forget_values);
+  connect(variablesTree, &VariablesTree::variables_wanted, &debugger_, &Debugger::get_variables);
+}
+
+// The text stays for another time; what is typed next takes its place.
+void DebuggerPanel::send_command() {
+  say_why_not(debugger_.send_command(command_input->text()));
+  command_input->selectAll();
+}
+
+void DebuggerPanel::say_why_not(const UiText& reason) {
+  if (reason != UiText()) host_.show_message(this, reason, 2000);
+}
+
+void DebuggerPanel::closeEvent(QCloseEvent* event) {
+  debugger_.close_process();
+  QDockWidget::closeEvent(event);
+}
+
+void DebuggerPanel::resizeEvent(QResizeEvent* event) {
+  QDockWidget::resizeEvent(event);
+  fit_content();
+}
+
+// Docks behind one another share one height, and the highest content would count.
+void DebuggerPanel::fit_content() {
+  QWidget& content = *widget();
+  content.setMaximumHeight(is_in_front_ ? QWIDGETSIZE_MAX : 1);
+  content.setMinimumHeight(is_in_front_ ? content.layout()->minimumHeightForWidth(content.width())
+                                        : 1);
+}
+
+void DebuggerPanel::share_height(bool is_in_front) {
+  if (!is_in_front && !is_in_front_) return;
+  if (!is_in_front) height_in_front_ = height();
+  is_in_front_ = is_in_front;
+  fit_content();
+  layout()->activate();  // or the main window would still take the old content into account
+  if (is_in_front)
+    set_dock_height(*this, height_in_front_ > 0 ? height_in_front_ : window()->height() / 3);
+}
