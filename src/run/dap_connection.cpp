@@ -1,5 +1,9 @@
 #include "run/dap_connection.h"
 
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+
 #include <QRandomGenerator>
 #include <QtNetwork/QHostAddress>
 
@@ -31,10 +35,20 @@ void DapConnection::doRequest(JsonObject msg, const Reply& reply) {
 void DapConnection::sendMessage(const JsonObject& msg) {
   const QByteArray text = json_text(msg).toUtf8();
   mysocket_.write("Content-Length: " + QByteArray::number(text.size()) + "\r\n\r\n" + text);
+  mysocket_.flush();
+  acknowledge_at_once();
+}
+
+// The server sends each message in two parts, and the second one only when the first has been
+// acknowledged. The system would wait 40 ms with that, and takes it up again after every message.
+void DapConnection::acknowledge_at_once() {
+  const int yes = 1;
+  ::setsockopt(int(mysocket_.socketDescriptor()), IPPROTO_TCP, TCP_QUICKACK, &yes, sizeof yes);
 }
 
 void DapConnection::recvMessage() {
   received_ += mysocket_.readAll();
+  acknowledge_at_once();
   while (const std::optional<QByteArray> text = take_message()) {
     const Result<Json> parsed = parse_json(*text);
     if (!parsed) {

@@ -29,6 +29,7 @@ class DapConnection : public QObject {
 
  private:
   void sendMessage(const JsonObject& msg);
+  void acknowledge_at_once();
   void recvMessage();
   // The first one that has come whole.
   std::optional<QByteArray> take_message();

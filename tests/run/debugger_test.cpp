@@ -15,11 +15,12 @@ struct Project : CanvasHost {
     state.folder_path = folder.path();
     for (const auto& [name, text] : files.asKeyValueRange())
       if (!write_file(path(name), text)) qFatal("no test file");
-    const auto add = [this](const QString& text) { lines += text.split('\n'); };
-    QObject::connect(&debugger, &Debugger::noted, add);
-    QObject::connect(&debugger, &Debugger::told, add);
-    QObject::connect(&debugger, &Debugger::printed,
-                     [add](const ProgramOutput& output) { add(output.text.text()); });
+    const auto write_line = [this](const QString& line) { this->write_line(line); };
+    QObject::connect(&debugger, &Debugger::noted, write_line);
+    QObject::connect(&debugger, &Debugger::told, write_line);
+    QObject::connect(&debugger, &Debugger::printed, [this](const ProgramOutput& output) {
+      append_printed(shown, output.text.text());
+    });
     QObject::connect(&debugger, &Debugger::paused,
                      [this](const JsonArray& told) { scopes = told; });
     QObject::connect(&debugger, &Debugger::variables_told,
@@ -29,8 +30,8 @@ struct Project : CanvasHost {
   QString path(const QString& name) const { return folder.filePath(name); }
 
   QWidget* window() override { return nullptr; }
-  void message_box(const UiText& text) override { lines += text.english; }
-  void show_message(QWidget*, const UiText& text, int) override { lines += text.english; }
+  void message_box(const UiText& message) override { write_line(message.english); }
+  void show_message(QWidget*, const UiText& message, int) override { write_line(message.english); }
   void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
   }
   void clear_all_button_widgets() override {}
@@ -73,11 +74,16 @@ struct Project : CanvasHost {
                QString::number(line->codelineno_with_comment());
     return {};
   }
-  bool has_line(const QString& line) const { return lines.contains(line); }
+  void write_line(const QString& line) {
+    if (!shown.isEmpty() && !shown.endsWith('\n')) shown += '\n';
+    shown += line + '\n';
+  }
+  QStringList lines() const { return shown.split('\n', Qt::SkipEmptyParts); }
+  bool has_line(const QString& line) const { return lines().contains(line); }
 
   const QTemporaryDir folder;
   CanvasScene* front = nullptr;
-  QStringList lines;
+  QString shown;  // what the panel would have
   JsonArray scopes;
   QHash<int, JsonArray> variables;
   Debugger debugger{*this};
@@ -171,7 +177,7 @@ class DebuggerTest : public QObject {
     project.debug();
     project.debugger.start_debugging_run();
     if (program.contains("input")) project.debugger.send_command("Ann");
-    QTRY_VERIFY_WITH_TIMEOUT(project.lines.last().startsWith("[Finished"), 20'000);
+    QTRY_VERIFY_WITH_TIMEOUT(project.lines().last().startsWith("[Finished"), 20'000);
     for (const QString& line : output) QVERIFY2(project.has_line(line), qPrintable(line));
     QVERIFY(project.debugger.check_debugpy_started());  // for the breakpoints of the next run
   }
@@ -251,8 +257,8 @@ class DebuggerTest : public QObject {
       QTRY_COMPARE(project.pause(), "program.py:2");
       QCOMPARE(debugger.start_debugging_run().english, "Running Yet.");
       debugger.debug_current_file();
-      QCOMPARE(project.lines.last(), "Debugging yet.");
-      project.lines.clear();
+      QCOMPARE(project.lines().last(), "Debugging yet.");
+      project.shown.clear();
       if (round == 0) debugger.restart_debug();
       if (round == 0) QTRY_VERIFY(project.has_line(connected));
     }
@@ -286,8 +292,8 @@ class DebuggerTest : public QObject {
     const QByteArray path = qgetenv("PATH");
     qputenv("PATH", project.folder.path().toUtf8() + ':' + path);
     project.debugger.debug_current_file();
-    QTRY_VERIFY(project.lines.last().startsWith("[Finished"));
-    QVERIFY(project.lines.filter("apt install python3-debugpy").size() == 1);
+    QTRY_VERIFY(project.lines().last().startsWith("[Finished"));
+    QVERIFY(project.lines().filter("apt install python3-debugpy").size() == 1);
     qputenv("PATH", path);
   }
 };
