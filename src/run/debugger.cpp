@@ -185,13 +185,16 @@ void Debugger::show_pause(const QString& path, int line) {
 void Debugger::mark_pause(CanvasWidget& canvas, int line) {
   CanvasScene& scene = *canvas.canvas_scene();
   const QPointer<QWidget> focus = QApplication::focusWidget();
+  const bool is_in_other_canvas = std::ranges::any_of(
+      host_.canvas_widgets(),
+      [&](const CanvasWidget* other) { return other != &canvas && other->isAncestorOf(focus); });
   if (!canvas.isVisible() || &scene != host_.get_non_folder_the_last_paint_scene())
     host_.show_hidden_canvas(&canvas);
   pause_canvas_scene_ = &scene;
   if (const LinePtr pause_line = scene.breakpoints().show_pause(line))
     canvas.canvas_view()->jump_to_item_line(pause_line);
   // Who types an expression or an answer would go on in the code.
-  if (focus && focus->isVisible()) focus->setFocus();
+  if (focus && !is_in_other_canvas) focus->setFocus();
 }
 
 void Debugger::end_pause() {

@@ -393,6 +393,36 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(says("[Stopped]"));
   }
 
+  void the_canvas_of_the_next_line_comes_to_the_front() {
+    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));
+    TestWindow test({{"moon.py", "def rise():\n    return 1\n"},
+                     {"tide.py", "import moon\nmoon.rise()\nmoon.rise()\n"}});
+    test.start(test.project);
+    test.click("tide.py");
+    QTRY_VERIFY(test.view());
+    test.press("Debug 37");
+    const auto* panel = test.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
+    CanvasScene& scene = *test.view()->canvas_scene();
+    scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
+    scene.set_breakpoint();
+    test.press("Run Code");
+    const auto pause = [&test] {
+      const LinePtr line = test.view() ? test.view()->canvas_scene()->pause_line : nullptr;
+      return test.tabs().tabText(test.tabs().currentIndex()) + ':' +
+             QString::number(line ? line->codelineno_with_comment() : 0);
+    };
+    for (int round = 0; round < 2; ++round) {
+      const QString line = "tide.py:" + QString::number(2 + round);
+      QTRY_COMPARE(pause(), line);
+      test.press("Step Into (Enter function)");
+      QTRY_COMPARE(pause(), "moon.py:2");
+      test.press("Step Out of Function");
+      QTRY_COMPARE(pause(), line);
+      test.press("Step Over (Don't enter function)");
+    }
+  }
+
   void docks_in_one_place_each_have_their_height() {
     const TestWindow test({{"tide.py", "a = 1\n"}});
     test.window->resize(1000, 800);
