@@ -85,7 +85,7 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
 void DebugSession::update_output(const ProgramOutput& output) {
   if (state_ == State::Waiting && output.text.text().contains("No module named debugpy"))
     lacks_server_ = true;
-  emit printed(output);
+  emit printed(output.text);
 }
 
 // A port on which a probe still listens could not be used.

@@ -42,7 +42,7 @@ class DebugSession : public QObject {
  signals:
   void noted(const UiText& text);
   void told(const QString& text);
-  void printed(const ProgramOutput& output);
+  void printed(const PrintedText& text);
   void attached();
   void paused(const QString& path, int line);
   void scopes_told(const JsonArray& scopes);

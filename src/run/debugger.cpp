@@ -165,7 +165,9 @@ UiText Debugger::send_command(const QString& command) {
     session_->evaluate(command);
   } else {
     if (!session_ || !session_->write(command)) return nothing_runs();
-    emit told(command);
+    PrintedText answer;  // as on a terminal, after the program's question
+    answer.append(command + '\n');
+    emit printed(answer);
   }
   return {};
 }

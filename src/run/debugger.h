@@ -48,7 +48,7 @@ class Debugger : public QObject {
   void starting();
   void noted(const QString& line);  // how things go, in a line of its own
   void told(const QString& line);   // what the user has asked for, likewise
-  void printed(const ProgramOutput& output);
+  void printed(const PrintedText& text);
   // The program waits. Scopes and variables are the debug server's own records: "name", "value",
   // "type" and, when there is more in them, a "variablesReference" above 0.
   void paused(const JsonArray& scopes);

@@ -79,7 +79,7 @@ void DebuggerPanel::connect_signals() {
   connect(&debugger_, &Debugger::told, output_text,
           [this](const QString& line) { output_text->write_lines(line, strong_text_color); });
   connect(&debugger_, &Debugger::printed, output_text,
-          [this](const ProgramOutput& output) { output_text->write(output.text); });
+          qOverload<const PrintedText&>(&ConsoleText::write));
   connect(&debugger_, &Debugger::paused, variablesTree, &VariablesTree::show_scopes);
   connect(&debugger_, &Debugger::variables_told, variablesTree, &VariablesTree::show_variables);
   connect(&debugger_, &Debugger::values_changed, variablesTree, &VariablesTree::renew);

@@ -18,9 +18,8 @@ struct Project : CanvasHost {
     const auto write_line = [this](const QString& line) { this->write_line(line); };
     QObject::connect(&debugger, &Debugger::noted, write_line);
     QObject::connect(&debugger, &Debugger::told, write_line);
-    QObject::connect(&debugger, &Debugger::printed, [this](const ProgramOutput& output) {
-      append_printed(shown, output.text.text());
-    });
+    QObject::connect(&debugger, &Debugger::printed,
+                     [this](const PrintedText& text) { append_printed(shown, text.text()); });
     QObject::connect(&debugger, &Debugger::paused,
                      [this](const JsonArray& told) { scopes = told; });
     QObject::connect(&debugger, &Debugger::variables_told,
@@ -165,9 +164,9 @@ class DebuggerTest : public QObject {
                                       "    subprocess.run([sys.executable, '-c', 'print(7)'])\n")
                                << QStringList{"[2, 4]", "7", "[Finished, exit code 0]"};
     QTest::newRow("asks") << QByteArray(
-                                 "import os\nname = input()\n"
+                                 "import os\nname = input('Who? ')\n"
                                  "print('Hello', name, os.path.exists('program.py'))\n")
-                          << QStringList{"Hello Ann True", "[Finished, exit code 0]"};
+                          << QStringList{"Who? Ann", "Hello Ann True", "[Finished, exit code 0]"};
   }
   void a_program_runs_through() {
     QFETCH(QByteArray, program);
@@ -176,7 +175,10 @@ class DebuggerTest : public QObject {
     project.open("program.py");
     project.debug();
     project.debugger.start_debugging_run();
-    if (program.contains("input")) project.debugger.send_command("Ann");
+    if (program.contains("input")) {
+      QTRY_VERIFY(project.shown.endsWith("Who? "));
+      project.debugger.send_command("Ann");
+    }
     QTRY_VERIFY_WITH_TIMEOUT(project.lines().last().startsWith("[Finished"), 20'000);
     for (const QString& line : output) QVERIFY2(project.has_line(line), qPrintable(line));
     QVERIFY(project.debugger.check_debugpy_started());  // for the breakpoints of the next run
