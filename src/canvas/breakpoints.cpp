@@ -26,6 +26,10 @@ void Breakpoints::tell_change() {
 
 void Breakpoints::begin_run() { lines_of_run_ = scene_.document().item_line_list_as_codelineno(); }
 
+void Breakpoints::join_run() {
+  if (!lines_of_run_) begin_run();
+}
+
 const QList<LinePtr>& Breakpoints::lines_of_program() const {
   return lines_of_run_ ? *lines_of_run_ : scene_.document().item_line_list_as_codelineno();
 }
@@ -35,7 +39,6 @@ QList<int> Breakpoints::breakpoint_linenos() const {
 }
 
 LinePtr Breakpoints::show_pause(int lineno) {
-  if (lineno > 0 && !lines_of_run_) begin_run();  // opened at this stop
   const LinePtr line = lines_of_program().value(lineno - 1);
   scene_.pause_line = is_on_canvas(line) ? line : nullptr;
   scene_.update();

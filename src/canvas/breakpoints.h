@@ -17,10 +17,11 @@ class Breakpoints {
   void cancel_breakpoint();
   void clear_all_breakpoints();
 
-  // A program begins with the lines as they are now. It knows them by these numbers until it ends,
-  // whatever is edited meanwhile.
+  // A program begins with the lines as they are now. It knows them by these numbers whatever is
+  // edited meanwhile.
   void begin_run();
-  void end_run() { lines_of_run_.reset(); }
+  // The file is opened while a program may know it already.
+  void join_run();
   // As the program counts them, ascending.
   QList<int> breakpoint_linenos() const;
   // Marks the line at which the program waits; 0 takes the mark away. None when the canvas has lost

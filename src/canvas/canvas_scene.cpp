@@ -46,6 +46,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
+  if (main_window().check_debugpy_started()) breakpoints_.join_run();
   undo_.begin_with(text);
   readpy_finished = true;
   tihuan = jiegou = false;

@@ -206,7 +206,8 @@ void CanvasWidget::resize_canvas() {
 void CanvasWidget::closeEvent(QCloseEvent* event) {
   const bool may_close = is_given_up_ || canvas_scene_->saving().save_before_closing();
   event->setAccepted(may_close);
-  if (!may_close) ask_before_leaving();
+  if (!may_close) return ask_before_leaving();
+  canvas_scene_->clear_all_breakpoints();  // or a program would stop there for ever
 }
 
 void CanvasWidget::ask_before_leaving() {

@@ -76,7 +76,11 @@ void ConsoleText::write(const PrintedText& text) {
 }
 
 void ConsoleText::write_lines(const QString& text, QRgb color) {
-  waiting_ += Piece{text, color};
+  Piece* last = waiting_.isEmpty() ? nullptr : &waiting_.last();
+  if (last && last->note_color == color && last->text.size() < update_size)
+    last->text += '\n' + text;
+  else
+    waiting_ += Piece{text, color};
   if (!timer_.isActive()) timer_.start();
 }
 

@@ -35,7 +35,10 @@ class DebugSession : public QObject {
   void leave_pause(void (DapClient::*step)(int thread));
   void evaluate(const QString& command);
   void get_variables(int reference);
-  bool write(const QString& line) { return program_ && program_->write(line.toUtf8() + '\n'); }
+  // False when the program can't read it now.
+  bool write(const QString& line) {
+    return state_ == State::Running && program_ && program_->write(line.toUtf8() + '\n');
+  }
   // over() follows when nothing runs any more.
   void end();
 

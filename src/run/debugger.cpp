@@ -14,8 +14,6 @@ namespace {
 using std::chrono_literals::operator""ms;
 using State = DebugSession::State;
 
-UiText nothing_runs() { return ui_text("No program is being debugged.", "没有正在调试的程序。"); }
-
 }  // namespace
 
 Debugger::Debugger(CanvasHost& host) : host_(host) {
@@ -23,41 +21,40 @@ Debugger::Debugger(CanvasHost& host) : host_(host) {
   connect(&wait_timer_, &QTimer::timeout, this, &Debugger::go_on);
 }
 
-CanvasWidget* Debugger::get_canvas_by_path(const QString& path) const {
-  const QList<CanvasWidget*> canvases = host_.canvas_widgets();
-  const auto found = std::ranges::find(canvases, path, &CanvasWidget::widget_file_path);
-  return found == canvases.end() ? nullptr : *found;
+CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
+  for (const CanvasWidget* canvas : host_.canvas_widgets())
+    if (canvas->widget_file_path == path) return canvas->canvas_scene();
+  return nullptr;
 }
 
 void Debugger::debug_current_file(const QString& file_path) {
-  const CanvasWidget* canvas = file_path.isEmpty() ? nullptr : get_canvas_by_path(file_path);
-  const CanvasScene* scene =
-      canvas ? canvas->canvas_scene() : host_.get_non_folder_the_last_paint_scene();
+  const CanvasScene* scene = file_path.isEmpty() ? host_.get_non_folder_the_last_paint_scene()
+                                                 : get_canvas_scene_by_path(file_path);
   if (!scene || scene->pyfile_path.isEmpty())
     return host_.show_message(host_.window(), no_python_file_text());
   if (session_ && session_->state() != State::Over)
     return host_.show_message(host_.window(), ui_text("Debugging yet.", "已经在调试中。"));
-  start_debug_dialog(*scene->canvas_widget());
+  debug_file_path_ = scene->pyfile_path;
+  start_debug_dialog();
 }
 
-void Debugger::start_debug_dialog(CanvasWidget& canvas) {
+void Debugger::start_debug_dialog() {
   in_debugging = true;
-  debug_canvas_ = &canvas;
   let_session_go();
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
   emit noted("Please wait a moment to start debugpy server..");
-  after_writing([this, file = canvas.widget_file_path] {
+  after_writing([this] {
     in_background(this, get_python_executable,
-                  [this, file, session = QPointer(session_)](const QString& interpreter) {
-                    if (session && session == session_) start_process(interpreter, file);
+                  [this, session = QPointer(session_)](const QString& interpreter) {
+                    if (session && session == session_) start_process(interpreter);
                   });
   });
 }
 
-void Debugger::start_process(const QString& interpreter, const QString& file) {
-  if (!interpreter.isEmpty()) return session_->start(interpreter, file);
+void Debugger::start_process(const QString& interpreter) {
+  if (!interpreter.isEmpty()) return session_->start(interpreter, debug_file_path_);
   emit noted(no_interpreter_text().in(host_.state.language));
   session_->end();
 }
@@ -74,9 +71,7 @@ void Debugger::follow(DebugSession& session) {
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);
   connect(&session, &DebugSession::continued, this, &Debugger::end_pause);
   connect(&session, &DebugSession::over, this, [this, &session] {
-    if (&session != session_) return session.deleteLater();
-    for (const CanvasWidget* canvas : host_.canvas_widgets())
-      canvas->canvas_scene()->breakpoints().end_run();
+    if (&session != session_) session.deleteLater();
   });
 }
 
@@ -128,29 +123,33 @@ void Debugger::clear_all_breakpoints() {
 
 // What was edited since the server has come is run, too, and lines may have other numbers now.
 UiText Debugger::start_debugging_run() {
-  if (!session_ || session_->state() == State::Over) return nothing_runs();
+  if (!session_ || session_->state() == State::Over) return why_not_paused();
   if (session_->state() == State::Waiting)
     return ui_text("The debug server is not ready yet.", "调试服务器还没有准备好。");
   if (session_->state() != State::Attached) return ui_text("Running Yet.", "Running Yet.");
   after_writing([this] {
-    reset_breakpoints_for_scenes();
     for (const CanvasWidget* canvas : host_.canvas_widgets())
       canvas->canvas_scene()->breakpoints().begin_run();
+    reset_breakpoints_for_scenes();
     session_->run();
   });
   return {};
 }
 
 UiText Debugger::restart_debug() {
-  if (!debug_canvas_) return nothing_runs();
-  start_debug_dialog(*debug_canvas_);
+  if (debug_file_path_.isEmpty()) return why_not_paused();
+  start_debug_dialog();
   return {};
 }
 
+UiText Debugger::why_not_paused() const {
+  if (!session_ || session_->state() == State::Over)
+    return ui_text("No program is being debugged.", "没有正在调试的程序。");
+  return ui_text("The program is not paused.", "程序没有暂停。");
+}
+
 UiText Debugger::leave_pause(void (DapClient::*step)(int thread)) {
-  if (!session_ || session_->state() == State::Over) return nothing_runs();
-  if (session_->state() != State::Paused)
-    return ui_text("The program is not paused.", "程序没有暂停。");
+  if (!session_ || session_->state() != State::Paused) return why_not_paused();
   session_->leave_pause(step);
   return {};
 }
@@ -164,7 +163,7 @@ UiText Debugger::send_command(const QString& command) {
   if (session_ && session_->state() == State::Paused) {
     session_->evaluate(command);
   } else {
-    if (!session_ || !session_->write(command)) return nothing_runs();
+    if (!session_ || !session_->write(command)) return why_not_paused();
     PrintedText answer;  // as on a terminal, after the program's question
     answer.append(command + '\n');
     emit printed(answer);
@@ -177,15 +176,15 @@ void Debugger::get_variables(int reference) {
 }
 
 void Debugger::show_pause(const QString& path, int line) {
-  if (CanvasWidget* canvas = get_canvas_by_path(path)) return mark_pause(*canvas, line);
+  if (CanvasScene* scene = get_canvas_scene_by_path(path)) return mark_pause(*scene, line);
   if (!is_path_inside_folder(host_.state.folder_path, path)) return;
   host_.open_py_file(path, [this, line, number = ++pause_number_](CanvasWidget* canvas) {
-    if (number == pause_number_) mark_pause(*canvas, line);
+    if (number == pause_number_) mark_pause(*canvas->canvas_scene(), line);
   });
 }
 
-void Debugger::mark_pause(CanvasWidget& canvas, int line) {
-  CanvasScene& scene = *canvas.canvas_scene();
+void Debugger::mark_pause(CanvasScene& scene, int line) {
+  CanvasWidget& canvas = *scene.canvas_widget();
   const QPointer<QWidget> focus = QApplication::focusWidget();
   const bool is_in_other_canvas = std::ranges::any_of(
       host_.canvas_widgets(),

@@ -59,22 +59,23 @@ class Debugger : public QObject {
   void continued();
 
  private:
-  CanvasWidget* get_canvas_by_path(const QString& path) const;
-  void start_debug_dialog(CanvasWidget& canvas);
-  void start_process(const QString& interpreter, const QString& file);
+  CanvasScene* get_canvas_scene_by_path(const QString& path) const;
+  void start_debug_dialog();
+  void start_process(const QString& interpreter);
   void follow(DebugSession& session);
   void let_session_go();
   void after_writing(const std::function<void()>& next);
   void go_on();
   void reset_breakpoints_for_scenes();
+  UiText why_not_paused() const;
   UiText leave_pause(void (DapClient::*step)(int thread));
   void show_pause(const QString& path, int line);
-  void mark_pause(CanvasWidget& canvas, int line);
+  void mark_pause(CanvasScene& scene, int line);
   void end_pause();
 
   CanvasHost& host_;
-  DebugSession* session_ = nullptr;      // earlier ones may still be ending
-  QPointer<CanvasWidget> debug_canvas_;  // of the program
+  DebugSession* session_ = nullptr;  // earlier ones may still be ending
+  QString debug_file_path_;
   QPointer<CanvasScene> pause_canvas_scene_;
   int pause_number_ = 0;
   std::optional<CanvasWriting> writing_;

@@ -121,6 +121,10 @@ void DebuggerPanel::share_height(bool is_in_front) {
   is_in_front_ = is_in_front;
   fit_content();
   layout()->activate();  // or the main window would still take the old content into account
-  if (is_in_front)
+  take_height();
+}
+
+void DebuggerPanel::take_height() {
+  if (is_in_front_)
     set_dock_height(*this, height_in_front_ > 0 ? height_in_front_ : window()->height() / 3);
 }

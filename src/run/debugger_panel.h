@@ -20,6 +20,9 @@ class DebuggerPanel : public QDockWidget {
   QLineEdit* const command_input;
   VariablesTree* const variablesTree;
 
+  // Gives the code what another dock has left.
+  void take_height();
+
  protected:
   void closeEvent(QCloseEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;

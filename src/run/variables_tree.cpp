@@ -1,6 +1,7 @@
 #include "run/variables_tree.h"
 
 #include <QHeaderView>
+#include <QScrollBar>
 #include <QStyledItemDelegate>
 
 namespace {
@@ -31,6 +32,7 @@ VariablesTree::VariablesTree() {
   clear_timer_.setSingleShot(true);
   clear_timer_.setInterval(step_patience);
   connect(&clear_timer_, &QTimer::timeout, this, [this] {
+    old_scroll_value_ = verticalScrollBar()->value();
     // Out of sight they keep what is open in them for the next stop.
     for (int i = 0; i < topLevelItemCount(); ++i) topLevelItem(i)->setHidden(true);
   });
@@ -41,7 +43,11 @@ void VariablesTree::show_scopes(const JsonArray& scopes) {
   known_variables_.clear();
   const QString first_scope = topLevelItem(0) ? topLevelItem(0)->text(0) : QString();
   populate_variables_tree(scopes, invisibleRootItem());
-  for (int i = 0; i < topLevelItemCount(); ++i) topLevelItem(i)->setHidden(false);
+  if (const std::optional<int> value = std::exchange(old_scroll_value_, {})) {
+    for (int i = 0; i < topLevelItemCount(); ++i) topLevelItem(i)->setHidden(false);
+    executeDelayedItemsLayout();  // until then there is no room to scroll
+    verticalScrollBar()->setValue(*value);
+  }
   QTreeWidgetItem* first = topLevelItem(0);
   if (first && first->text(0) != first_scope) first->setExpanded(true);
 }

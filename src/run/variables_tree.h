@@ -2,6 +2,7 @@
 
 #include <QTimer>
 #include <QTreeWidget>
+#include <optional>
 
 #include "base/ordered_json.h"
 
@@ -32,4 +33,5 @@ class VariablesTree : public QTreeWidget {
 
   QHash<int, JsonArray> known_variables_;  // by reference, since the values may have changed
   QTimer clear_timer_;
+  std::optional<int> old_scroll_value_;  // while the values are hidden
 };

@@ -213,7 +213,9 @@ void MainWindow::connect_docks() {
           [this](bool shows) { run_code_window().setVisible(shows); });
   connect(menu_bar_->debugger_action, &QAction::triggered, this, &MainWindow::show_debugger);
   connect(&debugger_, &Debugger::starting, this, [this] {
-    if (console_output_window_) console_output_window_->hide();  // or the code would have no room
+    // Or the code would have no room.
+    if (console_output_window_ && !console_output_window_->isFloating())
+      console_output_window_->hide();
     show_debugger(true);
   });
   connect(&project_runner_, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
@@ -242,9 +244,17 @@ ConsoleOutputDock& MainWindow::console_output_window() {
   const CanvasHostState& state = canvas_services_.state;
   console_output_window_ = new ConsoleOutputDock(state, "console output window");
   addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
-  console_output_window_->reDockConsoleWindow(&run_code_window());
-  if (debugger_panel_) tabifyDockWidget(run_code_window_, debugger_panel_);
+  const bool has_debugger = tabifiedDockWidgets(&run_code_window()).contains(debugger_panel_);
+  const bool is_debugger_in_front = has_debugger && !debugger_panel_->visibleRegion().isEmpty();
+  console_output_window_->reDockConsoleWindow(run_code_window_);
+  if (has_debugger) tabifyDockWidget(run_code_window_, debugger_panel_);
+  if (!is_debugger_in_front) run_code_window_->raise();
   console_output_window_->hide();
+  const auto share_room = [this](bool is_visible) {
+    if (!is_visible && debugger_panel_) debugger_panel_->take_height();
+  };
+  connect(console_output_window_, &QDockWidget::visibilityChanged, this, share_room,
+          Qt::QueuedConnection);  // the console still counts when it tells
   connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner_,
           &ProjectRunner::close_processes);
   connect(console_output_window_->console_output, &ConsoleText::anchorClicked, &project_runner_,

@@ -20,6 +20,7 @@ struct DebuggedCanvas : TestCanvas {
     scene().posline = line;
     scene().set_breakpoint();
   }
+  bool check_debugpy_started() override { return has_program; }
   void breakpoints_changed(CanvasScene& scene) override {
     in_force = scene.breakpoints().breakpoint_linenos();
     file = scene.pyfile_path;
@@ -31,6 +32,7 @@ struct DebuggedCanvas : TestCanvas {
     return lines;
   }
 
+  bool has_program = false;
   QList<int> in_force;
   QString file;  // in which they are
 };
@@ -67,7 +69,7 @@ class BreakpointsTest : public QObject {
     scene.posline = canvas.line(6);
     scene.cancel_breakpoint();
     QCOMPARE(in_force, QList({4, 6}));
-    scene.breakpoints().end_run();
+    scene.breakpoints().begin_run();
     QCOMPARE(scene.breakpoints().breakpoint_linenos(), QList({1, 5, 7}));
   }
 
@@ -84,7 +86,7 @@ class BreakpointsTest : public QObject {
     QCOMPARE(canvas.in_force, QList<int>());
     QCOMPARE(scene.breakpoints().show_pause(3), nullptr);
 
-    scene.breakpoints().end_run();
+    scene.breakpoints().begin_run();
     canvas.set_breakpoint(canvas.line(1));
     QCOMPARE(canvas.in_force, QList({1, 3}));
     scene.pyfile_path = "a.py";
@@ -111,10 +113,11 @@ class BreakpointsTest : public QObject {
     for (const bool is_open_at_start : {true, false}) {
       DebuggedCanvas canvas;
       Breakpoints& breakpoints = canvas.scene().breakpoints();
+      canvas.has_program = !is_open_at_start;
       if (is_open_at_start)
         breakpoints.begin_run();
       else
-        breakpoints.show_pause(1);
+        canvas.scene().create_canvas_scene_content_from_py(code);
       insert_above(canvas, 1);
       const LinePtr line = canvas.line(4);
       QCOMPARE(breakpoints.show_pause(3), line);

@@ -246,6 +246,12 @@ class DebuggerTest : public QObject {
     QCOMPARE(project.pause(), "program.py:4");
     project.debugger.step_over();
     QTRY_COMPARE(project.pause(), "program.py:5");
+
+    project.shown.clear();
+    project.debugger.restart_debug();
+    QTRY_VERIFY(project.has_line(connected));
+    project.debugger.start_debugging_run();
+    QTRY_COMPARE(project.pause(), "program.py:4");
   }
 
   void a_restart_keeps_the_breakpoints_and_the_exit_takes_them() {

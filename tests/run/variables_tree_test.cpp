@@ -1,5 +1,7 @@
 #include "run/variables_tree.h"
 
+#include <QScrollBar>
+
 #include "test_registry.h"
 
 namespace {
@@ -91,6 +93,21 @@ class VariablesTreeTest : public QObject {
     QTRY_COMPARE(tree.text(), QStringList());
     tree.stop(variables);
     QCOMPARE(tree.text(), QStringList({"Locals ", " a [7]", "  0 7"}));
+  }
+
+  void the_place_is_kept_while_the_program_goes_on() {
+    TestTree tree;
+    tree.show();
+    JsonArray many;
+    for (int i = 0; i < 100; ++i) many += record(QString::number(i), "7");
+    tree.stop({{1, many}});
+    tree.scrollToItem(tree.item("50"), QTreeWidget::PositionAtTop);
+    const int place = tree.verticalScrollBar()->value();
+    QVERIFY(place > 0);
+    tree.forget_values();
+    QTRY_COMPARE(tree.text(), QStringList());
+    tree.stop({{1, many}});
+    QCOMPARE(tree.verticalScrollBar()->value(), place);
   }
 };
 

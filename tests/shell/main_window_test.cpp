@@ -435,6 +435,12 @@ class MainWindowTest : public QObject {
       auto* debugger = test.window->findChild<DebuggerPanel*>();
       QTRY_VERIFY(!debugger->visibleRegion().isEmpty());
       QTRY_VERIFY(debugger->height() > 800 / 4);
+      const int debugger_height = debugger->height();
+      test.choose("Console");
+      QTRY_VERIFY(test.view()->height() < code_height / 2);
+      test.choose("Console");
+      QTRY_VERIFY(test.view()->height() > code_height / 2);
+      QVERIFY(qAbs(debugger->height() - debugger_height) < 50);  // the tabs may have come up late
       auto* dock_tabs = test.window->findChild<QTabBar*>(QString(), Qt::FindDirectChildrenOnly);
       QTest::mouseClick(dock_tabs, Qt::LeftButton, {}, dock_tabs->tabRect(0).center());
       QTRY_COMPARE(runner->height(), height);
