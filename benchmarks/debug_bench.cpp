@@ -231,13 +231,13 @@ bool run_debugger() {
   for (int program = 0; program < program_count; ++program) {
     DebuggedCanvas canvas(file);
     BareClient client(file);
-    if (!connecting.measure([&] { return canvas.connect(); }, [&] { return client.connect(); }) ||
-        !first_line.measure([&] { return canvas.run(); }, [&] { return client.run(); }))
-      return false;
+    bool is_good =
+        connecting.measure([&] { return canvas.connect(); }, [&] { return client.connect(); }) &&
+        first_line.measure([&] { return canvas.run(); }, [&] { return client.run(); });
     for (int step = 0; step < step_count; ++step)
-      if (!canvas.look_at_values() ||
-          !steps.measure([&] { return canvas.step(); }, [&] { return client.step(); }))
-        return false;
+      is_good = is_good && canvas.look_at_values() &&
+                steps.measure([&] { return canvas.step(); }, [&] { return client.step(); });
+    if (!is_good) qFatal("The debug server did not answer.");
   }
   return connecting.keeps(1.2, "debug/connect") & first_line.keeps(1.2, "debug/first line") &
          steps.keeps(1.5, "debug/step over");

@@ -53,8 +53,3 @@ void Breakpoints::follow(const DocumentChange& change) {
       std::ranges::any_of(change.removed, has_breakpoint))
     tell_change();
 }
-
-void Breakpoints::forget_lines() {
-  clear_all_breakpoints();
-  if (lines_of_run_) lines_of_run_->clear();
-}

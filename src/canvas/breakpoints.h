@@ -30,8 +30,6 @@ class Breakpoints {
 
   // A line takes its breakpoint along when it leaves the canvas, and brings it back.
   void follow(const DocumentChange& change);
-  // The canvas gets another text than the program that runs.
-  void forget_lines();
 
  private:
   const QList<LinePtr>& lines_of_program() const;

@@ -34,7 +34,7 @@ CanvasScene::~CanvasScene() {
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
   cancel_action();
   line_items_.take_off();
-  breakpoints_.forget_lines();
+  clear_all_breakpoints();
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};

@@ -32,7 +32,7 @@ void DebugSession::follow_server() {
     emit noted(same("Debugpy Process state: running"));
     client_.initialize([this](const Json&) { client_.attach_to_server(); });
   });
-  connect(&client_.connection, &DapConnection::refused, this, &DebugSession::try_again);
+  connect(&client_.connection, &DapConnection::refused, this, &DebugSession::take_refusal);
   connect(&client_.connection, &DapConnection::event_told, this, &DebugSession::response_feedback);
 }
 
@@ -99,8 +99,15 @@ void DebugSession::try_attach_to_server() {
   if (state_ == State::Waiting) client_.connection.connect_to(dynamic_port_);
 }
 
+void DebugSession::take_refusal() {
+  if (state_ == State::Waiting) return try_again();
+  if (state_ == State::Paused) go_on();  // a program without its server runs through
+  if (state_ != State::Attached) return;
+  emit noted(ui_text("The debug server has gone.", "调试服务器已退出。"));
+  end();
+}
+
 void DebugSession::try_again() {
-  if (state_ != State::Waiting) return;
   const qint64 elapsed = since_start_.elapsed();
   if (elapsed > attach_patience) {
     emit noted(same("Failed to connect to the server within the timeout period."));
@@ -130,7 +137,6 @@ void DebugSession::take_attached() {
   emit noted(same("Successfully connected to the server."));
   emit noted(same("You can now add breakpoints by right-clicking on a line."));
   emit noted(ui_text("Then press \"Run Code\" to run the program.", "然后按“运行代码”运行程序。"));
-  emit attached();
 }
 
 void DebugSession::run() {
@@ -247,11 +253,17 @@ void DebugSession::end() {
   program_ ? program_->end() : finish();
 }
 
+void DebugSession::leave() {
+  end();
+  if (!program_) return deleteLater();
+  program_->end();  // what it has started may go on without it
+  connect(program_, &QObject::destroyed, this, &QObject::deleteLater);
+}
+
 void DebugSession::finish() {
   let_server_go();
   state_ = State::Over;
   emit continued();
-  emit over();
 }
 
 // The server has a process of its own, which waits until somebody comes and goes, also when the
@@ -260,7 +272,7 @@ void DebugSession::let_server_go() {
   QTcpSocket visitor;
   if (state_ == State::Waiting || state_ == State::Ending) {
     visitor.connectToHost(QHostAddress::LocalHost, quint16(dynamic_port_));
-    visitor.waitForConnected();
+    visitor.waitForConnected(100);  // on this machine it takes no time
   }
   client_.connection.close_connection();
 }

@@ -13,9 +13,9 @@ class DebugSession : public QObject {
   enum class State {
     Waiting,   // for the wish to start, or for the server
     Attached,  // the program waits for run()
-    Running,   //
-    Paused,    // at a line
-    Ending,    // the user has left it
+    Running,
+    Paused,  // at a line
+    Ending,  // the user has left it
     Over
   };
 
@@ -39,20 +39,19 @@ class DebugSession : public QObject {
   bool write(const QString& line) {
     return state_ == State::Running && program_ && program_->write(line.toUtf8() + '\n');
   }
-  // over() follows when nothing runs any more.
   void end();
+  // Deletes itself when nothing of the program runs any more.
+  void leave();
 
  signals:
   void noted(const UiText& text);
   void told(const QString& text);
   void printed(const PrintedText& text);
-  void attached();
   void paused(const QString& path, int line);
   void scopes_told(const JsonArray& scopes);
   void variables_told(int reference, const JsonArray& variables);
   void values_changed();
   void continued();
-  void over();
 
  private:
   struct Value {
@@ -67,6 +66,7 @@ class DebugSession : public QObject {
   void start_process(const QString& interpreter, const QStringList& arguments, const QString& file);
   void update_output(const ProgramOutput& output);
   void try_attach_to_server();
+  void take_refusal();
   void try_again();
   void response_feedback(const QString& event, const Json& body);
   void take_attached();

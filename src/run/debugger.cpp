@@ -28,18 +28,19 @@ CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
 }
 
 void Debugger::debug_current_file(const QString& file_path) {
-  const CanvasScene* scene = file_path.isEmpty() ? host_.get_non_folder_the_last_paint_scene()
-                                                 : get_canvas_scene_by_path(file_path);
+  CanvasScene* scene = file_path.isEmpty() ? host_.get_non_folder_the_last_paint_scene()
+                                           : get_canvas_scene_by_path(file_path);
   if (!scene || scene->pyfile_path.isEmpty())
     return host_.show_message(host_.window(), no_python_file_text());
   if (session_ && session_->state() != State::Over)
     return host_.show_message(host_.window(), ui_text("Debugging yet.", "已经在调试中。"));
-  debug_file_path_ = scene->pyfile_path;
+  debug_canvas_scene_ = scene;
   start_debug_dialog();
 }
 
 void Debugger::start_debug_dialog() {
   in_debugging = true;
+  if (debug_canvas_scene_) debug_file_path_ = debug_canvas_scene_->pyfile_path;
   let_session_go();
   session_ = new DebugSession(this);
   follow(*session_);
@@ -64,22 +65,15 @@ void Debugger::follow(DebugSession& session) {
           [this](const UiText& text) { emit noted(text.in(host_.state.language)); });
   connect(&session, &DebugSession::told, this, &Debugger::told);
   connect(&session, &DebugSession::printed, this, &Debugger::printed);
-  connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);
   connect(&session, &DebugSession::continued, this, &Debugger::end_pause);
-  connect(&session, &DebugSession::over, this, [this, &session] {
-    if (&session != session_) session.deleteLater();
-  });
 }
 
-// Its program may need a while to end.
 void Debugger::let_session_go() {
-  DebugSession* session = std::exchange(session_, nullptr);
-  if (!session) return;
-  session->state() == State::Over ? session->deleteLater() : session->end();
+  if (DebugSession* session = std::exchange(session_, nullptr)) session->leave();
 }
 
 void Debugger::after_writing(const std::function<void()>& next) {
@@ -89,12 +83,10 @@ void Debugger::after_writing(const std::function<void()>& next) {
   go_on();
 }
 
-// An earlier program may hold what the next one needs.
+// An earlier program, or what it has started, may hold what the next one needs.
 void Debugger::go_on() {
-  const auto is_in_the_way = [this](const DebugSession* session) {
-    return session != session_ && session->state() != State::Over;
-  };
-  if (!writing_->is_over() || std::ranges::any_of(findChildren<DebugSession*>(), is_in_the_way))
+  if (!writing_->is_over() ||
+      std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
     return;
   wait_timer_.stop();
   next_();
@@ -128,6 +120,7 @@ UiText Debugger::start_debugging_run() {
     return ui_text("The debug server is not ready yet.", "调试服务器还没有准备好。");
   if (session_->state() != State::Attached) return ui_text("Running Yet.", "Running Yet.");
   after_writing([this] {
+    if (session_->state() != State::Attached) return;  // it has ended meanwhile
     for (const CanvasWidget* canvas : host_.canvas_widgets())
       canvas->canvas_scene()->breakpoints().begin_run();
     reset_breakpoints_for_scenes();

@@ -76,6 +76,7 @@ class Debugger : public QObject {
   CanvasHost& host_;
   DebugSession* session_ = nullptr;  // earlier ones may still be ending
   QString debug_file_path_;
+  QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed
   QPointer<CanvasScene> pause_canvas_scene_;
   int pause_number_ = 0;
   std::optional<CanvasWriting> writing_;

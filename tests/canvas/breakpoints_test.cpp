@@ -6,15 +6,8 @@
 
 namespace {
 
-const QString code =
-    "first = 1\n"
-    "def total(a, b):\n"
-    "    both = a\n"
-    "    return both + b\n"
-    "last = total(first, 2)\n";
-
 struct DebuggedCanvas : TestCanvas {
-  DebuggedCanvas() : TestCanvas(code) {}
+  DebuggedCanvas() : TestCanvas(code_with_function) {}
 
   void set_breakpoint(const LinePtr& line) {
     scene().posline = line;
@@ -79,7 +72,7 @@ class BreakpointsTest : public QObject {
     scene.breakpoints().begin_run();
     canvas.set_breakpoint(canvas.line(3));
     QVERIFY(scene.breakpoints().show_pause(3));
-    scene.create_canvas_scene_content_from_py("new = 0\n" + code);
+    scene.create_canvas_scene_content_from_py("new = 0\n" + code_with_function);
     QCOMPARE(canvas.in_force, QList<int>());
     QCOMPARE(scene.pause_line, nullptr);
     canvas.set_breakpoint(canvas.line(3));
@@ -117,7 +110,7 @@ class BreakpointsTest : public QObject {
       if (is_open_at_start)
         breakpoints.begin_run();
       else
-        canvas.scene().create_canvas_scene_content_from_py(code);
+        canvas.scene().create_canvas_scene_content_from_py(code_with_function);
       insert_above(canvas, 1);
       const LinePtr line = canvas.line(4);
       QCOMPARE(breakpoints.show_pause(3), line);

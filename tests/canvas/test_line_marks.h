@@ -3,6 +3,13 @@
 #include "canvas/line_places.h"
 #include "canvas/test_canvas.h"
 
+inline const QString code_with_function =
+    "first = 1\n"
+    "def total(a, b):\n"
+    "    both = a\n"
+    "    return both + b\n"
+    "last = total(first, 2)\n";
+
 // What a user sees of the marks on lines, and the edits that must not mix them up.
 
 inline bool shows(TestCanvas& canvas, const CodeLine& line, QRgb color) {

@@ -6,13 +6,6 @@
 
 namespace {
 
-const QString code =
-    "first = 1\n"
-    "def total(a, b):\n"
-    "    both = a\n"
-    "    return both + b\n"
-    "last = total(first, 2)\n";
-
 QList<int> executed_linenos(TestCanvas& canvas) {
   QList<int> linenos;
   for (const LinePtr& line : canvas.scene().document().item_line_list_as_codelineno())
@@ -75,7 +68,7 @@ class TracedLinesTest : public QObject {
         {"another text is read",
          nothing,
          [](auto& canvas) {
-           canvas.scene().create_canvas_scene_content_from_py("new = 0\n" + code);
+           canvas.scene().create_canvas_scene_content_from_py("new = 0\n" + code_with_function);
          },
          nothing,
          {}},
@@ -86,7 +79,7 @@ class TracedLinesTest : public QObject {
          {}},
     };
     for (const auto& each : cases) {
-      TestCanvas canvas(code);
+      TestCanvas canvas(code_with_function);
       each.before_run(canvas);
       canvas.scene().set_executed_linenos({});
       each.before_reports(canvas);
@@ -98,13 +91,13 @@ class TracedLinesTest : public QObject {
   }
 
   void a_file_opened_during_the_run_is_marked() {
-    TestCanvas canvas(code);
+    TestCanvas canvas(code_with_function);
     canvas.scene().set_executed_linenos({1, 5});
     QCOMPARE(executed_linenos(canvas), QList({1, 5}));
   }
 
   void a_trace_stop_stays_with_its_line() {
-    TestCanvas canvas(code);
+    TestCanvas canvas(code_with_function);
     CanvasScene& scene = canvas.scene();
     scene.add_trace_stop_line();  // no line is current
     for (const int number : {4, 0, 3, 4}) {
@@ -128,7 +121,7 @@ class TracedLinesTest : public QObject {
   }
 
   void both_lines_of_a_header_have_its_stop() {
-    TestCanvas canvas(code);
+    TestCanvas canvas(code_with_function);
     CanvasScene& scene = canvas.scene();
     const LinePtr header = canvas.line(2);
     const LinePtr name_line = header->house()->name_line();

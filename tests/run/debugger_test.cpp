@@ -1,13 +1,13 @@
 #include "run/debugger.h"
 
-#include <csignal>
-
 #include "base/files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "test_registry.h"
 
 namespace {
+
+const QString connected = "Successfully connected to the server.";
 
 // A window with the canvases of a project, and what it has been told.
 struct Project : CanvasHost {
@@ -63,7 +63,7 @@ struct Project : CanvasHost {
   }
   void debug() {
     debugger.debug_current_file();
-    QTRY_VERIFY(has_line("Successfully connected to the server."));
+    QTRY_VERIFY(has_line(connected));
   }
   // The line at which the program waits, by file and number.
   QString pause() {
@@ -90,8 +90,6 @@ struct Project : CanvasHost {
  private:
   std::vector<std::unique_ptr<CanvasWidget>> canvases_;
 };
-
-const QString connected = "Successfully connected to the server.";
 
 const QByteArray mark = "DROMBLE_DEBUGGER_TEST";
 
@@ -203,6 +201,20 @@ class DebuggerTest : public QObject {
     QTRY_VERIFY(project.has_line("int half = 4"));
   }
 
+  void a_breakpoint_can_be_set_while_the_program_runs() {
+    Project project({{"program.py", "number = 7\nprint('ready')\nwhile True:\n    number += 0\n"}});
+    CanvasScene& scene = project.open("program.py");
+    project.debug();
+    project.debugger.start_debugging_run();
+    QTRY_VERIFY(project.has_line("ready"));
+    Project::set_breakpoint(scene, 4);
+    QTRY_COMPARE(project.pause(), "program.py:4");
+    QTRY_VERIFY(project.has_line("int number = 7"));
+    project.debugger.send_command("number");
+    QTRY_VERIFY(project.has_line("7"));
+    QCOMPARE(project.lines().count("int number = 7"), 1);  // the module's variables are one scope
+  }
+
   void expressions_are_evaluated_where_the_program_waits() {
     Project project({{"program.py",
                       "users_list = [{'name': 'Ann'}, 5]\n"
@@ -220,7 +232,9 @@ class DebuggerTest : public QObject {
     debugger.send_command("number + 1");
     QTRY_VERIFY(project.has_line("22"));
     debugger.send_command("missing");
-    QTRY_VERIFY(project.has_line("NameError: name 'missing' is not defined"));
+    const QString error =
+        "File \"<string>\", line 1, in <module>\nNameError: name 'missing' is not ";
+    QTRY_VERIFY(project.shown.contains("\nmissing\n" + error));
     debugger.send_command("number = 4");
     debugger.get_variables(locals);
     QTRY_COMPARE(project.variables[locals][0]["value"].to_string(), "4");
@@ -255,14 +269,19 @@ class DebuggerTest : public QObject {
   }
 
   void a_restart_keeps_the_breakpoints_and_the_exit_takes_them() {
-    Project project({{"program.py", "a = 1\nb = 2\n"}});
+    Project project({{"program.py",  // has something that only one can have, and lets it go late
+                      "import signal, socket, sys, time\n"
+                      "signal.signal(signal.SIGTERM, lambda *_: (time.sleep(0.3), sys.exit()))\n"
+                      "place = socket.socket(socket.AF_UNIX)\n"
+                      "place.bind('\\0' + __file__)\n"
+                      "print('ready')\n"}});
     CanvasScene& scene = project.open("program.py");
-    Project::set_breakpoint(scene, 2);
+    Project::set_breakpoint(scene, 5);
     project.debug();
     Debugger& debugger = project.debugger;
     for (int round = 0; round < 2; ++round) {
       debugger.start_debugging_run();
-      QTRY_COMPARE(project.pause(), "program.py:2");
+      QTRY_COMPARE(project.pause(), "program.py:5");
       QCOMPARE(debugger.start_debugging_run().english, "Running Yet.");
       debugger.debug_current_file();
       QCOMPARE(project.lines().last(), "Debugging yet.");
@@ -281,14 +300,38 @@ class DebuggerTest : public QObject {
   void nothing_runs_on_after_an_early_exit() {
     Project project({{"program.py", "a = 1\n"}});
     project.open("program.py");
-    for (const int pause : {0, 60, 120, 180, 200, 220, 240, 300}) {
+    for (const int processes : {0, 1, 2, 2, 2}) {
       project.debugger.debug_current_file();
-      QTest::qWait(pause);
+      QTRY_VERIFY_WITH_TIMEOUT(processes_left() >= processes, 20'000);
       project.debugger.close_process();
+      QTRY_COMPARE_WITH_TIMEOUT(processes_left(), 0, 20'000);
     }
     project.debugger.debug_current_file();
-    QTest::qWait(250);
+    QTRY_VERIFY_WITH_TIMEOUT(processes_left() >= 2, 20'000);
     project.debugger.wait_for_program();
+  }
+
+  void the_window_never_waits_for_what_ends_slowly() {
+    Project project({{"program.py",
+                      "import signal, subprocess\n"
+                      "signal.signal(signal.SIGTERM, signal.SIG_IGN)\n"
+                      "child = subprocess.Popen(['sleep', '100'])\n"
+                      "signal.signal(signal.SIGTERM, signal.SIG_DFL)\n"
+                      "print('ready')\n"
+                      "child.wait()\n"}});
+    project.open("program.py");
+    project.debug();
+    project.debugger.start_debugging_run();
+    QTRY_VERIFY(project.has_line("ready"));
+    project.debugger.close_process();
+    qint64 longest = 0;
+    while (processes_left() > 0) {
+      QElapsedTimer timer;
+      timer.start();
+      QCoreApplication::processEvents();
+      longest = std::max(longest, timer.elapsed());
+    }
+    QVERIFY(longest < 1000);
   }
 
   void an_interpreter_without_the_server_says_so() {

@@ -18,6 +18,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/folder_scene.h"
+#include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"
 #include "run/project_runner_dock.h"
@@ -141,6 +142,10 @@ struct TestWindow {
 class MainWindowTest : public QObject {
   Q_OBJECT
  private slots:
+  void initTestCase() {
+    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));  // others may be without the debug server
+  }
+
   void a_click_in_the_project_folder_opens_a_file() {
     TestWindow test({{"a.txt", "no code"}, {"b.py", "first = 1\r\n"}, {"c.py", "2\n"}});
     test.start(test.project);
@@ -359,7 +364,6 @@ class MainWindowTest : public QObject {
   }
 
   void a_program_is_led_from_line_to_line() {
-    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));  // others may be without the debug server
     const TestWindow test({{"tide.py", "level = [1, 2]\nlevel = level + [3]\nprint(level)\n"}});
     test.open("tide.py");
     test.press("Debug 37");
@@ -388,13 +392,19 @@ class MainWindowTest : public QObject {
     QTest::keyClicks(panel.command_input, "level[2:]");  // in place of the last one
     test.press("Send Command");
     QTRY_VERIFY(says("\nlevel[2:]\n[7, 3]\n"));
-    test.press("Exit Debugging");
-    QVERIFY(!scene.pause_line);
-    QTRY_VERIFY(says("[Stopped]"));
+
+    panel.output_text->clear();
+    test.press("Restart Debugging");
+    QTRY_VERIFY(says("connected"));
+    test.press("Run Code");
+    QTRY_VERIFY(scene.pause_line);
+    test.press("Clear All Breakpoints");
+    QVERIFY(scene.breakpoint_lines.isEmpty());
+    test.press("Continue to Next Breakpoint");
+    QTRY_VERIFY(says("[1, 2, 3]"));
   }
 
   void the_canvas_of_the_next_line_comes_to_the_front() {
-    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));
     TestWindow test({{"moon.py", "def rise():\n    return 1\n"},
                      {"tide.py", "import moon\nmoon.rise()\nmoon.rise()\n"}});
     test.start(test.project);
@@ -408,15 +418,19 @@ class MainWindowTest : public QObject {
     scene.set_breakpoint();
     test.press("Run Code");
     const auto pause = [&test] {
-      const LinePtr line = test.view() ? test.view()->canvas_scene()->pause_line : nullptr;
-      return test.tabs().tabText(test.tabs().currentIndex()) + ':' +
-             QString::number(line ? line->codelineno_with_comment() : 0);
+      for (const CanvasScene* each : test.window->findChildren<CanvasScene*>())
+        if (const LinePtr& line = each->pause_line)
+          return test.tabs().tabText(test.tabs().currentIndex()) + ':' +
+                 QString::number(line->codelineno_with_comment());
+      return QString();
     };
     for (int round = 0; round < 2; ++round) {
       const QString line = "tide.py:" + QString::number(2 + round);
       QTRY_COMPARE(pause(), line);
       test.press("Step Into (Enter function)");
       QTRY_COMPARE(pause(), "moon.py:2");
+      QVERIFY(round == 0 || panel->command_input == test.window->focusWidget());
+      panel->command_input->setFocus();  // it stays there
       test.press("Step Out of Function");
       QTRY_COMPARE(pause(), line);
       test.press("Step Over (Don't enter function)");
@@ -427,6 +441,7 @@ class MainWindowTest : public QObject {
     const TestWindow test({{"tide.py", "a = 1\n"}});
     test.window->resize(1000, 800);
     test.open("tide.py");
+    QTRY_VERIFY(test.tabs().height() > 0);
     auto* runner = test.window->findChild<ProjectRunnerDock*>();
     const int height = runner->height();
     const int code_height = test.view()->height();
@@ -458,14 +473,24 @@ class MainWindowTest : public QObject {
                       "print(os.getpid(), subprocess.Popen(['sleep', '100']).pid)\n"
                       "time.sleep(100)\n"}});
     test.start(test.project);
-    QTRY_VERIFY(test.row("main.py"));
+    test.click("main.py");
+    QTRY_VERIFY(test.view());
+    test.press("Debug 37");
+    const QTextBrowser& debugged = *test.window->findChild<DebuggerPanel*>()->output_text;
+    QTRY_VERIFY(debugged.toPlainText().contains("connected"));
+    test.press("Run Code");
     test.press("Run Project 31");
-    QTRY_VERIFY(test.console());
-    QTRY_VERIFY(test.console()->toPlainText().endsWith('\n'));
-    const QStringList processes = test.console()->toPlainText().split(' ');
-    QCOMPARE(processes.size(), 2);
+    QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>());
+    const QTextBrowser& console = *test.window->findChild<ConsoleOutputDock*>()->console_output;
+    QList<int> all;
+    for (const QTextBrowser* output : {&debugged, &console}) {
+      const QRegularExpression numbers("\\b(\\d+) (\\d+)\\n");
+      QTRY_VERIFY(output->toPlainText().contains(numbers));
+      const QRegularExpressionMatch processes = numbers.match(output->toPlainText());
+      all += {processes.captured(1).toInt(), processes.captured(2).toInt()};
+    }
     QVERIFY(test.window->close());
-    for (const QString& process : processes) QTRY_VERIFY(::kill(process.toInt(), 0) != 0);
+    for (const int process : all) QTRY_VERIFY(::kill(process, 0) != 0);
   }
 
   void unsaved_text_is_given_up_only_when_the_user_says_so() {
