@@ -32,7 +32,7 @@ VariablesTree::VariablesTree() {
   clear_timer_.setSingleShot(true);
   clear_timer_.setInterval(step_patience);
   connect(&clear_timer_, &QTimer::timeout, this, [this] {
-    old_scroll_value_ = verticalScrollBar()->value();
+    if (!old_scroll_value_) old_scroll_value_ = verticalScrollBar()->value();
     // Out of sight they keep what is open in them for the next stop.
     for (int i = 0; i < topLevelItemCount(); ++i) topLevelItem(i)->setHidden(true);
   });
