@@ -367,7 +367,7 @@ class MainWindowTest : public QObject {
     const TestWindow test({{"tide.py", "level = [1, 2]\nlevel = level + [3]\nprint(level)\n"}});
     test.open("tide.py");
     test.press("Debug 37");
-    const DebuggerPanel& panel = *test.window->findChild<DebuggerPanel*>();
+    DebuggerPanel& panel = *test.window->findChild<DebuggerPanel*>();
     const auto says = [&panel](const char* text) {
       return panel.output_text->toPlainText().contains(text);
     };
@@ -402,6 +402,12 @@ class MainWindowTest : public QObject {
     QVERIFY(scene.breakpoint_lines.isEmpty());
     test.press("Continue to Next Breakpoint");
     QTRY_VERIFY(says("[1, 2, 3]"));
+
+    panel.output_text->clear();
+    test.press("Restart Debugging");
+    QTRY_VERIFY(says("connected"));
+    panel.close();
+    QTRY_VERIFY(says("[Stopped]"));
   }
 
   void the_canvas_of_the_next_line_comes_to_the_front() {
