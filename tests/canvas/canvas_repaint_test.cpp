@@ -88,6 +88,7 @@ class CanvasRepaintTest : public QObject {
   }
 
   void what_was_painted_bit_by_bit_equals_a_whole_picture() {
+    QApplication::setCursorFlashTime(0);  // it could flash between the two pictures
     QFETCH(quint32, seed);
     const Result<QString> text = read_text("/usr/lib/python3.11/dataclasses.py");
     QVERIFY(text.has_value());

@@ -62,7 +62,7 @@ atexit.register(print, "at exit")
 )"},
     {"Python as a child", R"(import os, subprocess, sys
 child = [sys.executable, "-c", "import sys; print(sys.argv, sys.path[0], sys.gettrace()); 1 / 0"]
-print(subprocess.run(child, capture_output=True))
+print(subprocess.run(child, capture_output=True), flush=True)
 os.execv(child[0], child)
 )"},
     {"multiprocessing", R"(import multiprocessing
