@@ -137,6 +137,7 @@ void DebugSession::take_attached() {
   emit noted(same("Successfully connected to the server."));
   emit noted(same("You can now add breakpoints by right-clicking on a line."));
   emit noted(ui_text("Then press \"Run Code\" to run the program.", "然后按“运行代码”运行程序。"));
+  emit attached();
 }
 
 void DebugSession::run() {

@@ -47,6 +47,7 @@ class DebugSession : public QObject {
   void noted(const UiText& text);
   void told(const QString& text);
   void printed(const PrintedText& text);
+  void attached();
   void paused(const QString& path, int line);
   void scopes_told(const JsonArray& scopes);
   void variables_told(int reference, const JsonArray& variables);

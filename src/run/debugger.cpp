@@ -65,6 +65,8 @@ void Debugger::follow(DebugSession& session) {
           [this](const UiText& text) { emit noted(text.in(host_.state.language)); });
   connect(&session, &DebugSession::told, this, &Debugger::told);
   connect(&session, &DebugSession::printed, this, &Debugger::printed);
+  // The server reads a file at its first breakpoints, which would hold up the start later.
+  connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
