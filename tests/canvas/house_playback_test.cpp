@@ -67,8 +67,8 @@ class HousePlaybackTest : public QObject {
     closed.reset();
     given_up.reset();
     QTRY_COMPARE(of_edited.text(), "pass");
-    QVERIFY(of_loaded.isHidden());
-    QVERIFY(of_closed.isHidden());
+    QTRY_VERIFY(of_loaded.isHidden());
+    QTRY_VERIFY(of_closed.isHidden());
     QCOMPARE(kept.scene().document().text(), source);
     QCOMPARE(kept.widget.undo_stack.count(), 0);
   }
