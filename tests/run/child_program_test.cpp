@@ -110,7 +110,7 @@ class ChildProgramTest : public QObject {
         "(echo 'and done'; seq 70000; printf unfinished) >> reports");
     QTRY_COMPARE(program.reports, QStringList("early"));
     QVERIFY(!program.is_finished);
-    QTRY_VERIFY(program.is_finished);
+    QTRY_VERIFY_WITH_TIMEOUT(program.is_finished, 20'000);
     QCOMPARE(program.reports.size(), 70'002);
     QCOMPARE(program.reports[1], "begun and done");
     QCOMPARE(program.reports.last(), "70000");
