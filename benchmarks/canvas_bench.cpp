@@ -9,7 +9,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/code_metrics.h"
+#include "canvas/drawing/code_metrics.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"

@@ -3,10 +3,10 @@
 
 #include "base/files.h"
 #include "bench.h"
-#include "canvas/canvas_menu.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/windows/canvas_menu.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"

@@ -5,7 +5,7 @@
 #include "bench.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/folder_scene.h"
+#include "canvas/folders/folder_scene.h"
 #include "paint_watch.h"
 #include "shell/canvas_services.h"
 #include "shell/messenger.h"

@@ -6,8 +6,8 @@
 #include <functional>
 
 #include "canvas/found_line.h"
-#include "canvas/menu_numbers.h"
 #include "canvas/user_settings.h"
+#include "canvas/widgets/menu_numbers.h"
 #include "canvas/word_helpers.h"
 
 class CanvasScene;

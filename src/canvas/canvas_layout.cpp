@@ -1,10 +1,10 @@
 #include "canvas/canvas_layout.h"
 
-#include "canvas/code_metrics.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/drawing/code_metrics.h"
+#include "canvas/items/line_items.h"
 #include "canvas/layout/house_fits.h"
-#include "canvas/line_items.h"
 
 namespace {
 

@@ -5,13 +5,13 @@
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
 
-#include "canvas/canvas_menu.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
+#include "canvas/windows/canvas_menu.h"
 
 CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
     : QGraphicsScene(view),

@@ -7,9 +7,9 @@
 #include <QScrollBar>
 
 #include "base/geometry.h"
-#include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/drawing/canvas_colors.h"
 
 namespace {
 

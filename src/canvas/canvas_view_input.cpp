@@ -5,7 +5,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/voice_edit_target.h"
+#include "canvas/items/voice_edit_target.h"
 
 namespace {
 

@@ -13,15 +13,15 @@
 #include "base/background.h"
 #include "base/files.h"
 #include "base/paths.h"
-#include "canvas/canvas_data_window.h"
-#include "canvas/canvas_image_window.h"
-#include "canvas/canvas_menu.h"
-#include "canvas/canvas_program_window.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/edit_command.h"
-#include "canvas/folder_scene.h"
-#include "canvas/scene_search_bar.h"
+#include "canvas/editing/edit_command.h"
+#include "canvas/folders/folder_scene.h"
+#include "canvas/search/scene_search_bar.h"
+#include "canvas/windows/canvas_data_window.h"
+#include "canvas/windows/canvas_image_window.h"
+#include "canvas/windows/canvas_menu.h"
+#include "canvas/windows/canvas_program_window.h"
 
 CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
     : undo_action_menu(new QAction("Undo 21", this)),

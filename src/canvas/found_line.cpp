@@ -3,7 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 
 FoundLine found_line(CanvasScene& scene, const LinePtr& line) {
   return {&scene, line, scene.canvas_widget()->windowTitle(),

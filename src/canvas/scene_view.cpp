@@ -7,10 +7,10 @@
 #include <QTimer>
 
 #include "canvas/canvas_scene.h"
-#include "canvas/code_painter.h"
+#include "canvas/drawing/code_painter.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/line_places.h"
-#include "canvas/linked_scroll_bar.h"
+#include "canvas/items/line_places.h"
+#include "canvas/widgets/linked_scroll_bar.h"
 
 using std::chrono_literals::operator""ms;
 

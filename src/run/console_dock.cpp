@@ -7,7 +7,7 @@
 #include <QPushButton>
 #include <QSettings>
 
-#include "canvas/wrapping_layout.h"
+#include "canvas/widgets/wrapping_layout.h"
 #include "run/child_program.h"
 #include "run/text_search.h"
 

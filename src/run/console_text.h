@@ -5,7 +5,7 @@
 
 #include "base/printed_text.h"
 #include "base/ui_text.h"
-#include "canvas/canvas_colors.h"
+#include "canvas/drawing/canvas_colors.h"
 
 struct ConsoleLink;
 

@@ -5,7 +5,7 @@
 #include <QSplitter>
 #include <QVBoxLayout>
 
-#include "canvas/wrapping_layout.h"
+#include "canvas/widgets/wrapping_layout.h"
 #include "run/console_text.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"

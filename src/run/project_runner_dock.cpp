@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "canvas/wrapping_layout.h"
+#include "canvas/widgets/wrapping_layout.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
 #include "run/project_runner.h"

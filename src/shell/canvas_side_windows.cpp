@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "canvas/canvas_data_window.h"
-#include "canvas/canvas_image_window.h"
-#include "canvas/canvas_program_window.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/windows/canvas_data_window.h"
+#include "canvas/windows/canvas_image_window.h"
+#include "canvas/windows/canvas_program_window.h"
 #include "shell/canvas_registry.h"
 
 void CanvasSideWindows::show_program() {

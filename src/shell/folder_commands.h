@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/result.h"
-#include "canvas/folder_scene.h"
+#include "canvas/folders/folder_scene.h"
 
 class CanvasRegistry;
 class Messenger;

@@ -10,7 +10,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 #include "shell/search_canvas_view.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/scene_search_bar.h"
+#include "canvas/search/scene_search_bar.h"
 #include "run/console_dock.h"
 #include "run/debugger_panel.h"
 #include "run/project_runner_dock.h"

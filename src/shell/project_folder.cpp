@@ -9,7 +9,7 @@
 #include "base/python_text.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_view.h"
-#include "canvas/folder_scene.h"
+#include "canvas/folders/folder_scene.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/folder_history.h"

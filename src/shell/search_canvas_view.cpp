@@ -6,7 +6,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/scene_search_bar.h"
+#include "canvas/search/scene_search_bar.h"
 
 SearchCanvasView::SearchCanvasView(QWidget* parent) : SceneView(parent) {
   // Who turns the wheel here goes on typing into the input beside the view.

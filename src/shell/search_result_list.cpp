@@ -2,8 +2,8 @@
 
 #include <QPainter>
 
-#include "canvas/code_metrics.h"
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/drawing/code_metrics.h"
 
 namespace {
 

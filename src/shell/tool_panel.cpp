@@ -8,7 +8,7 @@
 #include <QWheelEvent>
 
 #include "base/background.h"
-#include "canvas/folder_rows.h"
+#include "canvas/folders/folder_rows.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "canvas/breakpoints.h"
+#include "canvas/marks/breakpoints.h"
 
-#include "canvas/canvas_colors.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "canvas/test_line_marks.h"
 #include "test_registry.h"
 

@@ -1,4 +1,4 @@
-#include "canvas/canvas_data_window.h"
+#include "canvas/windows/canvas_data_window.h"
 
 #include <QTextEdit>
 

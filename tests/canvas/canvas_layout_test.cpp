@@ -3,9 +3,9 @@
 #include <QRandomGenerator>
 
 #include "base/files.h"
-#include "canvas/code_metrics.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/drawing/code_metrics.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "canvas/canvas_menu.h"
+#include "canvas/windows/canvas_menu.h"
 
 #include <QClipboard>
 #include <QContextMenuEvent>
@@ -6,7 +6,7 @@
 #include <QMessageBox>
 
 #include "base/files.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 

@@ -1,4 +1,4 @@
-#include "canvas/canvas_program_window.h"
+#include "canvas/windows/canvas_program_window.h"
 
 #include <QPushButton>
 

@@ -4,7 +4,7 @@
 
 #include "base/ordered_json.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/scene_json.h"
+#include "canvas/windows/scene_json.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 

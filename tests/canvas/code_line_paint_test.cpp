@@ -4,7 +4,7 @@
 #include <QTextDocument>
 #include <QTextLayout>
 
-#include "canvas/canvas_colors.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "canvas/items/code_line_item.h"
 #include "test_canvas.h"
 #include "test_registry.h"

@@ -1,4 +1,4 @@
-#include "canvas/code_metrics.h"
+#include "canvas/drawing/code_metrics.h"
 
 #include <QRandomGenerator>
 

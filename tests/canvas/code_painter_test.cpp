@@ -1,4 +1,4 @@
-#include "canvas/code_painter.h"
+#include "canvas/drawing/code_painter.h"
 
 #include <QStyleOptionGraphicsItem>
 

@@ -1,4 +1,4 @@
-#include "canvas/command_line_edit.h"
+#include "canvas/search/command_line_edit.h"
 
 #include <QClipboard>
 #include <QGuiApplication>

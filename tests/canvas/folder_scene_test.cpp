@@ -1,4 +1,4 @@
-#include "canvas/folder_scene.h"
+#include "canvas/folders/folder_scene.h"
 
 #include <QContextMenuEvent>
 #include <QLineEdit>
@@ -7,7 +7,7 @@
 #include <QThreadPool>
 
 #include "base/files.h"
-#include "canvas/canvas_colors.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 

@@ -1,9 +1,9 @@
-#include "canvas/house_playback.h"
+#include "canvas/windows/house_playback.h"
 
 #include <QGraphicsTextItem>
 
 #include "canvas/document/canvas_tree.h"
-#include "canvas/zoomable_canvas_view.h"
+#include "canvas/windows/zoomable_canvas_view.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 

@@ -1,4 +1,4 @@
-#include "canvas/import_search.h"
+#include "canvas/search/import_search.h"
 
 #include <QTemporaryDir>
 #include <map>

@@ -1,6 +1,6 @@
 #include "canvas/items/line_reflow.h"
 
-#include "canvas/line_items.h"
+#include "canvas/items/line_items.h"
 #include "test_items.h"
 #include "test_registry.h"
 

@@ -1,4 +1,4 @@
-#include "canvas/menu_numbers.h"
+#include "canvas/widgets/menu_numbers.h"
 
 #include <QMenu>
 

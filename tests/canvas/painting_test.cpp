@@ -1,4 +1,4 @@
-#include "canvas/painting.h"
+#include "canvas/drawing/painting.h"
 
 #include <QImage>
 #include <QPainter>

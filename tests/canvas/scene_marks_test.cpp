@@ -1,6 +1,6 @@
-#include "canvas/scene_marks.h"
+#include "canvas/marks/scene_marks.h"
 
-#include "canvas/canvas_colors.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"

@@ -1,4 +1,4 @@
-#include "canvas/scene_pictures.h"
+#include "canvas/editing/scene_pictures.h"
 
 #include <QFileDialog>
 

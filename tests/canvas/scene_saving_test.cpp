@@ -1,4 +1,4 @@
-#include "canvas/scene_saving.h"
+#include "canvas/editing/scene_saving.h"
 
 #include <QFileDialog>
 #include <QLineEdit>

@@ -1,14 +1,14 @@
-#include "canvas/scene_search_bar.h"
+#include "canvas/search/scene_search_bar.h"
 
 #include <QAbstractItemView>
 #include <QCompleter>
 #include <QPushButton>
 
 #include "base/files.h"
-#include "canvas/command_line_edit.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/command_line_edit.h"
 #include "test_canvas.h"
 #include "test_registry.h"
 

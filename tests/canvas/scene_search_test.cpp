@@ -1,4 +1,4 @@
-#include "canvas/scene_search.h"
+#include "canvas/search/scene_search.h"
 
 #include "test_canvas.h"
 #include "test_registry.h"

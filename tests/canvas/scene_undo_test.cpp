@@ -1,13 +1,13 @@
-#include "canvas/scene_undo.h"
+#include "canvas/editing/scene_undo.h"
 
 #include <QHBoxLayout>
 
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/document/structure_lines.h"
-#include "canvas/edit_command.h"
+#include "canvas/editing/edit_command.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 #include "document/document_check.h"
 #include "document/random_edits.h"
 #include "test_canvas.h"

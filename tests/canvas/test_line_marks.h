@@ -1,6 +1,6 @@
 #pragma once
 
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 
 inline const QString code_with_function =

@@ -1,4 +1,4 @@
-#include "canvas/zoomable_canvas_view.h"
+#include "canvas/windows/zoomable_canvas_view.h"
 
 #include <QScrollBar>
 #include <QWheelEvent>

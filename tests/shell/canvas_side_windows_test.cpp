@@ -1,10 +1,10 @@
 #include "shell/canvas_side_windows.h"
 
-#include "canvas/canvas_data_window.h"
-#include "canvas/canvas_image_window.h"
-#include "canvas/canvas_program_window.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/windows/canvas_data_window.h"
+#include "canvas/windows/canvas_image_window.h"
+#include "canvas/windows/canvas_program_window.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"

@@ -13,7 +13,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/picture_item.h"
-#include "canvas/scene_json.h"
+#include "canvas/windows/scene_json.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"

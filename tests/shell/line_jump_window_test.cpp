@@ -7,9 +7,9 @@
 #include <QScrollBar>
 
 #include "base/files.h"
-#include "canvas/canvas_menu.h"
-#include "canvas/line_places.h"
+#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
+#include "canvas/windows/canvas_menu.h"
 #include "shell/search_canvas_view.h"
 #include "test_registry.h"
 

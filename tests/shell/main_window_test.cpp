@@ -17,7 +17,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/folder_scene.h"
+#include "canvas/folders/folder_scene.h"
 #include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"

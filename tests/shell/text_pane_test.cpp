@@ -1,8 +1,8 @@
 #include <QLabel>
 #include <QLineEdit>
 
-#include "canvas/canvas_program_window.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/windows/canvas_program_window.h"
 #include "shell/canvas_services.h"
 #include "shell/messenger.h"
 #include "shell/theme.h"

@@ -6,9 +6,9 @@
 
 #include "base/python_text.h"
 #include "base/python_value.h"
-#include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/code_metrics.h"
+#include "canvas/drawing/canvas_colors.h"
+#include "canvas/drawing/code_metrics.h"
 #include "canvas/scene_view.h"
 
 namespace {

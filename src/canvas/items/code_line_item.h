@@ -5,7 +5,7 @@
 
 #include "analysis/code_colors.h"
 #include "canvas/items/canvas_item.h"
-#include "canvas/voice_edit_target.h"
+#include "canvas/items/voice_edit_target.h"
 
 // A line of the file stays one line, whatever is put into it.
 QString with_line_ends_as_blanks(QString text);

@@ -4,9 +4,9 @@
 #include <QTextDocument>
 #include <QTextLayout>
 
-#include "canvas/canvas_colors.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/code_painter.h"
+#include "canvas/drawing/canvas_colors.h"
+#include "canvas/drawing/code_painter.h"
 #include "canvas/items/code_line_item.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/word_occurrence.h"
+#include "canvas/items/word_occurrence.h"
 
 QString with_line_ends_as_blanks(QString text) {
   static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");

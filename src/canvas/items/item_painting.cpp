@@ -3,8 +3,8 @@
 #include <QPainter>
 
 #include "base/geometry.h"
+#include "canvas/drawing/painting.h"
 #include "canvas/items/canvas_item.h"
-#include "canvas/painting.h"
 
 namespace {
 

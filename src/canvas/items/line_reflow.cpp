@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "canvas/line_items.h"
+#include "canvas/items/line_items.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "base/python_text.h"
 #include "base/python_value.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/painting.h"
+#include "canvas/drawing/painting.h"
 
 QString picture_name(const QString& file_path) {
   return split_extension(QFileInfo(file_path).fileName()).first;

@@ -1,0 +1,44 @@
+#include "canvas/editing/edit_command.h"
+
+#include "canvas/canvas_scene.h"
+
+CanvasEditCommand::CanvasEditCommand(CanvasScene* scene, const UndoState& before,
+                                     const UndoState& after)
+    : scene_(scene), load_number_(scene->load_number), before_(before), after_(after) {}
+
+void CanvasEditCommand::redo() {
+  if (!std::exchange(just_pushed_, false)) apply(after_);
+}
+
+void CanvasEditCommand::add_arrangement(const LineEdit& edit) const {
+  const auto add = [](LinesState& state, const LinesState& later) {
+    state.arranged.columns += later.arranged.columns;
+    state.no_longer_arranged.columns += later.no_longer_arranged.columns;
+    if (later.arranged.houses == later.no_longer_arranged.houses) return;
+    state.arranged.houses = later.arranged.houses;
+    state.no_longer_arranged.houses = later.no_longer_arranged.houses;
+  };
+  add(before_, edit.before);
+  add(after_, edit.after);
+}
+
+void CanvasEditCommand::apply(const UndoState& state) {
+  if (scene_ && scene_->load_number == load_number_)
+    scene_->undo().restore_state(state);
+  else
+    setObsolete(true);  // closed, or read again from the file: these lines are gone
+}
+
+CanvasResizeCommand::CanvasResizeCommand(CanvasScene* scene, const QSize& old_size,
+                                         const QSize& new_size)
+    : QUndoCommand(QString("Resize canvas to %1x%2").arg(new_size.width()).arg(new_size.height())),
+      scene_(scene),
+      old_size_(old_size),
+      new_size_(new_size) {}
+
+void CanvasResizeCommand::resize(const QSize& size) {
+  if (scene_)
+    scene_->setSceneRect(QRect(QPoint(0, 0), size));
+  else
+    setObsolete(true);
+}

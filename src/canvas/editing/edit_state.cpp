@@ -1,0 +1,419 @@
+#include "canvas/editing/edit_state.h"
+
+#include <QKeyEvent>
+#include <QTextBlock>
+#include <QTextLayout>
+#include <QTimer>
+#include <cmath>
+
+#include "base/python_text.h"
+#include "base/text_difference.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+
+namespace {
+
+// Alt with a letter, unless it gives another character, as on a Mac.
+bool is_for_menus(const QKeyEvent& event) {
+  return event.modifiers() == Qt::AltModifier &&
+         event.text().toUpper() == QChar(event.key() & 0xff);
+}
+
+bool types_text(const QKeyEvent& event) {
+  if (event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter) return true;
+  const auto held = event.modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier);
+  const bool is_shortcut =
+      held == Qt::ControlModifier || held == Qt::MetaModifier || is_for_menus(event);
+  const QString text = event.text();
+  return !is_shortcut && !text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate());
+}
+
+bool has_text(const QInputMethodEvent& event) {
+  return !event.commitString().isEmpty() || !event.preeditString().isEmpty();
+}
+
+struct Piece {
+  qsizetype start;
+  qsizetype length;
+};
+
+// Characters that came in and that no Python source can have there, the last one first.
+QList<Piece> new_unprintable_pieces(QStringView old_text, QStringView text, LexerState state) {
+  const auto [changed, old_end, new_end] = difference_of(old_text, text);
+  const QStringView old_part = old_text.sliced(changed, old_end - changed);
+  QList<PythonToken> free = tokenize_line(text, state).tokens;
+  free.removeIf([](const PythonToken& token) {
+    return token.kind != TokenKind::String && token.kind != TokenKind::Comment;
+  });
+  QList<Piece> pieces;
+  for (qsizetype end = new_end; end > changed;) {
+    const bool is_pair =
+        end > 1 && text[end - 1].isLowSurrogate() && text[end - 2].isHighSurrogate();
+    const Piece piece{end - (is_pair ? 2 : 1), is_pair ? 2 : 1};
+    end = piece.start;
+    const QStringView character = text.sliced(piece.start, piece.length);
+    const char32_t code =
+        is_pair ? QChar::surrogateToUcs4(character[0], character[1]) : character[0].unicode();
+    const auto holds_piece = [&piece](const PythonToken& token) {
+      return token.start <= piece.start && piece.start < token.end;
+    };
+    if (!is_printable(code) && !old_part.contains(character) &&
+        std::ranges::none_of(free, holds_piece))
+      pieces += piece;
+  }
+  return pieces;
+}
+
+// An empty line shows at the edge of its column even when it is indented less. Text that is typed
+// there would end the house, so it gets the white space of the other lines. A string may have an
+// edge of its own.
+QString white_space_for_text(const CanvasDocument& document, const CodeLine& line) {
+  const auto column = std::static_pointer_cast<LineColumn>(line.upitem());
+  const QList<LinePtr>& lines = column->list0();
+  const auto like = std::ranges::find(lines, column->indent(), &CodeLine::indent);
+  LinePtr other = like == lines.end() ? nullptr : *like;
+  if (line.lexer_state().quote) {
+    int number = line.codelineno_with_comment();
+    LinePtr above;
+    do above = document.get_item_line_by_lineno_in_pyfile(--number);
+    while (above->text_find().isEmpty());
+    if (above->indent() < column->indent()) other = above;
+  }
+  return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
+}
+
+// Keys after which Up and Down still know where they came from.
+bool keeps_column(int key) {
+  constexpr int keys[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
+                          Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
+  return std::ranges::find(keys, key) != std::end(keys);
+}
+
+}  // namespace
+
+std::optional<EditState::Cursor> EditState::text_cursor() const {
+  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line) return {};
+  return Cursor{line, item->get_pos_of_self(line).second + item->textCursor().position()};
+}
+
+void EditState::enter(const Cursor& place) {
+  Cursor next = place;
+  if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
+    const Cursor old_place = leave_from(*scene_.in_edit_text_item);
+    if (!can_be_edited(present_line(place.line))) next = old_place;
+  }
+  const LinePtr line = present_line(next.line);
+  if (!can_be_edited(line)) return;
+  auto [item, index] = scene_.line_items().code_item_at(line, next.index);
+  const QTextLayout& layout = *item->document()->firstBlock().layout();
+  while (index > 0 && !layout.isValidCursorPosition(index)) --index;  // within an emoji
+  item->enter_in_edit({}, index);
+  show_text_cursor();
+}
+
+// With the whole beginning of its line where there is room for it: after a long line the view goes
+// back to the line numbers.
+void EditState::show_text_cursor() {
+  const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  const LinePtr line = scene_.upitem(item);
+  SceneView& view = scene_.view_in_use();
+  constexpr int room = 24;
+  constexpr int edge = 8;  // where the toolkit leaves the cursor of an item
+  QRectF place(item.get_cursor_pos_x(), line->y, 1, line->h);
+  const QRectF visible = view.visible_scene_rect().adjusted(edge, 0, -edge, 0);
+  const bool is_in_sight = visible.left() <= place.left() && place.right() <= visible.right();
+  const double line_start = row_of(*line).left();
+  if (!is_in_sight && place.right() - line_start <= visible.width() - 2 * room)
+    place.setLeft(line_start);
+  view.ensureVisible(place, room, room);
+}
+
+void EditState::leave() {
+  const QPointer<CanvasCodeLineItem> item = scene_.in_edit_text_item;
+  if (!item) return;
+  item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
+  focus_out_text_item(item);  // for when the window has no focus that it could lose
+  place_to_return_.reset();
+}
+
+// Gives the place where the cursor was. Its line may be another one now, and blanks that were typed
+// in front of the text do not count any more.
+EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item) {
+  LinePtr line = scene_.upitem(item);
+  const auto [text, start] = item.get_pos_of_self(line);
+  const int index = item.textCursor().position();
+  leave();
+  line = present_line(line);
+  if (!line) return {};
+  return {line, std::max(0, int(line->text_find().size() - text.size()) + start + index)};
+}
+
+void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
+  if (!item || scene_.in_edit_text_item != item) return;
+  scene_.undo().record_typing();
+  scene_.in_edit_text_item = nullptr;
+  scene_.show_same_text_at_cursor();  // nowhere now
+  filled_placeholder_.reset();
+  const LinePtr line = scene_.upitem(*item);
+  if (!std::exchange(has_typed_, false) || !line) return;
+  scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
+    scene_.changed_add_item(line);  // its column may have room for more letters
+  });
+  if (!is_on_canvas(line)) place_to_return_ = {present_line(line), item->textCursor().position()};
+}
+
+void EditState::text_typed(CanvasCodeLineItem& item) {
+  const LinePtr line = scene_.upitem(item);
+  if (!line) return;
+  has_typed_ = true;
+  if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
+  CanvasDocument& document = scene_.document();
+  const QString text = item.get_pos_of_self(line).first;
+  const QString old = document.recorded_source(line);
+  const bool was_empty = line->kind() == CodeLine::Kind::Ordinary && is_blank(old);
+  if (was_empty && text.isEmpty() != line->text_find().isEmpty())
+    document.set_white_space(line, text.isEmpty() ? old : white_space_for_text(document, *line));
+  document.set_text(line, text);
+  const bool is_only_line = get_uphouse(*line)->list0().first()->list0() == QList{line};
+  if (is_only_line && line->text_find().isEmpty() && filled_placeholder_.lock() == line)
+    return take_back_line(line);
+  scene_.follow_typing();
+  // A view that scrolled to the cursor can have begun a drag, which ended the edit.
+  if (scene_.in_edit_text_item != &item)
+    scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [] {});
+}
+
+// Nothing is left of what was typed into an empty house, so the file gets no line.
+void EditState::take_back_line(const LinePtr& line) {
+  const HousePtr house = get_uphouse(*line);
+  scene_.in_edit_text_item = nullptr;  // its line goes, which is not the same as leaving it
+  scene_.document().take_line(line);
+  scene_.follow_typing();
+  enter({house->list0().first()->list0().first(), 0});
+}
+
+bool EditState::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::WindowDeactivate:  // other programs shall find the present text
+      if (scene_.in_edit_text_item) scene_.undo().record_typing();
+      return false;
+    case QEvent::FocusIn:
+      if (const auto place = std::exchange(place_to_return_, {}); place && !scene_.focusItem())
+        enter(*place);
+      return false;
+    case QEvent::GraphicsSceneMousePress:
+      column_.reset();
+      return false;
+    case QEvent::InputMethod:
+      if (!has_text(*static_cast<QInputMethodEvent*>(event))) return false;
+      column_.reset();
+      if (scene_.inhighlight()) scene_.delete_act();
+      return false;
+    case QEvent::KeyPress:
+      break;
+    default:
+      return false;
+  }
+  auto* key = static_cast<QKeyEvent*>(event);
+  if (!keeps_column(key->key())) column_.reset();
+  if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
+  scene_.keyPressEvent(key);  // the toolkit would move the focus
+  return true;
+}
+
+void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
+  if (const auto item = std::exchange(scene_.enter_from_item, nullptr))
+    return change_border(*item, &LineBreaks::split);
+  if (const auto item = std::exchange(scene_.now_edit_item, nullptr))
+    return change_border(*item, &LineBreaks::remove_left_of);
+
+  const std::optional<Cursor> cursor = text_cursor();
+  const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
+  if (is_command(event)) {
+    if (house && !scene_.in_edit_text_item)  // the line has lost its place
+      enter(present_line(cursor->line) ? *cursor : Cursor{house->name_line(), -1});
+    return event->accept();
+  }
+  if (is_for_menus(*event)) return event->ignore();
+  toolkit();
+  const Direction direction =
+      std::exchange(scene_.to_edit_left_or_right_up_down, SceneEdit::Nowhere);
+  if (cursor && direction != SceneEdit::Nowhere) return move_on(*cursor, direction);
+  const std::optional<Cursor> new_cursor = text_cursor();
+  if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
+}
+
+// First the houses become what the typed text asks for.
+void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
+  if (!scene_.upitem(item)) return;
+  if (const Cursor place = leave_from(item); place.line) enter((breaks_.*change)(place));
+}
+
+bool EditState::removes_text(const QKeyEvent& event) const {
+  const bool is_small_backspace =
+      event.key() == Qt::Key_7 && scene_.main_window().state.use_small_keyboard_flag;
+  return event.key() == Qt::Key_Backspace || event.key() == Qt::Key_Delete || is_small_backspace;
+}
+
+// Keys that mean more than text for the line in edit.
+bool EditState::is_command(QKeyEvent* event) {
+  const bool is_back = event->key() == Qt::Key_Backtab || event->modifiers() & Qt::ShiftModifier;
+  const bool is_tab = !(event->modifiers() & ~Qt::ShiftModifier) &&
+                      (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab);
+  if (scene_.highlighted_text().key(event) || is_menu_command(event)) return true;
+  const bool removes = removes_text(*event);
+  const bool has_selection =
+      scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());
+  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  if (is_tab) {
+    is_back ? scene_.voice_dedent() : scene_.voice_indent();
+  } else if (removes && has_selection) {
+    scene_.delete_act();
+  } else if (event->key() == Qt::Key_Delete && item && item->textCursor().atEnd() &&
+             !item->textCursor().hasSelection()) {
+    change_border(*item, &LineBreaks::remove_right_of);
+  } else {
+    if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();  // and then types
+    return moves_far(event);
+  }
+  return true;
+}
+
+bool EditState::is_menu_command(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Save)) {
+    scene_.saving().save();
+  } else if (event->modifiers() == Qt::ControlModifier && event->key() == Qt::Key_B) {
+    scene_.search_item_line_items_has_define();
+  } else if (event->matches(QKeySequence::Undo)) {
+    scene_.undo().undo();
+  } else if (event->matches(QKeySequence::Redo)) {
+    scene_.undo().redo();
+  } else if (event->matches(QKeySequence::Cut)) {
+    scene_.cut_itemss();
+  } else if (event->matches(QKeySequence::Copy)) {
+    scene_.copy_words_flag_fun();
+  } else if (event->matches(QKeySequence::Paste)) {
+    scene_.paste_stored_item_lines();
+  } else {
+    return false;
+  }
+  return true;
+}
+
+bool EditState::moves_far(QKeyEvent* event) {
+  const std::optional<Cursor> cursor = text_cursor();
+  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
+  if (event->matches(QKeySequence::MoveToStartOfDocument)) {
+    enter({lines.value(0), 0});
+  } else if (event->matches(QKeySequence::MoveToEndOfDocument)) {
+    enter({lines.value(lines.size() - 1), -1});
+  } else if (!cursor) {  // who works without a mouse begins at the current line
+    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down) return false;
+    const LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
+    enter({can_be_edited(line) ? line : lines.value(0), 0});
+  } else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown) {
+    move_by_page(*cursor, event->key() == Qt::Key_PageUp ? -1 : 1);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void EditState::move_on(const Cursor& from, Direction direction) {
+  const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  const bool is_back = direction == SceneEdit::Left || direction == SceneEdit::Up;
+  const bool is_across = direction == SceneEdit::Left || direction == SceneEdit::Right;
+  const QList<CanvasItem*> items = scene_.items_of(from.line);
+  const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
+  if (is_across && beside >= 0 && beside < items.size()) {  // a picture
+    const int length = int(items[beside]->toPlainText(false).size());
+    return enter({from.line, from.index + (is_back ? -length : length)});
+  }
+  const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
+  if (!can_be_edited(line)) return;
+  is_across ? enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
+}
+
+void EditState::move_to_row(const LinePtr& line, int index) {
+  const int column = column_.value_or(index);
+  enter({line, column});
+  column_ = column;
+}
+
+void EditState::move_by_page(const Cursor& from, int direction) {
+  const double height = scene_.view_in_use().visible_scene_rect().height();
+  LinePtr line = from.line;
+  for (double passed = line->h; passed < height; passed += line->h) {
+    const LinePtr next = neighbour_on_canvas(*line, direction);
+    if (!can_be_edited(next)) break;
+    line = next;
+  }
+  move_to_row(line, from.index);
+}
+
+void EditState::sanitize_text() {
+  CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line || scene_.folder_canvas_scene) return;
+  const auto [text, item_start] = item->get_pos_of_self(line);
+  const QString recorded = scene_.document().recorded_source(line);
+  const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));
+  const auto pieces = new_unprintable_pieces(old_text, text, line->lexer_state());
+  if (pieces.isEmpty()) return;
+  for (const auto& [start, length] : pieces)
+    item->replace_characters(int(start) - item_start, int(length), "?");
+  scene_.document().set_text(line, item->get_pos_of_self(line).first);
+  // A box that opened now would keep the focus from the line that was clicked.
+  QTimer::singleShot(0, &scene_, [this] {
+    const QString warning = "Warning: Invalid characters detected and replaced in text.";
+    scene_.main_window().message_box({warning, warning});
+  });
+}
+
+void EditState::set_now_cursor_info(CanvasItem* item, int index) {
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line) return;
+  if (index >= 0) index += item->get_pos_of_self(line).second;
+  scene_.now_cursor_info = Cursor{line, index};
+}
+
+std::optional<EditState::Cursor> EditState::get_cursor_info_of_moving(int n) const {
+  if (!scene_.now_cursor_info) return {};
+  const auto& [line, index] = *scene_.now_cursor_info;
+  const int size = int(line->text_find().size());
+  return Cursor{line, std::clamp((index < 0 ? size : index) + n, 0, size)};
+}
+
+void EditState::make_sure_posline() {
+  if (scene_.posline) return;
+  if (const auto cursor = text_cursor())
+    scene_.posline = cursor->line;
+  else if (scene_.now_cursor_info)
+    scene_.posline = scene_.now_cursor_info->line;
+}
+
+void EditState::out_guding() {
+  scene_.show_guding_line = false;
+  scene_.fix_cursor_info.reset();
+}
+
+int EditState::calculate_directions() const {
+  if (scene_.keypress_pos.isEmpty()) return 0;
+  const QPoint way = scene_.keypress_pos.last() - scene_.keypress_pos.first();
+  constexpr int shortest = 15;
+  if (std::hypot(way.x(), way.y()) < shortest) return 0;
+  if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
+  return way.x() < 0 ? 3 : 4;
+}
+
+void EditState::clear_super_completion() {
+  scene_.super_completion.clear();
+  scene_.update();
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <functional>
+
+#include "canvas/editing/line_breaks.h"
+
+class CanvasScene;
+class QEvent;
+class QKeyEvent;
+
+// Where the user types: which line is in edit, and how keys lead from line to line.
+class EditState {
+ public:
+  using Cursor = SceneEdit::Cursor;
+  using Direction = SceneEdit::Direction;
+
+  explicit EditState(CanvasScene& scene) : scene_(scene) {}
+
+  // The text cursor in the whole line that is in edit; none while no line takes typing.
+  std::optional<Cursor> text_cursor() const;
+  // Ends the edit of the present line and begins that of another, with the cursor at this index of
+  // its text; -1 is the end. Brings the place into sight. A line that is gone is not entered.
+  void enter(const Cursor& place);
+  // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
+  void leave();
+
+  // From the items
+  void text_typed(CanvasCodeLineItem& item);
+  void focus_out_text_item(CanvasCodeLineItem* item);
+
+  // From the scene. `toolkit` hands the key to the item with the focus.
+  void keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit);
+  // True when nobody else shall see the event.
+  bool event(QEvent* event);
+
+  // The cursor that the voice moves.
+  void set_now_cursor_info(CanvasItem* item, int index);
+  std::optional<Cursor> get_cursor_info_of_moving(int n) const;
+  void make_sure_posline();
+  void out_guding();
+  int calculate_directions() const;
+  void clear_super_completion();
+
+  // What no Python source can have and came in since the line was recorded becomes "?", outside of
+  // strings and comments. The user is told.
+  void sanitize_text();
+
+ private:
+  using LineBreak = Cursor (LineBreaks::*)(const Cursor& place);
+
+  Cursor leave_from(const CanvasCodeLineItem& item);
+  void change_border(const CanvasCodeLineItem& item, LineBreak change);
+  void take_back_line(const LinePtr& line);
+  void show_text_cursor();
+  bool is_command(QKeyEvent* event);
+  bool is_menu_command(QKeyEvent* event);
+  bool removes_text(const QKeyEvent& event) const;
+  bool moves_far(QKeyEvent* event);
+  void move_on(const Cursor& from, Direction direction);
+  void move_to_row(const LinePtr& line, int index);
+  void move_by_page(const Cursor& from, int direction);
+
+  CanvasScene& scene_;
+  LineBreaks breaks_{scene_};
+  std::optional<int> column_;  // that Up and Down keep, also past shorter lines
+  bool has_typed_ = false;     // since the line was entered
+  std::weak_ptr<CodeLine> filled_placeholder_;
+  std::optional<Cursor> place_to_return_;  // when the line went because the focus did
+};

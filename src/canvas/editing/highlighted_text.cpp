@@ -1,0 +1,263 @@
+#include "canvas/editing/highlighted_text.h"
+
+#include <QKeyEvent>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+
+// What is marked of a line of the file.
+struct HighlightedText::Part {
+  LinePtr line;
+  int start = 0;
+  int end = 0;
+  bool has_name_line = false;  // it is a header, and marked above its house
+
+  QString rest() const { return line->text_find().toString().remove(start, end - start); }
+  HousePtr house_along() const {
+    return has_name_line || start > 0 || end < line->text_find().size() ? nullptr : line->house();
+  }
+};
+
+namespace {
+
+using Cursor = HighlightedText::Cursor;
+
+bool is_cursor_key(int key) { return key >= Qt::Key_Home && key <= Qt::Key_PageDown; }
+
+QList<LinePtr> all_lines(const CanvasGrid& grid) {
+  constexpr double far = 1e9;
+  QList<LinePtr> lines;
+  for (CodeLine* line : lines_in(grid, {-far, -far, 2 * far, 2 * far})) lines += shared(*line);
+  return lines;
+}
+
+bool has_text(const CodeLine& line) {
+  return line.kind() != CodeLine::Kind::Placeholder && line.codelineno_with_comment() != 0;
+}
+
+// A place as counted from the end of the text, or back. Blanks that were typed in front of it
+// become indentation when the line is left.
+int from_end(const CodeLine& line, int index) {
+  return std::max(int(line.text_find().size()) - index, 0);
+}
+
+void set_selection(CanvasCodeLineItem& item, int from, int to) {
+  QTextCursor cursor = item.textCursor();
+  cursor.setPosition(from);
+  cursor.setPosition(to, QTextCursor::KeepAnchor);
+  item.setTextCursor(cursor);
+}
+
+}  // namespace
+
+bool HighlightedText::contains(const Cursor& place) const {
+  const auto holds = [&place](const Range& range) {
+    return range.line == place.line && range.start <= place.index && place.index <= range.end;
+  };
+  const std::optional<Range> selection = selection_in_line();
+  return std::ranges::any_of(ranges_, holds) || (selection && holds(*selection));
+}
+
+std::optional<HighlightedText::Range> HighlightedText::selection_in_line() const {
+  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line || !item->textCursor().hasSelection()) return {};
+  const int start = item->get_pos_of_self(line).second;
+  const QTextCursor cursor = item->textCursor();
+  return Range{line, start + cursor.selectionStart(), start + cursor.selectionEnd()};
+}
+
+void HighlightedText::select(Cursor from, const Cursor& to) {
+  LineItems& items = scene_.line_items();
+  const int behind = from_end(*from.line, from.index);
+  if (items.code_item_at(to.line, to.index).first != scene_.in_edit_text_item)
+    scene_.edit().enter(to);
+  CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  from.line = present_line(from.line);
+  if (!item || !from.line) return clear();
+  from.index = from_end(*from.line, behind);
+  const LinePtr line = scene_.upitem(*item);
+  const int index = items.code_item_at(line, to.index).second;
+  const auto [from_item, from_index] = items.code_item_at(from.line, from.index);
+  set_selection(*item, from_item == item ? from_index : index, index);
+  from_item == item ? clear() : mark(from, {line, to.index});
+}
+
+void HighlightedText::mark(const Cursor& from, const Cursor& to) {
+  const QList<LinePtr> lines = all_lines(*scene_.document().canvas_whole_grid());
+  const auto is_end = [&](const LinePtr& line) { return line == from.line || line == to.line; };
+  const auto first = std::ranges::find_if(lines, is_end);
+  const auto last = std::find_if(lines.rbegin(), lines.rend(), is_end).base();
+  if (first == lines.end()) return clear();
+  const bool is_forward = from.line == to.line ? from.index <= to.index : *first == from.line;
+  const Cursor& start = is_forward ? from : to;
+  const Cursor& end = is_forward ? to : from;
+  QList<Range> ranges;
+  for (auto line = first; line != last; ++line) {
+    if (!has_text(**line)) continue;
+    const int size = int((*line)->text_find().size());
+    ranges += {*line, *line == start.line ? std::min(start.index, size) : 0,
+               *line == end.line ? std::min(end.index, size) : size};
+  }
+  if (CanvasCodeLineItem* item = scene_.in_edit_text_item)
+    item->put_cursor_at_index(item->textCursor().position());
+  scene_.selected_item_lines.clear();
+  scene_.in_duoxuan = false;
+  from_ = from;
+  if (ranges == ranges_) return;
+  ranges_ = ranges;
+  scene_.update();
+}
+
+std::optional<Cursor> HighlightedText::anchor() const {
+  if (!is_empty()) return from_;
+  std::optional<Cursor> cursor = scene_.edit().text_cursor();
+  if (cursor) {
+    const QTextCursor selection = scene_.in_edit_text_item->textCursor();
+    cursor->index += selection.anchor() - selection.position();
+  }
+  return cursor;
+}
+
+void HighlightedText::clear() {
+  if (is_empty()) return;
+  ranges_.clear();
+  scene_.update();
+}
+
+QList<HighlightedText::Part> HighlightedText::parts_in_file() const {
+  QList<Part> parts;
+  for (const Range& range : ranges_) {
+    const int size = int(range.line->text_find().size());
+    parts += {line_in_file(range.line), std::min(range.start, size), std::min(range.end, size),
+              range.line->kind() == CodeLine::Kind::Name};
+  }
+  const auto number = [](const Part& part) { return part.line->codelineno_with_comment(); };
+  std::ranges::stable_sort(parts, {}, number);
+  QList<Part> merged;
+  for (const Part& part : std::as_const(parts)) {
+    if (merged.isEmpty() || merged.last().line != part.line) {
+      merged += part;
+      continue;
+    }
+    Part& other = merged.last();
+    other.start = std::min(other.start, part.start);
+    other.end = std::max(other.end, part.end);
+    other.has_name_line = true;
+  }
+  return merged;
+}
+
+QString HighlightedText::text(Houses houses) const {
+  QStringList lines;
+  for (const Part& part : parts_in_file()) {
+    const QStringView text = part.line->text_find();
+    const bool from_beginning = part.start == 0 && (!lines.isEmpty() || part.end == text.size());
+    const QString marked = text.sliced(part.start, part.end - part.start).toString();
+    lines += from_beginning ? part.line->white_space().toString() + marked : marked;
+    const HousePtr house = houses == Houses::Bring ? part.house_along() : nullptr;
+    if (!house) continue;
+    for (const LinePtr& line : lines_in_file_order(*house)) lines += line->source();
+  }
+  return lines.join('\n');
+}
+
+std::optional<Cursor> HighlightedText::take_out() {
+  if (is_empty()) return {};
+  CanvasDocument& document = scene_.document();
+  const QList<Part> parts = parts_in_file();
+  const auto part_of = [&parts](const Range& range) {
+    return *std::ranges::find(parts, line_in_file(range.line), &Part::line);
+  };
+  const LinePtr place = ranges_.first().line;
+  const Part first = part_of(ranges_.first());
+  const Part last = part_of(ranges_.last());
+  clear();
+
+  const auto keeps_house = [](const Part& part) {
+    return part.line->house() && !part.house_along();
+  };
+  const bool joins = first.line != last.line && first.line->upitem() == last.line->upitem() &&
+                     !keeps_house(first) && !keeps_house(last);
+  const QString text = first.rest() + (joins ? last.rest() : QString());
+  // From the end, because lines are found faster while those above them keep their numbers.
+  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
+    const HousePtr house = part->house_along();
+    if (part->line == first.line) {
+      const QList<LinePtr> inside = house ? lines_in_file_order(*house) : QList<LinePtr>();
+      for (auto line = inside.rbegin(); line != inside.rend(); ++line) document.take_line(*line);
+    } else if (part->rest().isEmpty() || (joins && part->line == last.line)) {
+      document.take_line(part->line,
+                         house ? CanvasDocument::HouseLines::Go : CanvasDocument::HouseLines::Stay);
+    } else {
+      document.set_text(part->line, part->rest());
+    }
+  }
+  document.set_text(first.line, text);
+  return Cursor{place, first.start};
+}
+
+bool HighlightedText::key(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape) return end_by_key();
+  if (event->matches(QKeySequence::SelectAll)) {
+    const QList<LinePtr> lines = all_lines(*scene_.document().canvas_whole_grid());
+    mark({lines.first(), 0}, {lines.last(), int(lines.last()->text_find().size())});
+    return true;
+  }
+  if (!is_cursor_key(event->key())) return false;
+  if (event->modifiers() & Qt::ShiftModifier) return mark_by_key(*event);
+  if (is_empty()) return false;
+  const Range first = ranges_.first();
+  const Range last = ranges_.last();
+  clear();
+  const bool is_word_step = event->modifiers() & Qt::ControlModifier;
+  if (is_word_step) return false;
+  if (event->key() == Qt::Key_Left) {
+    scene_.edit().enter({first.line, first.start});
+  } else if (event->key() == Qt::Key_Right) {
+    scene_.edit().enter({last.line, last.end});
+  } else {
+    return false;
+  }
+  return true;
+}
+
+// The text cursor goes where the key leads it without Shift.
+bool HighlightedText::mark_by_key(const QKeyEvent& event) {
+  const auto old_place = scene_.edit().text_cursor();
+  if (!old_place) return false;
+  Cursor from = *anchor();
+  const int behind = from_end(*from.line, from.index);
+  clear();
+  CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  item.put_cursor_at_index(item.textCursor().position());
+  QKeyEvent plain(event.type(), event.key(), event.modifiers() & ~Qt::ShiftModifier);
+  scene_.keyPressEvent(&plain);
+  auto place = scene_.edit().text_cursor();
+  if (!place) return true;
+  if (event.key() == Qt::Key_Up || event.key() == Qt::Key_Down) {
+    const int border = event.key() == Qt::Key_Up ? 0 : int(place->line->text_find().size());
+    const bool is_last = place->line == old_place->line;
+    if (is_last) place->index = border;
+  }
+  from.index = from_end(*from.line, behind);
+  select(from, *place);
+  return true;
+}
+
+// One thing after the other.
+bool HighlightedText::end_by_key() {
+  if (scene_.moving_state || !scene_.items_followed.isEmpty() || scene_.columns().is_moving()) {
+    scene_.cancel_action();
+  } else if (!is_empty() || !scene_.selected_item_lines.isEmpty()) {
+    clear();
+    scene_.selected_item_lines.clear();
+    scene_.in_duoxuan = false;
+    scene_.update();
+  } else {
+    return false;
+  }
+  return true;
+}

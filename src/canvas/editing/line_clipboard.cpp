@@ -1,0 +1,245 @@
+#include "canvas/editing/line_clipboard.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "base/python_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+
+namespace {
+
+using Kind = SceneUndo::Kind;
+
+QString text_of(const QList<LinePtr>& lines) {
+  QString text;
+  for (const LinePtr& line : lines) text += line->source() + '\n';
+  return text;
+}
+
+QList<LinePtr> new_lines(const QStringList& sources) {
+  QList<LinePtr> lines;
+  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
+  return lines;
+}
+
+}  // namespace
+
+bool LineClipboard::is_marked() const {
+  return scene_.inhighlight() || scene_.highlighted_text().selection_in_line();
+}
+
+QList<LinePtr> LineClipboard::chosen_lines(Functions functions) const {
+  const CanvasDocument& document = scene_.document();
+  const auto selected = lines_of_file(document, scene_.selected_item_lines, functions);
+  if (!selected.isEmpty()) return selected;
+  const auto cursor = scene_.edit().text_cursor();
+  return lines_of_file(document, {cursor ? cursor->line : scene_.posline}, functions);
+}
+
+QString LineClipboard::copy(Functions functions) {
+  QString text;
+  if (scene_.inhighlight()) {
+    using Houses = HighlightedText::Houses;
+    text = scene_.highlighted_text().text(functions == Functions::Whole ? Houses::Bring
+                                                                        : Houses::Leave);
+  } else if (const auto range = scene_.highlighted_text().selection_in_line()) {
+    text = range->line->text_find().sliced(range->start, range->end - range->start).toString();
+  } else {
+    text = text_of(chosen_lines(functions));
+  }
+  if (!text.isEmpty()) add_text_to_clipboard(text);
+  return text;
+}
+
+QString LineClipboard::copy_words_flag_fun() { return copy(Functions::AsLines); }
+QString LineClipboard::copy_with_content_of_house() { return copy(Functions::Whole); }
+
+QString LineClipboard::copy_content_of_house() {
+  const HousePtr house = scene_.function_at_posline();
+  if (!house) return {};
+  QList<LinePtr> lines = lines_in_file_order(*house);
+  if (const LinePtr header = house->name_line()->line_mapping()) lines.prepend(header);
+  const QString text = text_of(lines);
+  if (!text.isEmpty()) add_text_to_clipboard(text);
+  return text;
+}
+
+void LineClipboard::add_text_to_clipboard(const QString& text) {
+  QGuiApplication::clipboard()->setText(text);
+}
+
+// Functions go as a whole: a header alone would leave its lines behind.
+void LineClipboard::cut_itemss() {
+  if (copy_with_content_of_house().isEmpty()) return;
+  is_marked() ? delete_marked() : delete_lines(chosen_lines(Functions::Whole));
+  end_selection();
+}
+
+void LineClipboard::delete_act() {
+  const Functions functions = scene_.in_compare_content ? Functions::AsLines : Functions::Whole;
+  if (!scene_.in_compare_content && is_marked())
+    delete_marked();
+  else
+    delete_lines(lines_of_file(scene_.document(), scene_.selected_item_lines, functions));
+  end_selection();
+}
+
+void LineClipboard::end_selection() {
+  scene_.selected_item_lines.clear();
+  scene_.in_duoxuan = false;
+  scene_.highlighted_text().clear();
+  scene_.update();
+}
+
+std::optional<LineClipboard::Cursor> LineClipboard::take_out_marked() {
+  if (scene_.inhighlight()) return scene_.highlighted_text().take_out();
+  const auto range = scene_.highlighted_text().selection_in_line();
+  if (!range) return {};
+  const LinePtr line = line_in_file(range->line);
+  QString text = line->text_find().toString();
+  scene_.document().set_text(line, text.remove(range->start, range->end - range->start));
+  return Cursor{range->line, range->start};
+}
+
+void LineClipboard::delete_marked() {
+  std::optional<Cursor> place;
+  scene_.undo().record(Kind::change_items_all_scope, [&] { place = take_out_marked(); });
+  if (place) scene_.edit().enter(*place);
+}
+
+void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
+  if (lines.isEmpty()) return;
+  CanvasDocument& document = scene_.document();
+  const auto cursor = scene_.edit().text_cursor();
+  const int number = lines.first()->codelineno_with_comment();
+  const HousePtr house = get_uphouse(*lines.first());
+  const LinePtr above = neighbour_on_canvas(*lines.first(), -1);
+  scene_.undo().record(Kind::change_items_all_scope, [&] { take_out(document, lines); });
+
+  // The place stays in use: the line that stands there now, else the one before it.
+  LinePtr next = document.get_item_line_by_lineno_in_pyfile(number);
+  const LinePtr first = house->list0().first()->list0().value(0);
+  if (first && first->kind() == CodeLine::Kind::Placeholder)
+    next = first;
+  else if (!next || get_uphouse(*next) != house)
+    next = above;
+  if (scene_.in_compare_content && !cursor)
+    scene_.posline = next;
+  else if (!cursor || !is_on_canvas(cursor->line))
+    scene_.edit().enter({next, next == above ? -1 : 0});
+}
+
+void LineClipboard::paste_into_edit(const QString& text) {
+  Cursor end;
+  qsizetype left_behind = 0;
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    std::optional<Cursor> place = take_out_marked();
+    if (!place) place = scene_.edit().text_cursor();
+    if (!place) return;
+    const LinePtr line = line_in_file(place->line);
+    const QString old = line->text_find().toString();
+    Paste paste{line, old.first(place->index), old.sliced(place->index), {}};
+    paste.lines = lines_of_text(text, paste.before, paste.behind, line->lexer_state());
+    before_paste_ = {{line, line->source()}};
+    end.line = this->paste(paste);
+    if (end.line == line)
+      end.line = place->line;  // or the cursor would go from a name to its header
+    left_behind = paste.behind.size();
+  });
+  if (!end.line) return;
+  end.index = int(end.line->text_find().size() - left_behind);
+  scene_.edit().enter(end);
+}
+
+// Gives back the line in which the text ends.
+LinePtr LineClipboard::paste(Paste& paste) {
+  const bool is_at_start = is_blank(paste.before);
+  const bool is_in_line = paste.lines.size() == 1 && !is_blank(paste.before + paste.behind);
+  if (paste.line->kind() == CodeLine::Kind::Placeholder) {
+    paste_into_placeholder(paste);
+  } else if (is_in_line) {
+    const bool begins_code = is_at_start && !paste.line->lexer_state().quote;
+    const QString& text = paste.lines.first();
+    scene_.document().set_text(
+        paste.line, paste.before + (begins_code ? strip_left(text) : text) + paste.behind);
+    scene_.copy_edited_lines = {paste.line};
+  } else if (is_at_start && scene_.add_completion_content.isEmpty()) {
+    paste_above(paste);
+  } else {
+    paste_below(paste);
+  }
+  return scene_.copy_edited_lines.last();
+}
+
+// The file has no line there yet.
+void LineClipboard::paste_into_placeholder(const Paste& paste) {
+  QStringList sources = paste.lines;
+  if (sources.size() > 1 && sources.last().isEmpty()) sources.removeLast();
+  CanvasDocument& document = scene_.document();
+  const auto column = std::static_pointer_cast<LineColumn>(paste.line->upitem());
+  const LinePtr header =
+      std::static_pointer_cast<House>(column->upitem())->name_line()->line_mapping();
+  const qsizetype above = document.item_line_list_as_codelineno().indexOf(header) + 1;
+  const auto place = place_in_file(document, int(above), paste.line->indent());
+  scene_.inserted_lines = scene_.copy_edited_lines = new_lines(sources);
+  place_lines(document, column, 0, scene_.inserted_lines, LineBlock(sources).indents_at(place),
+              place);
+}
+
+// The line keeps what it is, and whole lines go above it.
+void LineClipboard::paste_above(const Paste& paste) {
+  CanvasDocument& document = scene_.document();
+  const LinePtr& line = paste.line;
+  const auto place =
+      place_in_file(document, int(document.item_line_list_as_codelineno().indexOf(line)),
+                    line->indent() + indent_width(paste.before));
+  QStringList sources = paste.lines;
+  scene_.inserted_lines = new_lines(sources.first(sources.size() - 1));
+  scene_.copy_edited_lines = scene_.inserted_lines + QList{line};
+  if (sources.last().isEmpty()) {
+    sources.removeLast();
+  } else {
+    sources.last() += paste.behind;
+    set_contents(document, {{line, sources.last()}});
+  }
+  const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
+  place_lines(document, column, column->index_of(*line),
+              scene_.copy_edited_lines.first(sources.size()),
+              LineBlock(sources, line->lexer_state()).indents_at(place), place);
+}
+
+void LineClipboard::paste_below(Paste& paste) {
+  CanvasDocument& document = scene_.document();
+  const LinePtr& line = paste.line;
+  // A suggestion has the indentation of the file.
+  const auto place = scene_.add_completion_content.isEmpty()
+                         ? place_below(document, line, paste.before)
+                         : std::nullopt;
+  if (place && is_blank(paste.lines.last())) paste.behind = strip_left(paste.behind);
+  QStringList sources = paste.lines;
+  sources.first().prepend(paste.before);
+  document.set_text(line, sources.first());
+  const bool begins_line = sources.last().isEmpty();
+  sources.last() += paste.behind;
+  const LineBlock block(begins_line ? sources.first(sources.size() - 1) : sources,
+                        line->lexer_state());
+  LineBlock::Indents indents = block.indents_at(place);
+  if (begins_line) indents += place ? block.indent_below(indents) : std::nullopt;
+
+  scene_.inserted_lines = new_lines(sources.sliced(1));
+  scene_.copy_edited_lines = QList{line} + scene_.inserted_lines;
+  const HousePtr house = line->house();
+  const auto column =
+      house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
+  place_lines(document, column, house ? 0 : column->index_of(*line) + 1, scene_.inserted_lines,
+              indents.sliced(1), place);
+}
+
+void LineClipboard::take_back_paste() {
+  take_out(scene_.document(), scene_.inserted_lines);
+  set_contents(scene_.document(), std::exchange(before_paste_, {}));
+}

@@ -1,0 +1,344 @@
+#include "canvas/editing/line_placer.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/indent_lines.h"
+#include "canvas/drawing/code_painter.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/scene_search_bar.h"
+
+namespace {
+
+using Kind = SceneUndo::Kind;
+
+QList<LinePtr> lines_to_place(const QString& text) {
+  QStringList sources = lines_of_text(text);
+  if (sources.last().isEmpty()) sources.removeLast();
+  QList<LinePtr> lines;
+  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
+  return lines;
+}
+
+// How many lines of the file stand above a place in a column.
+int lines_above(const CanvasDocument& document, const ColumnPtr& column, int index) {
+  const auto house = std::static_pointer_cast<House>(column->upitem());
+  LinePtr above = house->name_line()->line_mapping();
+  for (const ColumnPtr& other : house->list0()) {
+    for (const LinePtr& line :
+         other->list0().first(other == column ? index : other->list0().size()))
+      if (line->kind() == CodeLine::Kind::Ordinary) above = line;
+    if (other == column) break;
+  }
+  if (!above) return 0;
+  if (above->house() && above->house() != house) above = last_line_of(*above->house());
+  return int(document.item_line_list_as_codelineno().indexOf(above)) + 1;
+}
+
+}  // namespace
+
+void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
+  cancel_action();
+  text_in_edit_.clear();
+  scene_.inserted_lines.clear();
+  scene_.copy_edited_lines.clear();
+  const QString text = QGuiApplication::clipboard()->text();
+  if (text.isEmpty()) return;
+  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const bool is_in_edit = item && item->textInteractionFlags() & Qt::TextEditable;
+  if (into_edit && (is_in_edit || scene_.inhighlight())) {
+    scene_.clipboard().paste_into_edit(text);
+    text_in_edit_ = text;
+    steps_at_paste_ = scene_.canvas_widget()->undo_stack.index();
+    return;
+  }
+  scene_.items_followed = scene_.inserted_lines = scene_.copy_edited_lines = lines_to_place(text);
+  shows_followed_ = show;
+  scene_.update();
+}
+
+void LinePlacer::copy_stored_item_lines_add_voice() {
+  paste_stored_item_lines(false);
+  scene_.main_window().state.voice_stage = "粘贴";  // "paste": the next number chooses the line
+}
+
+LinePlacer::Placement LinePlacer::get_insert_position(const QPointF& point,
+                                                      const LinePtr& line) const {
+  const LinePtr hit = scene_.line_at(point);
+  const bool moves_house = scene_.main_window().state.in_moving_house;
+  if (moves_house && (!hit || hit->kind() == CodeLine::Kind::Name)) return place_beside(point);
+  if (hit) return {get_house_of_item(*hit), hit, point.y() < row_of(*hit).center().y() ? 0 : 1};
+  return {line ? get_house_of_item(*line) : scene_.document().structure_house(), line, 1};
+}
+
+LinePlacer::Placement LinePlacer::place_beside(const QPointF& point) const {
+  constexpr double reach = 4;
+  const CanvasGrid& grid = *scene_.document().canvas_whole_grid();
+  for (House* house : houses_in(grid, QRectF(point, point).adjusted(-reach, 0, reach, 0))) {
+    const bool is_beside = house->y <= point.y() && point.y() < house->bottom();
+    if (is_beside)
+      return {nullptr, nullptr, point.x() < house->x + house->w / 2 ? 0 : 1,
+              house->shared_from_this()};
+  }
+  // Rows and strips stand below one another, cells and houses side by side.
+  BoxPtr box = scene_.document().canvas_whole_grid();
+  for (bool is_across = false;; is_across = !is_across) {
+    const double place = is_across ? point.x() : point.y();
+    const auto end_of = [=](const Box& member) {
+      return is_across ? member.right() : member.bottom();
+    };
+    int index = 0;
+    while (box->member_at(index + 1) && end_of(*box->member_at(index)) <= place) ++index;
+    const BoxPtr member = box->member_at(index);
+    if (place >= end_of(*member)) return {nullptr, nullptr, 1, member};
+    if (place < (is_across ? member->x : member->y)) return {nullptr, nullptr, 0, member};
+    if (std::dynamic_pointer_cast<House>(member)) return {nullptr, nullptr, 0, member};
+    box = member;
+  }
+}
+
+void LinePlacer::fangzhi_items_followed(const Placement& placement) {
+  const QList<LinePtr> followed = std::exchange(scene_.items_followed, {});
+  const bool moves_house = std::exchange(scene_.main_window().state.in_moving_house, false);
+  scene_.highlighted_text().clear();  // its lines may go elsewhere
+  scene_.update();
+  if (!followed.isEmpty()) text_in_edit_.clear();
+  if (moves_house && placement.beside && !followed.isEmpty())
+    return move_house(followed.first()->house(), placement);
+  const QList<LinePtr> lines = followed.isEmpty() ? scene_.inserted_lines : followed;
+  if (lines.isEmpty()) return;
+  const bool is_dragged = text_in_edit_.isEmpty() && is_on_canvas(lines.first());
+  scene_.undo().record(is_dragged ? Kind::drag_items : Kind::change_items_all_scope,
+                       [&] { place(lines, placement); });
+  if (!is_dragged) scene_.posline = scene_.inserted_lines.value(0);
+}
+
+void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placement) {
+  Placement target = placement;
+  if (target.side >= 2) target.line = nullptr;
+  const LinePtr header = placement.house ? placement.house->name_line()->line_mapping() : nullptr;
+  if (header && placement.side == 3) target = {get_uphouse(*header), header};
+  place(scene_.items_followed.isEmpty() ? scene_.inserted_lines : scene_.items_followed, target);
+}
+
+LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
+  LinePtr line = placement.line;
+  const bool is_name = line && line->kind() == CodeLine::Kind::Name;
+  const bool goes_inside = is_name && placement.house == line->house();
+  if (is_name) line = line->line_mapping();
+  Spot spot;
+  if (line && !goes_inside) {
+    spot.column = std::dynamic_pointer_cast<LineColumn>(line->upitem());
+    if (spot.column) spot.index = spot.column->index_of(*line) + (placement.side > 0 ? 1 : 0);
+  } else if (placement.house) {
+    spot.column = placement.house->list0().first();
+    spot.index = goes_inside ? 0 : int(spot.column->list0().size());
+  }
+  if (!spot.column || !spot.column->upitem()) return {};
+  // Code that is moved goes into no other statement. Pasted lines may belong there, but not into a
+  // header, which can go on in the first lines of its house.
+  const auto goes_on = [](const LinePtr& other) { return other->lexer_state().is_open(); };
+  const auto is_code = [&goes_on](const LinePtr& other) {
+    return !goes_on(other) && !other->text_find().isEmpty() && other->text_find()[0] != u'#';
+  };
+  const QList<LinePtr>& lines = spot.column->list0();
+  const bool is_new = placed.first()->codelineno_with_comment() < 0;
+  const bool may_enter = is_new && !std::all_of(lines.begin(), lines.begin() + spot.index, goes_on);
+  if (may_enter || std::ranges::none_of(placed, is_code)) return spot;
+  LinePtr next = spot.index > 0 ? neighbour_on_canvas(*lines[spot.index - 1], 1) : lines.value(0);
+  for (; next && goes_on(next); next = neighbour_on_canvas(*next, 1)) {
+    spot.column = std::static_pointer_cast<LineColumn>(next->upitem());
+    spot.index = spot.column->index_of(*next) + 1;
+  }
+  return spot;
+}
+
+void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
+  CanvasDocument& document = scene_.document();
+  const QString text = std::exchange(text_in_edit_, {});
+  if (!text.isEmpty() && scene_.canvas_widget()->undo_stack.index() == steps_at_paste_) {
+    scene_.clipboard().take_back_paste();
+    lines = lines_to_place(text);
+    scene_.inserted_lines = scene_.copy_edited_lines = lines;
+  }
+  const QList<LinePtr> dragged = lines_of_file(document, lines, Functions::Whole);
+  const bool is_new = !lines.isEmpty() && lines.first()->codelineno_with_comment() < 0;
+  if (!is_new) lines = dragged;  // without those that have left the file
+  if (lines.isEmpty()) return;
+  const auto moves = [&dragged](const LinePtr& line) {
+    return line && dragged.contains(line_in_file(line));
+  };
+  if (moves(placement.line) || (placement.house && moves(placement.house->name_line()))) return;
+
+  Spot spot = spot_of(placement, lines);
+  if (!spot.column) return;
+  const bool has_line = placement.line && placement.line->kind() != CodeLine::Kind::Name;
+  const int wanted = has_line ? placement.line->indent() : spot.column->indent();
+  const auto target =
+      place_in_file(document, lines_above(document, spot.column, spot.index), wanted, dragged);
+  take_out(document, dragged);
+  spot = spot_of(placement, lines);
+  place_lines(document, spot.column, spot.index, lines, LineBlock(lines).indents_at(target),
+              target);
+}
+
+QList<LinePtr> LinePlacer::create_item_lines_in_column(const QString& text, const ColumnPtr& column,
+                                                       const LinePtr& after, int left_indent) {
+  QList<LinePtr> lines;
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    lines = scene_.document().create_item_lines_in_column(text, column, after, left_indent);
+  });
+  return lines;
+}
+
+void LinePlacer::voice_move_house() {
+  const HousePtr house = scene_.function_at_posline();
+  const LinePtr header = house ? house->name_line()->line_mapping() : nullptr;
+  if (!header || !house->upitem()) return;
+  cancel_action();
+  scene_.items_followed = {header};
+  scene_.main_window().state.in_moving_house = true;
+  shows_followed_ = true;
+  scene_.update();
+}
+
+// The file stays as it is.
+void LinePlacer::move_house(const HousePtr& house, const Placement& placement) {
+  if (!house || !house->upitem()) return;
+  for (BoxPtr box = house; box; box = box->upitem()) {
+    if (box == placement.beside) return;
+    if (box->upitem() && box->upitem()->member_at(1)) break;
+  }
+  CanvasDocument& document = scene_.document();
+  // First out of the way, so that the boxes have the addresses that they keep.
+  constexpr int new_row = 3;
+  document.place_by_hand({{{.row = INT_MAX, .new_boxes = new_row}, house}});
+  QList<int> address = rectcategory(*placement.beside);
+  address.last() += placement.side;
+  const int new_boxes = 4 - int(address.size());
+  address.resize(4);
+  HouseGrid::Place place{address[0], address[1], address[2], address[3], new_boxes};
+  if (place.row == 0) place = {.row = 1, .new_boxes = new_row};  // the file's own lines stand alone
+  document.place_by_hand({{place, house}});
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  if (!scene_.main_window().state.single_code_column) scene_.saving().save_structure();
+}
+
+// "search", "ask_ai" and "replace" wait for the search bar and the AI area.
+void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const LinePtr& line) {
+  if (word == "search" || word == "replace")
+    return scene_.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl(picked);
+  if (line && word != "paste") {
+    scene_.edit().leave();
+    scene_.highlighted_text().clear();
+    scene_.selected_item_lines = {line};
+  }
+  if (word == "del") scene_.delete_act();
+  if (word == "copy") scene_.copy_words_flag_fun();
+  if (word == "cut") scene_.cut_itemss();
+  if (word == "paste") paste_stored_item_lines();
+  if (word == "indent") voice_indent();
+  if (word == "dedent") voice_dedent();
+}
+
+void LinePlacer::cancel_action() {
+  if (scene_.items_followed.isEmpty()) return;
+  if (scene_.items_followed == scene_.inserted_lines && !is_on_canvas(scene_.inserted_lines[0])) {
+    scene_.inserted_lines.clear();
+    scene_.copy_edited_lines.clear();
+  }
+  scene_.items_followed.clear();
+  scene_.main_window().state.in_moving_house = false;
+  scene_.update();
+}
+
+void LinePlacer::mouseMove_drag_handle() {
+  if (!scene_.items_followed.isEmpty()) return;
+  const LinePtr current = scene_.posline ? scene_.posline : scene_.posline_store;
+  const QList<LinePtr>& selected = scene_.selected_item_lines;
+  scene_.items_followed = lines_of_file(
+      scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);
+  shows_followed_ = true;
+  scene_.update();
+}
+
+void LinePlacer::draw_followed(QPainter& painter) const {
+  if (!shows_followed_ || scene_.items_followed.isEmpty()) return;
+  const QPointF pointer(scene_.mousepos_x, scene_.mousepos_y);
+  draw_target(painter, get_insert_position(pointer, scene_.pos_line_when_move));
+
+  constexpr int most_lines = 12;
+  constexpr QPointF below_pointer(14, 10);
+  constexpr double margin = 6;
+  const bool is_new = !is_on_canvas(scene_.items_followed.first());
+  QList<LinePtr> lines =
+      is_new ? scene_.items_followed
+             : lines_of_file(scene_.document(), scene_.items_followed, Functions::Whole);
+  if (lines.size() > most_lines) lines.resize(most_lines);
+  const CodeMetrics& metrics = CodeMetrics::of();
+  const int least = std::ranges::min(lines, {}, &CodeLine::indent)->indent();
+  const auto left_of = [&](const CodeLine& line) {
+    return std::max(line.indent() - least, 0) * metrics.advance();
+  };
+  QRectF sheet(pointer + below_pointer, QSizeF(0, lines.size() * metrics.line_height()));
+  for (const LinePtr& line : lines)
+    sheet.setWidth(std::max(sheet.width(), left_of(*line) + metrics.width(line->text_find())));
+  painter.save();
+  painter.setOpacity(0.85);
+  painter.setPen(QColor(selected_edge_color));
+  painter.setBrush(QColor(sheet_color));
+  painter.drawRoundedRect(sheet.adjusted(-margin, -margin, margin, margin), 3, 3);
+  CodePainter code(painter, sheet);
+  for (qsizetype i = 0; i < lines.size(); ++i) {
+    const QPointF corner(left_of(*lines[i]), double(i) * metrics.line_height());
+    code.add_code(sheet.topLeft() + corner, lines[i]->text_find(), lines[i]->lexer_state());
+  }
+  code.draw();
+  painter.restore();
+}
+
+// Where the lines, or the house, would go now.
+void LinePlacer::draw_target(QPainter& painter, const Placement& placement) const {
+  constexpr double width = 2;
+  QLineF target;
+  if (const BoxPtr& box = placement.beside) {
+    const bool is_across = rectcategory(*box).size() % 2 == 0;
+    const double x = placement.side ? box->right() : box->x;
+    const double y = placement.side ? box->bottom() : box->y;
+    target = is_across ? QLineF(x, box->y, x, box->bottom()) : QLineF(box->x, y, box->right(), y);
+  } else if (const LinePtr& line = placement.line) {
+    const QRectF row = row_of(*line);
+    const bool is_below = placement.side || line->kind() == CodeLine::Kind::Name;
+    target = QLineF(line->x, row.top(), row.right(), row.top());
+    if (is_below) target.translate(0, row.height());
+  }
+  if (!target.isNull()) {
+    painter.setPen(QPen(QColor(accent_color), width));
+    painter.drawLine(target);
+  }
+}
+
+void LinePlacer::voice_indent() { indent_lines(::voice_indent); }
+void LinePlacer::voice_dedent() { indent_lines(::voice_dedent); }
+
+void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePtr>&)) {
+  const auto cursor = scene_.edit().text_cursor();
+  QList<LinePtr> lines = scene_.selected_item_lines;
+  if (lines.isEmpty()) {
+    for (const HighlightedText::Range& range : scene_.highlighted_text().ranges())
+      lines += range.line;
+  }
+  if (lines.isEmpty()) lines += cursor ? cursor->line : scene_.posline;
+  // Blanks that were typed in front of the text become indentation.
+  const auto behind = cursor ? cursor->line->text_find().size() - cursor->index : 0;
+  scene_.undo().record(Kind::tab_indent, [&] { indent(scene_.document(), lines); });
+  if (!cursor) return;
+  const int index = int(cursor->line->text_find().size() - behind);
+  const auto now = scene_.edit().text_cursor();
+  if (!now || now->line != cursor->line || now->index != index)
+    scene_.edit().enter({cursor->line, index});
+}

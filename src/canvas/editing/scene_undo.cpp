@@ -1,0 +1,223 @@
+#include "canvas/editing/scene_undo.h"
+
+#include <QScopedValueRollback>
+#include <QUndoStack>
+
+#include "base/error_log.h"
+#include "base/text_difference.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/editing/edit_command.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+#include "canvas/windows/canvas_data_window.h"
+
+namespace {
+
+bool shows_same(const PicturePlaces& pictures, const PicturePlaces& others) {
+  return std::ranges::equal(pictures, others, [](const auto& picture, const auto& other) {
+    return picture.first == other.first &&
+           picture.second->toPlainText() == other.second->toPlainText();
+  });
+}
+
+}  // namespace
+
+void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
+  if (is_recording_) return edit();
+  record_typing();
+  const QScopedValueRollback recording(is_recording_, true);
+  edit();
+  for (const LinePtr& line : scene_.pictures().changed_lines()) note_pictures(line);
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  const LineEdit changes = scene_.document().take_edit();
+  if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
+  if (push_edit(kind, changes) || kind != Kind::replace_content_of_lines) return;
+  const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
+  if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
+    typing->add_arrangement(changes);
+}
+
+void SceneUndo::record_typing() {
+  if (is_recording_) return;
+  scene_.edit().sanitize_text();
+  scene_.follow_typing();
+  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
+}
+
+void SceneUndo::old_line_stored(const LinePtr& line) {
+  if (old_pictures_.isEmpty()) record_typing();
+  note_pictures(line);
+}
+
+void SceneUndo::changed_lines_push_in_undo() {
+  if (is_recording_) return;
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
+}
+
+void SceneUndo::changed_line_write_in_undo(const QList<Content>& before,
+                                           const QList<Content>& after) {
+  if (before != after) changed_lines_push_in_undo();
+}
+
+void SceneUndo::set_color(const LinePtr& line, const QColor& color) {
+  record_typing();
+  UndoState old_state(Kind::item);
+  old_state.colored_line = line;
+  old_state.color = scene_.line_items().first_code_item(line)->fix_color;
+  UndoState new_state = old_state;
+  new_state.color = color;
+  push_undo_command(old_state, new_state);
+  scene_.line_items().set_color(line, color);
+}
+
+void SceneUndo::note_pictures(const LinePtr& line) {
+  if (old_pictures_.contains(line)) return;
+  old_pictures_[line] = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*line));
+}
+
+// False when all lines show the pictures that they had.
+bool SceneUndo::take_pictures(UndoState& old_state, UndoState& new_state) {
+  bool has_others = false;
+  old_state.pictures = std::exchange(old_pictures_, {});
+  old_state.pictures.removeIf([&](const auto& entry) {
+    auto now = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*entry.key()));
+    has_others |= !shows_same(*entry.value(), *now);
+    if (entry.value()->empty() && now->empty()) return true;
+    new_state.pictures[entry.key()] = std::move(now);
+    return false;
+  });
+  return has_others;
+}
+
+bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
+  UndoState old_state(kind, edit.before);
+  UndoState new_state(kind, edit.after);
+  const bool has_other_pictures = take_pictures(old_state, new_state);
+  if (edit.is_empty() && !has_other_pictures) return false;
+  push_undo_command(std::move(old_state), std::move(new_state));
+  return true;
+}
+
+void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
+  if (scene_.inundo || scene_.folder_canvas_scene) return;
+  scene_.after_search_no_change = false;
+  scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
+  if (new_state.kind != Kind::item) {
+    const QString text = scene_.document().text();
+    const auto [start, old_end, new_end] = difference_of(recorded_text_, text);
+    old_state.py_start = new_state.py_start = start;
+    old_state.py_end = new_end;
+    new_state.py_end = old_end;
+    old_state.py_text = recorded_text_.sliced(start, old_end - start);
+    new_state.py_text = text.sliced(start, new_end - start);
+    recorded_text_ = text;
+    scene_.saving().write(text);
+  }
+  scene_.canvas_widget()->undo_stack.push(new CanvasEditCommand(&scene_, old_state, new_state));
+}
+
+void SceneUndo::begin_with(const QString& text) {
+  recorded_text_ = text;
+  old_pictures_.clear();
+  scene_.canvas_widget()->undo_stack.clear();
+}
+
+void SceneUndo::undo() { go(&QUndoStack::canUndo, &QUndoStack::undo); }
+void SceneUndo::redo() { go(&QUndoStack::canRedo, &QUndoStack::redo); }
+
+void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) {
+  record_typing();
+  QUndoStack& stack = scene_.canvas_widget()->undo_stack;
+  if (!(stack.*can)()) return;
+  cursor_ = scene_.edit().text_cursor();
+  scene_.edit().leave();
+  place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
+  (stack.*step)();
+  if (!scene_.folder_canvas_scene) check_text();
+  show(std::exchange(place_, {}), std::exchange(cursor_, {}));
+}
+
+void SceneUndo::restore_state(const UndoState& state) {
+  const QScopedValueRollback undoing(scene_.inundo, true);
+  scene_.after_search_no_change = false;
+  if (state.kind == Kind::item) {
+    scene_.line_items().set_color(state.colored_line, state.color);
+    if (!cursor_) place_ = {state.colored_line};
+    return;
+  }
+  scene_.highlighted_text().clear();
+  place_ = state.pos_point ? Place{state.show_pos_item_line} : place_of(state, cursor_);
+  recorded_text_.replace(state.py_start, state.py_end - state.py_start, state.py_text);
+  bring_back_lines(state);
+  scene_.saving().write(recorded_text_);
+
+  if (!state.pos_point) return;
+  CanvasView& view = *scene_.first_canvas_view();
+  const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
+  view.centerOn(*state.pos_point + middle);
+}
+
+void SceneUndo::bring_back_lines(const UndoState& state) {
+  const Arrangement arrangement = arrangement_of(scene_.document());
+  CanvasJsonWindow& helpers = *scene_.canvas_widget()->json_window();
+  helpers.del_canvas_items_from_undo(state);
+  helpers.recover_canvas_items_from_undo(state);
+  helpers.set_indent_and_x_for_lines(state);
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  arrange(scene_.document(), arrangement, state);
+  for (const auto& [line, pictures] : state.pictures.asKeyValueRange())
+    scene_.pictures().show(line, *pictures);
+  scene_.changed_layer_lists_check_subitems_and_boundary();
+  scene_.document().take_edit();
+}
+
+// Whatever went wrong, the text is right. Only places chosen by hand are lost then.
+void SceneUndo::check_text() {
+  if (scene_.document().text() == recorded_text_) return;
+  log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
+  scene_.create_canvas_scene_content_from_py(QString(recorded_text_));
+}
+
+// The first line that changes, behind what changes in it; else the first that comes, or the line
+// above those that go.
+SceneUndo::Place SceneUndo::place_of(const UndoState& state,
+                                     const std::optional<SceneEdit::Cursor>& cursor) {
+  if (!state.replace_content_of_lines.isEmpty()) {
+    const auto& [line, source] = state.replace_content_of_lines.first();
+    const qsizetype text_start = indentation_length(source);
+    const bool is_only_indented = line->text_find() == QStringView(source).sliced(text_start);
+    const qsizetype end = difference_of(line->source(), source).new_end - text_start;
+    return {line, line->codelineno_with_comment(),
+            is_only_indented && cursor ? cursor->index : int(std::max<qsizetype>(end, 0))};
+  }
+  if (!state.add_items.isEmpty())
+    return {state.add_items.first().line, state.add_items.first().number};
+  if (!state.del_items.isEmpty())
+    return {nullptr, state.del_items.first()->codelineno_with_comment() - 1};
+  return {state.pictures.isEmpty() ? nullptr : state.pictures.begin().key()};
+}
+
+void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor) {
+  if (!is_on_canvas(place.line)) {
+    if (!place.number) return;
+    const CanvasDocument& document = scene_.document();
+    const int last = int(document.item_line_list_as_codelineno().size());
+    place.line =
+        last > 0 ? document.get_item_line_by_lineno_in_pyfile(std::clamp(*place.number, 1, last))
+                 : document.structure_house()->list0().first()->list0().first();
+  }
+  if (!cursor) {
+    scene_.posline = place.line;
+    scene_.view_in_use().jump_to_item_line(place.line);
+    return;
+  }
+  // Of a header the line in which the user was.
+  if (is_on_canvas(cursor->line) && get_another_name_line(*cursor->line) == place.line)
+    place.line = cursor->line;
+  scene_.edit().enter({place.line, place.index});
+}

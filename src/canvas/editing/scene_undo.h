@@ -1,0 +1,79 @@
+#pragma once
+
+#include <functional>
+
+#include "canvas/editing/undo_state.h"
+#include "canvas/scene_state.h"
+
+class CanvasScene;
+class QUndoStack;
+
+// Makes undo steps of what happens to the lines, and brings back how they were. Every recorded edit
+// also sends the text on its way to the file.
+class SceneUndo {
+ public:
+  using Kind = UndoState::Kind;
+  using Content = LinesState::Content;
+
+  explicit SceneUndo(CanvasScene& scene) : scene_(scene) {}
+
+  // Makes one step of an edit. What was typed before becomes a step of its own first; afterwards
+  // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
+  // `edit` changes the document and does not settle it.
+  void record(Kind kind, const std::function<void()>& edit);
+  // Of what was typed. The line stays in edit, and the houses wait until it is left.
+  void record_typing();
+
+  // The same in two halves, for changes of texts only: the first before a line is changed, the
+  // second when all are.
+  void old_line_stored(const LinePtr& line);
+  void changed_lines_push_in_undo();
+  // Or with records of the lines from before and after, which tell whether anything has changed.
+  static Content get_line_items_info_for_recover_position(const LinePtr& line) {
+    return {line, line->source()};
+  }
+  void changed_line_write_in_undo(const QList<Content>& before, const QList<Content>& after);
+
+  // Changes the colour of a line, which is a step that leaves the file alone.
+  void set_color(const LinePtr& line, const QColor& color);
+
+  // A new text was loaded. No earlier step fits it.
+  void begin_with(const QString& text);
+  // The text of the file after the last step.
+  const QString& recorded_text() const { return recorded_text_; }
+
+  // With what was typed since the line was entered as a step of its own.
+  void undo();
+  void redo();
+
+  // For steps that need more than record() knows. The text is added here.
+  void push_undo_command(UndoState old_state, UndoState new_state);
+  // Called by the steps.
+  void restore_state(const UndoState& state);
+
+ private:
+  // Where a restored state is shown.
+  struct Place {
+    LinePtr line;
+    std::optional<int> number = {};  // in the file, for when the line is gone
+    int index = -1;
+  };
+
+  void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
+  // False when nothing has changed that a step could take back.
+  bool push_edit(Kind kind, const LineEdit& edit);
+  void note_pictures(const LinePtr& line);
+  bool take_pictures(UndoState& old_state, UndoState& new_state);
+  static Place place_of(const UndoState& state, const std::optional<SceneEdit::Cursor>& cursor);
+  void bring_back_lines(const UndoState& state);
+  void check_text();
+  void show(Place place, const std::optional<SceneEdit::Cursor>& cursor);
+
+  CanvasScene& scene_;
+  QString recorded_text_;
+  decltype(UndoState::pictures) old_pictures_;  // of lines that change
+  bool is_recording_ = false;
+  // While a step is undone or redone: where the user was, and what is shown afterwards.
+  std::optional<SceneEdit::Cursor> cursor_;
+  Place place_;
+};

@@ -1,0 +1,219 @@
+#include "canvas/folders/folder_scene.h"
+
+#include <QDir>
+#include <QGraphicsSceneContextMenuEvent>
+#include <QKeyEvent>
+
+#include "base/background.h"
+#include "base/paths.h"
+#include "canvas/canvas_view.h"
+
+namespace {
+
+bool shows(const FolderRowPtr& row, const FolderEntry& entry) {
+  return row->folder_path == entry.path && row->is_folder == entry.is_folder &&
+         row->icon_is_right != entry.is_open;
+}
+
+}  // namespace
+
+FolderScene::FolderScene(CanvasWidget* widget, CanvasView* view) : CanvasScene(widget, view, true) {
+  constexpr double first_scale = 0.85;
+  view->scale(first_scale, first_scale);
+  // Not at once, or the files that programs write beside the old ones would flash up.
+  read_again_.setSingleShot(true);
+  read_again_.setInterval(500);
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, &read_again_,
+          qOverload<>(&QTimer::start));
+  connect(&read_again_, &QTimer::timeout, this, [this] { read_in_folder(folder_); });
+}
+
+void FolderScene::read_in_folder(const QString& path) {
+  const QString folder = QDir(path).absolutePath();
+  if (folder != folder_) open_folders_ += folder;
+  folder_ = folder;
+  in_background(
+      this,
+      [folder, open_folders = open_folders_] { return read_folder_entries(folder, open_folders); },
+      [this, reading = ++last_reading_](const QList<FolderEntry>& entries) {
+        if (reading == last_reading_) show_entries(entries);
+      });
+}
+
+void FolderScene::show_entries(const QList<FolderEntry>& entries) {
+  tell_unreadable_folders(entries);
+  if (!std::ranges::equal(list0_, entries, shows)) make_rows(entries);
+  watch_open_folders();
+  const QString path = std::exchange(path_to_show_, {});
+  const auto row = std::ranges::find(list0_, path, &FolderRow::folder_path);
+  if (row != list0_.end()) go_to(*row);
+}
+
+// Once: they count as closed from now on.
+void FolderScene::tell_unreadable_folders(const QList<FolderEntry>& entries) {
+  for (const FolderEntry& entry : entries)
+    if (entry.is_folder && !entry.is_open && open_folders_.remove(entry.path))
+      main_window().message_box(
+          ui_text("Could not read the folder %1.", "无法读取文件夹 %1。").arg(entry.path));
+}
+
+void FolderScene::make_rows(const QList<FolderEntry>& entries) {
+  const bool is_other_folder = list0_.isEmpty() || list0_[0]->folder_path != entries[0].path;
+  const QString current_path = posline ? current_row()->folder_path : QString();
+  posline = nullptr;
+  list0_.clear();
+  for (const FolderEntry& entry : entries) {
+    list0_ += std::make_shared<FolderRow>(entry.path, entry.level, entry.is_folder);
+    list0_.last()->icon_is_right = !entry.is_open;
+    if (entry.path == current_path) posline = list0_.last();
+  }
+  first_canvas_view()->setSceneRect({{0, 0}, FolderPainter::place(list0_)});
+  if (is_other_folder) first_canvas_view()->centerOn(0, 0);
+  update();
+  emit folder_read();
+}
+
+void FolderScene::watch_open_folders() {
+  QStringList closed = watcher_.directories();
+  QStringList opened;
+  for (const FolderRowPtr& row : list0_)
+    if (row->is_folder && !row->icon_is_right && !closed.removeOne(row->folder_path))
+      opened += row->folder_path;
+  if (!closed.isEmpty()) watcher_.removePaths(closed);
+  if (!opened.isEmpty()) watcher_.addPaths(opened);
+}
+
+void FolderScene::open_folder_state(const QStringList& paths) {
+  open_folders_ += QSet<QString>(paths.begin(), paths.end());
+  read_in_folder(folder_);
+}
+
+void FolderScene::show_path(const QString& path) {
+  path_to_show_ = path;
+  for (QString around = path; around.size() > folder_.size() && around.startsWith(folder_);) {
+    around.truncate(around.lastIndexOf('/'));
+    open_folders_ += around;
+  }
+  read_in_folder(folder_);
+}
+
+void FolderScene::follow_folder(const QString& old_path, const QString& new_path) {
+  for (const QString& path : QSet(open_folders_)) {
+    if (!is_path_inside_folder(old_path, path)) continue;
+    open_folders_ -= path;
+    open_folders_ += new_path + path.mid(old_path.size());
+  }
+}
+
+void FolderScene::toggleButtonIcon(const FolderRowPtr& row) {
+  if (!row->is_folder) return;
+  row->icon_is_right = open_folders_.remove(row->folder_path);
+  if (!row->icon_is_right) open_folders_ += row->folder_path;
+  update();
+  read_in_folder(folder_);
+  emit folder_toggled();
+}
+
+void FolderScene::mark_file(const QString& path) {
+  if (std::exchange(file_in_front_, path) != path) update();
+}
+
+// The rows are no lines that one could edit, so nothing of what a canvas does with keys and presses
+// applies to them.
+bool FolderScene::event(QEvent* event) {
+  if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) update();
+  return QGraphicsScene::event(event);
+}
+
+void FolderScene::drawBackground(QPainter* painter, const QRectF& exposed) {
+  const CanvasView* view = first_canvas_view();
+  const bool gets_keys = view->window()->focusWidget() == view;  // also while a menu is open
+  painter_.draw(*painter, exposed, list0_, gets_keys ? posline.get() : nullptr, file_in_front_);
+}
+
+FolderRowPtr FolderScene::row_at(const QPointF& point) const {
+  const auto row = std::ranges::upper_bound(list0_, point.y(), {}, &FolderRow::bottom);
+  return row != list0_.end() && (*row)->y <= point.y() ? *row : nullptr;
+}
+
+void FolderScene::choose(const FolderRowPtr& row) {
+  posline = row;
+  update();
+}
+
+void FolderScene::go_to(const FolderRowPtr& row) {
+  choose(row);
+  const int left_edge = int(list0_[0]->x);
+  first_canvas_view()->ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
+}
+
+void FolderScene::press(const FolderRowPtr& row) {
+  choose(row);
+  if (row->is_folder)
+    toggleButtonIcon(row);
+  else if (row->folder_path.endsWith(".py") || row->folder_path.endsWith(".txt"))
+    emit file_chosen(row->folder_path);
+}
+
+void FolderScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
+  event->accept();  // or the view would draw a box
+  const FolderRowPtr row = row_at(event->scenePos());
+  if (row && event->button() == Qt::LeftButton) press(row);
+}
+
+// Its first press has done what the user wants.
+void FolderScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) { event->accept(); }
+
+void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
+  event->accept();
+  if (list0_.isEmpty()) return;
+  const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;
+  const FolderRowPtr pressed = is_key ? nullptr : row_at(event->scenePos());
+  const FolderRowPtr row = pressed ? pressed : posline ? current_row() : list0_[0];
+  pressed ? choose(row) : go_to(row);
+  emit menu_wanted(row, is_key ? scene_point_to_screen_point(row->x + 2, row->bottom() - 1)
+                               : event->screenPos());
+}
+
+// What is left over scrolls the view.
+void FolderScene::keyPressEvent(QKeyEvent* event) {
+  event->ignore();
+  if (list0_.isEmpty() || event->modifiers() & ~Qt::KeypadModifier) return;
+  const FolderRowPtr row = current_row();
+  const int key = event->key();
+  const int toggling_key =
+      row && row->is_folder ? row->icon_is_right ? Qt::Key_Right : Qt::Key_Left : 0;
+  if (row && (key == Qt::Key_Return || key == Qt::Key_Enter || key == toggling_key)) {
+    event->accept();
+    press(row);
+  } else if (const std::optional<qsizetype> index = index_after(key)) {
+    event->accept();
+    go_to(list0_[std::clamp<qsizetype>(*index, 0, list0_.size() - 1)]);
+  }
+}
+
+std::optional<qsizetype> FolderScene::index_after(int key) const {
+  const FolderRowPtr row = current_row();
+  qsizetype index = list0_.indexOf(row);
+  const int page = int(first_canvas_view()->visible_scene_rect().height() / list0_[0]->h);
+  switch (key) {
+    case Qt::Key_Up:
+      return index - 1;
+    case Qt::Key_Down:
+      return index + 1;
+    case Qt::Key_PageUp:
+      return index - page;
+    case Qt::Key_PageDown:
+      return index + page;
+    case Qt::Key_Home:
+      return 0;
+    case Qt::Key_End:
+      return list0_.size() - 1;
+    case Qt::Key_Left:  // to the folder around it
+      while (index > 0 && list0_[--index]->level >= row->level) {
+      }
+      return index;
+    default:
+      return {};
+  }
+}

@@ -1,0 +1,70 @@
+#pragma once
+
+#include <QFileSystemWatcher>
+#include <QTimer>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/folders/folder_painter.h"
+
+// The files and folders of the project as a tree, below the project folder itself. Follows what
+// others do in the folders that are open.
+class FolderScene : public CanvasScene {
+  Q_OBJECT
+ public:
+  FolderScene(CanvasWidget* widget, CanvasView* view);
+
+  // Reads the project folder and all folders in it that are open, without waiting for the disk.
+  void read_in_folder(const QString& path);
+  // Opens those of these folders that are closed, where they are in sight.
+  void open_folder_state(const QStringList& paths);
+  // Reads the folder again, opens what is around this file or folder and goes to its row.
+  void show_path(const QString& path);
+  // What was open in a folder is still open at its new path.
+  void follow_folder(const QString& old_path, const QString& new_path);
+  // What is shown, from top to bottom.
+  const QList<FolderRowPtr>& list0() const { return list0_; }
+  // Opens a folder or closes it.
+  void toggleButtonIcon(const FolderRowPtr& row);
+  // The row of this file is marked as the one in front.
+  void mark_file(const QString& path);
+
+ signals:
+  void folder_read();                     // list0() is new
+  void folder_toggled();                  // by the user
+  void file_chosen(const QString& path);  // Python or plain text
+  void menu_wanted(const FolderRowPtr& row, const QPoint& screen_place);
+
+ protected:
+  bool event(QEvent* event) override;
+  void drawBackground(QPainter* painter, const QRectF& exposed) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
+  void mouseMoveEvent(QGraphicsSceneMouseEvent*) override {}
+  void mouseReleaseEvent(QGraphicsSceneMouseEvent*) override {}
+  void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
+
+ private:
+  void tell_unreadable_folders(const QList<FolderEntry>& entries);
+  void show_entries(const QList<FolderEntry>& entries);
+  void make_rows(const QList<FolderEntry>& entries);
+  void watch_open_folders();
+  FolderRowPtr row_at(const QPointF& point) const;
+  FolderRowPtr current_row() const { return std::static_pointer_cast<FolderRow>(posline); }
+  void choose(const FolderRowPtr& row);
+  // Chooses a row and brings it into sight.
+  void go_to(const FolderRowPtr& row);
+  void press(const FolderRowPtr& row);
+  // Where a key leads, which may be beyond the first or the last row.
+  std::optional<qsizetype> index_after(int key) const;
+
+  const FolderPainter painter_;
+  QString folder_;
+  QSet<QString> open_folders_;  // also those in closed ones
+  QString path_to_show_;        // once it is read
+  int last_reading_ = 0;
+  QFileSystemWatcher watcher_;
+  QTimer read_again_;
+  QList<FolderRowPtr> list0_;
+  QString file_in_front_;
+};

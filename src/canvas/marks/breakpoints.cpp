@@ -1,0 +1,55 @@
+#include "canvas/marks/breakpoints.h"
+
+#include "base/list_tools.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/items/line_places.h"
+
+void Breakpoints::set_breakpoint() {
+  QList<LinePtr>& lines = scene_.breakpoint_lines;
+  if (!append_unique_object(scene_.posline_in_file(), lines)) return;
+  std::ranges::sort(lines, {}, &CodeLine::codelineno_with_comment);
+  tell_change();
+}
+
+void Breakpoints::cancel_breakpoint() {
+  if (scene_.breakpoint_lines.removeOne(scene_.posline_in_file())) tell_change();
+}
+
+void Breakpoints::clear_all_breakpoints() {
+  if (!std::exchange(scene_.breakpoint_lines, {}).isEmpty()) tell_change();
+}
+
+void Breakpoints::tell_change() {
+  scene_.update();
+  scene_.main_window().breakpoints_changed(scene_);
+}
+
+void Breakpoints::begin_run() { lines_of_run_ = scene_.document().item_line_list_as_codelineno(); }
+
+void Breakpoints::join_run() {
+  if (!lines_of_run_) begin_run();
+}
+
+const QList<LinePtr>& Breakpoints::lines_of_program() const {
+  return lines_of_run_ ? *lines_of_run_ : scene_.document().item_line_list_as_codelineno();
+}
+
+QList<int> Breakpoints::breakpoint_linenos() const {
+  return linenos_of(scene_.breakpoint_lines, lines_of_program());
+}
+
+LinePtr Breakpoints::show_pause(int lineno) {
+  const LinePtr line = lines_of_program().value(lineno - 1);
+  scene_.pause_line = is_on_canvas(line) ? line : nullptr;
+  scene_.update();
+  return scene_.pause_line;
+}
+
+void Breakpoints::follow(const DocumentChange& change) {
+  const auto has_breakpoint = [&lines = scene_.breakpoint_lines](const LinePtr& line) {
+    return lines.contains(line);
+  };
+  if (std::ranges::any_of(change.added, has_breakpoint) ||
+      std::ranges::any_of(change.removed, has_breakpoint))
+    tell_change();
+}

@@ -1,0 +1,99 @@
+#include "canvas/marks/line_labels.h"
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/drawing/code_painter.h"
+#include "canvas/items/line_places.h"
+#include "canvas/marks/suggested_text.h"
+
+namespace {
+
+// Speech has nine numbers in each ten up to 60, so the list has nine places for each of them.
+constexpr int label_places = 55;
+constexpr int label_at(int place) {
+  return place < 9 ? place + 1 : place + 11 + std::min(place / 9, 5);
+}
+// The others are spoken commands of their own.
+constexpr bool is_for_lines(int label) { return !(31 <= label && label <= 39) && label != 55; }
+
+// Those whose text is in sight, from the top.
+QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
+  QList<CodeLine*> lines = lines_in(grid, visible);
+  lines.removeIf([&visible](const CodeLine* line) {
+    const double middle = line->y + text_drop + line->h / 2;
+    return line->kind() == CodeLine::Kind::Name || line->text_find().isEmpty() ||
+           middle < visible.top() || middle > visible.bottom() || line->right() < visible.left() ||
+           line->x > visible.right();
+  });
+  const auto end = lines.begin() + std::min<qsizetype>(lines.size(), label_places);
+  std::partial_sort(lines.begin(), end, lines.end(), [](const CodeLine* a, const CodeLine* b) {
+    return std::pair(a->y, a->x) < std::pair(b->y, b->x);
+  });
+  lines.erase(end, lines.end());
+  return lines;
+}
+
+}  // namespace
+
+void LineLabels::renew() {
+  // Canvases that were never shown leave the labels to the one in sight.
+  if (scene_.folder_canvas_scene || !scene_.draw_whole_grid) return;
+  const QList<CodeLine*> lines = lines_to_label(*scene_.document().canvas_whole_grid(),
+                                                scene_.first_canvas_view()->visible_scene_rect());
+  lines_.clear();
+  for (CodeLine* line : lines) {
+    while (!is_for_lines(label_at(int(lines_.size())))) lines_ += nullptr;
+    if (lines_.size() >= label_places) break;
+    lines_ += std::static_pointer_cast<CodeLine>(line->shared_from_this());
+  }
+  CanvasHostState& state = scene_.main_window().state;
+  state.voice_choose_lines_list = lines_;
+  if (!state.vosk_ready) return;
+  const QList<Label> before = std::exchange(shown_, labels());
+  update_where_different(before, shown_);
+  update_where_different(shown_, before);
+}
+
+void LineLabels::update_where_different(const QList<Label>& labels, const QList<Label>& others) {
+  constexpr double margin = 4;  // a frame can be higher than its row
+  for (const Label& label : labels) {
+    if (!others.contains(label)) scene_.update(label.room.adjusted(0, -margin, 0, margin));
+  }
+}
+
+QList<LineLabels::Label> LineLabels::labels() const {
+  constexpr double gap = 10;
+  constexpr double widest = 22;  // on the screen
+  const SceneView& view = *scene_.first_canvas_view();
+  const double width = widest / std::min(1.0, view.transform().m11());
+  const double last_x = view.visible_scene_rect().right() - width;
+  QList<Label> labels;
+  for (int place = 0; place < lines_.size(); ++place) {
+    const LinePtr& line = lines_[place];
+    if (!is_on_canvas(line)) continue;
+    const double text_end = line->right() + suggestion_width(scene_, *line);
+    const double x = std::min(text_end + gap, last_x);
+    labels += {label_at(place), {x, line->y + text_drop, width, line->h}, x < text_end};
+  }
+  return labels;
+}
+
+void LineLabels::draw(QPainter& painter, const QRectF& exposed) const {
+  // Another canvas may have taken the labels over.
+  if (scene_.main_window().state.voice_choose_lines_list != lines_) return;
+  CodePainter code(painter, exposed);
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.setPen(QColor(edge_color));
+  for (const Label& label : labels()) {
+    if (!label.room.intersects(code.reach())) continue;
+    const QString number = QString::number(label.number);
+    const QPointF place = label.room.topLeft() + QPointF(4, -4);  // the middle of the row
+    const QRectF frame = code.text_rect(place, number, CodeFont::Small).adjusted(-4, -1, 4, 1);
+    painter.setBrush(label.lies_over_text ? QBrush(QColor(sheet_color)) : Qt::NoBrush);
+    painter.drawRoundedRect(frame, 3, 3);
+    code.add_text(place, number, muted_text_color, CodeFont::Small);
+  }
+  painter.restore();
+  code.draw();
+}

@@ -1,0 +1,327 @@
+#include "canvas/marks/scene_marks.h"
+
+#include "canvas/canvas_scene.h"
+#include "canvas/drawing/code_painter.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+#include "canvas/marks/suggested_text.h"
+
+namespace {
+
+using Match = SceneFindings::Match;
+
+// A length on the canvas that never gets shorter on the screen.
+double at_least(double length, const QPainter& painter) {
+  return length / std::min(1.0, painter.worldTransform().m11());
+}
+
+// As high as the row of a line less a margin above and below.
+QRectF box_between(const CodeLine& line, double left, double right, double margin) {
+  const QRectF row = row_of(line);
+  return {left - 2, row.top() + margin, right - left + 4, row.height() - 2 * margin};
+}
+
+QRectF box_of(const CodeLine& line, int start, int end, double margin) {
+  return box_between(line, x_in_line(line, start), x_in_line(line, end), margin);
+}
+
+// Calls `draw` with each match in sight and its box. In a long line, which can have thousands, all
+// are found in one walk: to ask for a place takes as long as the text is.
+void for_each_box(const CodeLine& line, std::span<const Match> matches, const QRectF& reach,
+                  double margin, const std::function<void(const Match&, const QRectF&)>& draw) {
+  constexpr int long_line = 1000;
+  const QStringView text = line.text_find();
+  if (text.size() < long_line || LineItems::size_with_pictures(line)) {
+    for (const Match& match : matches) draw(match, box_of(line, match.start, match.end, margin));
+    return;
+  }
+  double right = line.x;
+  int end = 0;
+  const auto go_to = [&](int index) {
+    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
+    end = index;
+    return right;
+  };
+  for (const Match& match : matches) {
+    const double left = go_to(match.start);
+    if (left > reach.right()) return;
+    if (go_to(match.end) >= reach.left()) draw(match, box_between(line, left, right, margin));
+  }
+}
+
+// Of marked text, with the line end when the next line is marked as well.
+QRectF ground_of(const HighlightedText::Range& range, bool goes_on) {
+  QRectF ground = row_of(*range.line);
+  const double left = x_in_line(*range.line, range.start);
+  ground.setRight(x_in_line(*range.line, range.end) + (goes_on ? CodeMetrics::of().advance() : 0));
+  ground.setLeft(left + 1);  // beside the text cursor
+  return ground;
+}
+
+void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool shows_bars) {
+  const QColor edge(is_current ? accent_color : match_edge_color);
+  if (shows_bars) return painter.fillRect(box, edge);
+  const double width = is_current ? 2 : 1;
+  painter.setPen(QPen(edge, width));
+  painter.setBrush(QColor(match_color));
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.drawRoundedRect(box.adjusted(width / 2, width / 2, -width / 2, -width / 2), 3, 3);
+  painter.setRenderHint(QPainter::Antialiasing, false);
+}
+
+void draw_underline(QPainter& painter, const CodeLine& line) {
+  const LineRecord* record = find_record(line);
+  if (!record || (record->err_info.isEmpty() && record->tip_info.isEmpty())) return;
+  constexpr double width = 2;
+  const bool is_error = !record->err_info.isEmpty();
+  painter.setPen(QPen(QColor(is_error ? danger_color : note_color), width,
+                      is_error ? Qt::SolidLine : Qt::DotLine));
+  const double y = row_of(line).bottom() - width / 2;
+  painter.drawLine(QPointF(line.x, y), QPointF(line.right(), y));
+}
+
+// The lines above and below in the same house.
+std::pair<const CodeLine*, const CodeLine*> neighbours_of(const CodeLine& line) {
+  if (line.kind() == CodeLine::Kind::Name)
+    return {nullptr, line.house()->list0().first()->list0().first().get()};
+  const auto column = std::dynamic_pointer_cast<LineColumn>(line.upitem());
+  if (!column) return {};
+  const CodeLine* name = std::static_pointer_cast<House>(column->upitem())->name_line().get();
+  const QList<LinePtr>& lines = column->list0();
+  const auto top_of = [](const LinePtr& other) { return other->y; };
+  const qsizetype index = std::ranges::lower_bound(lines, line.y, {}, top_of) - lines.begin();
+  return {index > 0 ? lines[index - 1].get() : name,
+          index + 1 < lines.size() ? lines[index + 1].get() : nullptr};
+}
+
+// The middle of a line's number, or of the room left of a name.
+QPointF symbol_place(const CodeLine& line) {
+  const QRectF row = row_of(line);
+  const bool is_name = line.kind() == CodeLine::Kind::Name;
+  return {row.left() + (is_name ? 8.5 : first_column_dis - 20.5), row.center().y()};
+}
+
+void add_number(CodePainter& code, const CodeLine& line, bool is_current) {
+  constexpr double gap = 14;
+  const QString number = QString::number(line.codelineno_with_comment());
+  QPointF place(row_of(line).left() + first_column_dis - gap, line.y);
+  place.rx() -= code.text_rect(place, number, CodeFont::Small).width();
+  code.add_text(place, number, is_current ? accent_color : muted_text_color, CodeFont::Small);
+}
+
+void draw_breakpoint(QPainter& painter) {
+  painter.setPen(QColor(breakpoint_edge_color));
+  painter.setBrush(QColor(breakpoint_color));
+  painter.drawEllipse(QPointF(), 6, 6);
+}
+
+void draw_trace_stop(QPainter& painter) {
+  painter.setPen(QPen(QColor(note_color), 1.5));
+  painter.setBrush(Qt::NoBrush);
+  painter.drawPolygon(QPolygonF({{-6, 0}, {0, -6}, {6, 0}, {0, 6}}));
+}
+
+void draw_arrow(QPainter& painter) {
+  painter.setPen(Qt::NoPen);
+  painter.setBrush(QColor(accent_color));
+  painter.drawPolygon(QPolygonF({{-5, -5.5}, {6, 0}, {-5, 5.5}}));
+}
+
+void draw_minus(QPainter& painter) {
+  painter.fillRect(QRectF(-5.5, -1, 11, 2), QColor(danger_color));
+}
+
+void draw_cursor(QPainter& painter, const SceneEdit::Cursor& cursor, QRgb color, bool has_foot) {
+  if (!is_on_canvas(cursor.line)) return;
+  const QRectF row = row_of(*cursor.line);
+  const double width = at_least(2, painter);
+  const double x = x_in_line(*cursor.line, cursor.index);
+  painter.fillRect(QRectF(x, row.top() + 2, width, row.height() - 4), QColor(color));
+  if (has_foot)
+    painter.fillRect(QRectF(x - 1.5 * width, row.bottom() - 1 - width, 4 * width, width),
+                     QColor(color));
+}
+
+}  // namespace
+
+LinePtr SceneMarks::current_line() const {
+  const CanvasCodeLineItem* edited = scene_.in_edit_text_item;
+  return edited ? edited->line_belongto.lock() : scene_.posline;
+}
+
+void SceneMarks::draw_rows(QPainter& painter, const QList<CodeLine*>& lines) {
+  const LinePtr current = current_line();
+  for (const CodeLine* line : lines) draw_row(painter, *line, line == current.get());
+}
+
+void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<CodeLine*>& lines) {
+  const LinePtr current = current_line();
+  const bool shows_bars = code.shows_bars();
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing, false);
+  for (CodeLine* line : lines) {
+    const bool is_current = line == current.get();
+    draw_grounds(painter, *line, code);
+    draw_underline(painter, *line);
+    if (!scene_.executed_lines.isEmpty()) draw_executed(painter, *line);
+    const bool has_number = (is_current || scene_.main_window().state.always_show_lineno) &&
+                            line->kind() == CodeLine::Kind::Ordinary &&
+                            line->codelineno_with_comment() > 0;
+    if (!draw_symbols(painter, *line) && has_number && !shows_bars)
+      add_number(code, *line, is_current);
+  }
+  painter.restore();
+}
+
+bool SceneMarks::is_selected(const CodeLine& line) {
+  return selected_.contains(scene_.selected_item_lines, line);
+}
+
+// The difference on show takes the line away.
+bool SceneMarks::goes_out(const CodeLine& line) {
+  return !scene_.compare_lines.isEmpty() && old_lines_.contains(scene_.replace_aim_lines, line);
+}
+
+// The user was led there, or the debugged program waits there.
+bool SceneMarks::is_shown(const CodeLine& line) const {
+  const LinePtr& pause = scene_.pause_line;
+  return &line == scene_.matched_item_need_show.get() ||
+         (pause && (&line == pause.get() || line.line_mapping() == pause));
+}
+
+void SceneMarks::draw_row(QPainter& painter, const CodeLine& line, bool is_current) {
+  const auto fill = [&](QRgb color) { painter.fillRect(row_of(line), QColor(color)); };
+  if (is_shown(line)) {
+    fill(match_color);
+  } else if (goes_out(line)) {
+    fill(old_line_color);
+  } else if (is_selected(line)) {
+    fill(selected_row_color);
+    draw_selection_edge(painter, line);
+  } else if (is_current) {
+    fill(current_row_color);
+  }
+  if (!is_current) return;
+  QRectF bar = row_of(line);
+  bar.setWidth(at_least(2, painter));
+  painter.fillRect(bar, QColor(accent_color));
+}
+
+// Selected neighbours have one outline.
+void SceneMarks::draw_selection_edge(QPainter& painter, const CodeLine& line) {
+  const double width = at_least(1, painter);
+  const QRectF row = row_of(line);
+  const QColor color(selected_edge_color);
+  painter.fillRect(QRectF(row.left(), row.top(), width, row.height()), color);
+  painter.fillRect(QRectF(row.right() - width, row.top(), width, row.height()), color);
+  const auto [above, below] = neighbours_of(line);
+  if (!above || !is_selected(*above))
+    painter.fillRect(QRectF(row.left(), row.top(), row.width(), width), color);
+  if (!below || !is_selected(*below))
+    painter.fillRect(QRectF(row.left(), row.bottom() - width, row.width(), width), color);
+}
+
+void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code) {
+  const LineRecord* record = find_record(line);
+  if (record && record->items.empty()) {  // an item paints them itself
+    for (const Highlight& highlight : record->highlights)
+      painter.fillRect(box_of(line, highlight.start, highlight.end, 2), QColor(highlight.color));
+  }
+  if (code.shows_bars()) {
+    for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
+      painter.fillRect(ground_of(range, false), scene_.palette().highlight());
+  }
+  for_each_box(line, same_words_.find(scene_.searched_item_lines_info_at_press, line), code.reach(),
+               2, [&painter](const Match&, const QRectF& box) {
+                 painter.fillRect(box, QColor(same_word_color));
+               });
+  if (!scene_.draw_searched_lines_flag) return;
+  const Match current = scene_.searched_item_lines_info.value(scene_.current_match.value_or(-1));
+  for_each_box(line, scene_.search().matches_in(shared(line)), code.reach(), 1,
+               [&](const Match& match, const QRectF& box) {
+                 draw_match(painter, box, match == current, code.shows_bars());
+               });
+}
+
+void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
+  const auto executed = scene_.executed_lines.constFind(shared(line));
+  if (executed == scene_.executed_lines.cend() || *executed != line.source()) return;
+  constexpr double gap = 8;
+  QRectF bar = row_of(line);
+  bar.setLeft(bar.left() + first_column_dis - gap);
+  bar.setWidth(std::max(3.0, at_least(1, painter)));
+  painter.fillRect(bar, QColor(executed_color));
+}
+
+bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
+  constexpr double size = 13;
+  constexpr double lowest_size = 6;  // on the screen, if the row is as high
+  const bool has_arrow = is_shown(line);
+  const LinePtr header = line.line_mapping();  // its stops show on the name line, too
+  const CodeLine& in_file = header ? *header : line;
+  const bool has_breakpoint = breakpoints_.contains(scene_.breakpoint_lines, in_file);
+  const bool has_trace_stop = trace_stops_.contains(scene_.trace_stop_lines, in_file);
+  if (!has_arrow && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
+  const double wanted = lowest_size / (size * painter.worldTransform().m11());
+  const double growth = std::clamp(wanted, 1.0, std::max(1.0, line.h / size));
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.translate(symbol_place(line));
+  painter.scale(growth, growth);
+  if (header) painter.scale(0.75, 0.75);  // there is less room
+  if (has_breakpoint) draw_breakpoint(painter);
+  if (has_trace_stop && !has_arrow) draw_trace_stop(painter);
+  if (has_arrow) draw_arrow(painter);
+  if (!has_arrow && !has_breakpoint && !has_trace_stop) draw_minus(painter);
+  painter.restore();
+  return true;
+}
+
+// Like the selection within a line, for which an item draws its letters anew. Pictures shine
+// through.
+void SceneMarks::draw_highlighted(QPainter& painter, const QRectF& exposed) {
+  const QList<HighlightedText::Range>& ranges = scene_.highlighted_text().ranges();
+  if (ranges.isEmpty()) return;
+  const QPalette palette = scene_.palette();
+  CodePainter code(painter, exposed);
+  QPainterPath marked;
+  for (CodeLine* line : lines_in(*scene_.document().canvas_whole_grid(), code.reach())) {
+    for (const HighlightedText::Range& range : highlighted_.find(ranges, *line)) {
+      const QRectF ground = ground_of(range, range != ranges.last());
+      QColor color = palette.color(QPalette::Highlight);
+      if (LineItems::size_with_pictures(*line)) {
+        color.setAlphaF(0.6);
+      } else {
+        marked.addRect(ground);
+        code.add_text({line->x, line->y}, line->text_find(),
+                      palette.color(QPalette::HighlightedText).rgb());
+      }
+      painter.fillRect(ground, color);
+    }
+  }
+  painter.save();
+  painter.setClipPath(marked, Qt::IntersectClip);
+  code.draw();
+  painter.restore();
+}
+
+void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
+  painter.save();
+  painter.setRenderHint(QPainter::Antialiasing, false);
+  if (!CodePainter(painter, exposed).shows_bars()) {
+    draw_highlighted(painter, exposed);
+    if (scene_.main_window().state.vosk_ready) labels_.draw(painter, exposed);
+    draw_new_lines(scene_, painter, exposed);
+    draw_suggestion(scene_, painter, exposed);
+  }
+  // The line that has the keyboard shows the toolkit's cursor.
+  const CanvasCodeLineItem* edited = scene_.in_edit_text_item;
+  const bool has_focus = edited && edited->hasFocus();
+  const bool is_in_use = edited || scene_.main_window().state.vosk_ready;
+  if (scene_.now_cursor_info && is_in_use &&
+      !(has_focus && edited->line_belongto.lock() == scene_.now_cursor_info->line))
+    draw_cursor(painter, *scene_.now_cursor_info, accent_color, false);
+  if (scene_.fix_cursor_info && scene_.show_guding_line)
+    draw_cursor(painter, *scene_.fix_cursor_info, note_color, true);
+  painter.restore();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/marks/line_labels.h"
+#include "canvas/marks/line_lookup.h"
+#include "canvas/scene_state.h"
+
+class CodePainter;
+
+// What stands on the lines of a canvas beside their text: the current and the selected lines,
+// matches, breakpoints, cursors and the like, line numbers, and the labels by which lines are
+// chosen with the voice.
+class SceneMarks {
+ public:
+  explicit SceneMarks(CanvasScene& scene) : scene_(scene), labels_(scene) {}
+
+  // `lines` are those in sight. First whole rows, then what lies under the text and beside it; the
+  // caller draws `code`, which gets the numbers.
+  void draw_rows(QPainter& painter, const QList<CodeLine*>& lines);
+  void draw_under(QPainter& painter, CodePainter& code, const QList<CodeLine*>& lines);
+  // What lies over the text, items included.
+  void draw_over(QPainter& painter, const QRectF& exposed);
+
+  // After every scroll, zoom and layout: the lines in sight get the labels, from the top.
+  void renew_labels() { labels_.renew(); }
+
+ private:
+  using Match = SceneFindings::Match;
+
+  LinePtr current_line() const;
+  bool is_selected(const CodeLine& line);
+  bool goes_out(const CodeLine& line);
+  bool is_shown(const CodeLine& line) const;
+  void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
+  void draw_selection_edge(QPainter& painter, const CodeLine& line);
+  void draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code);
+  void draw_highlighted(QPainter& painter, const QRectF& exposed);
+  void draw_executed(QPainter& painter, CodeLine& line);
+  // False when the place is free for the number.
+  bool draw_symbols(QPainter& painter, const CodeLine& line);
+
+  CanvasScene& scene_;
+  LineLabels labels_;
+  LineLookup<LinePtr> selected_;
+  LineLookup<LinePtr> old_lines_;
+  LineLookup<LinePtr> breakpoints_;
+  LineLookup<LinePtr> trace_stops_;
+  LineLookup<Match> same_words_;
+  LineLookup<HighlightedText::Range> highlighted_;
+};

@@ -1,0 +1,156 @@
+#include "canvas/search/command_line_edit.h"
+
+#include <QAction>
+#include <QKeyEvent>
+#include <QValidator>
+
+#include "base/python_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/word_occurrence.h"
+
+namespace {
+
+// The toolkit keeps the line ends of a pasted text, and no line of a file could match it.
+class OneLine : public QValidator {
+ public:
+  using QValidator::QValidator;
+
+  State validate(QString& text, int& cursor) const override {
+    cursor = with_line_ends_as_blanks(text.first(cursor)).size();
+    text = with_line_ends_as_blanks(text);
+    return Acceptable;
+  }
+};
+
+// With Control and the like a key is a shortcut.
+bool is_typed(const QKeyEvent& event) {
+  return !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+}
+
+bool can_be_drawn(const QKeyEvent& event) {
+  return is_typed(event) && event.text().size() == 1 &&
+         QLatin1String("afkpu").contains(event.text()[0], Qt::CaseInsensitive);
+}
+
+}  // namespace
+
+CommandLineEdit::CommandLineEdit(CanvasScene& scene) : scene_(&scene) {
+  setValidator(new OneLine(this));
+  QAction* history = addAction(QIcon(":/icons/chevron-down.svg"), TrailingPosition);
+  history->setToolTip("查看历史记录");
+  connect(history, &QAction::triggered, this, &CommandLineEdit::history_wanted);
+}
+
+void CommandLineEdit::delete_cursor_left(int num) {
+  deselect();
+  cursorBackward(true, num);
+  insert({});
+}
+
+bool CommandLineEdit::deleteHighlighted() {
+  const bool has_selection = hasSelectedText();
+  insert({});
+  return has_selection;
+}
+
+void CommandLineEdit::delete_nth_abs_before_cursor(int n, const QString& del_word) {
+  instead_nth_abs_before_cursor(n, del_word, {});
+}
+
+void CommandLineEdit::instead_nth_abs_before_cursor(int n, const QString& del_word,
+                                                    const QString& instead_word) {
+  const auto start = nth_word_before_end(text().first(cursorPosition()), del_word, n);
+  if (start) replace(*start, int(del_word.size()), instead_word);
+}
+
+void CommandLineEdit::insert_text_before_first_non_space_in_line(const QString& text_to_insert) {
+  replace(int(text().size() - strip_left(text()).size()), 0, text_to_insert);
+}
+
+// setText() would forget what can be undone, and report the change with the cursor at the end.
+void CommandLineEdit::replace(int start, int length, const QString& new_text) {
+  const int cursor = cursorPosition();
+  const int behind = int(text().size()) - cursor;
+  setSelection(start, length);
+  insert(new_text);
+  setCursorPosition(cursor < start ? cursor : int(text().size()) - behind);
+}
+
+QPoint CommandLineEdit::get_cursor_position() const { return mapToGlobal(cursorRect().topLeft()); }
+
+std::pair<QString, int> CommandLineEdit::get_line_text_and_cursor_pos() const {
+  return {text(), cursorPosition()};
+}
+
+void CommandLineEdit::set_cursor_position(std::optional<int> position, bool to_end) {
+  if (position || to_end) setCursorPosition(position.value_or(int(text().size())));
+}
+
+void CommandLineEdit::handle_key(QKeyEvent* key_event) { event(key_event); }
+
+void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
+  write_waiting_letter();
+  QLineEdit::mousePressEvent(event);
+  CanvasHost& host = scene_->main_window();
+  host.state.text_edit_2 = this;
+  host.state.text_edit_2_type = 2;
+  host.word_helpers().clear_candidates();
+}
+
+void CommandLineEdit::focusOutEvent(QFocusEvent* event) {
+  write_waiting_letter();
+  QLineEdit::focusOutEvent(event);
+}
+
+void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
+  const bool waits = can_be_drawn(*event);
+  if (waits && event->isAutoRepeat()) return;
+  write_waiting_letter();  // who types fast presses the next key before letting go of the last
+  if (waits) {
+    store_event_ = event->text()[0];
+    pressed_at_ = event->timestamp();
+    // The canvas goes on with this trail. What it knows of the pointer may be old.
+    scene_->keypress_pos = {scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
+    return;
+  }
+  if (event->key() == Qt::Key_Down) return emit history_wanted();
+  if (!is_typed(*event) || !scene_->main_window().state.use_small_keyboard_flag)
+    return QLineEdit::keyPressEvent(event);
+  switch (event->key()) {
+    case Qt::Key_7:
+      return type(Qt::Key_Backspace, " ");
+    case Qt::Key_8:
+      return paste();
+    case Qt::Key_9:
+      return type(Qt::Key_Equal, "=");
+    case Qt::Key_Plus:
+      return type(Qt::Key_Space, " ");
+    case Qt::Key_Enter:
+      return type(Qt::Key_Underscore, "_");
+    default:
+      QLineEdit::keyPressEvent(event);
+  }
+}
+
+void CommandLineEdit::keyReleaseEvent(QKeyEvent* event) {
+  QLineEdit::keyReleaseEvent(event);
+  constexpr int shortest_hold = 200;  // who only types may move the pointer as well
+  if (!event->isAutoRepeat())
+    write_waiting_letter(event->timestamp() >= pressed_at_ + shortest_hold);
+}
+
+// As if the keyboard had this key: a list of completions follows.
+void CommandLineEdit::type(int key, const QString& text) {
+  QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier, text);
+  QLineEdit::keyPressEvent(&event);
+}
+
+void CommandLineEdit::write_waiting_letter(bool is_drawn) {
+  if (store_event_.isNull()) return;
+  const int direction = is_drawn ? scene_->calculate_directions() : 0;
+  if (scene_) scene_->keypress_pos.clear();  // else the canvas is being closed
+  const QChar letter(std::exchange(store_event_, {}).unicode() + direction);
+  type(letter.toUpper().unicode(), letter);
+}

@@ -1,0 +1,167 @@
+#include "canvas/search/scene_navigation.h"
+
+#include <QScopedValueRollback>
+
+#include "base/background.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/scene_words.h"
+
+namespace {
+
+QString word_at(QStringView text, qsizetype index) {
+  const auto is_in_word = [](QChar c) { return c.isLetterOrNumber() || c == u'_'; };
+  qsizetype start = index;
+  while (start > 0 && is_in_word(text[start - 1])) --start;
+  while (index < text.size() && is_in_word(text[index])) ++index;
+  return text.sliced(start, index - start).toString();
+}
+
+int place_of_name(const CodeLine& line, const QString& name) {
+  const QStringView text = line.text_find();
+  for (const PythonToken& token : tokenize_line(text, line.lexer_state()).tokens)
+    if (text.sliced(token.start, token.end - token.start) == name) return token.start;
+  return 0;
+}
+
+// Those of the canvas that still stand on it, the newest last.
+QList<LinePtr> visited_lines(const CanvasScene& scene) {
+  QList<LinePtr> lines;
+  for (const FoundLine& visited : scene.main_window().state.past_line_list) {
+    if (visited.scene != &scene) continue;
+    const Result<LinePtr> line = line_on_canvas(visited);
+    if (line && (lines.isEmpty() || lines.last() != *line)) lines += *line;
+  }
+  return lines;
+}
+
+}  // namespace
+
+bool SceneNavigation::jump_to_pylineno(int number) {
+  const LinePtr line = scene_.document().get_item_line_by_lineno_in_pyfile(number);
+  if (!can_be_edited(line)) return false;
+  jump_to_line(line);
+  return true;
+}
+
+// A function is shown with its body.
+void SceneNavigation::jump_to_line(const LinePtr& line) {
+  const HousePtr house = line->house();
+  scene_.matched_item_need_show = house ? house->name_line() : line;
+  scene_.view_in_use().jump_to_item_line(scene_.matched_item_need_show);
+}
+
+void SceneNavigation::search_item_line_items_has_define() {
+  if (scene_.folder_canvas_scene) return;
+  std::optional<SceneEdit::Cursor> cursor = scene_.edit().text_cursor();
+  if (!cursor) cursor = scene_.get_cursor_info_of_moving(0);
+  show_definition_at(cursor.value_or(SceneEdit::Cursor()));
+}
+
+void SceneNavigation::show_definition_at(const SceneEdit::Cursor& cursor) {
+  scene_.follow_typing();  // what is typed counts at once
+  const LinePtr line = present_line(cursor.line);
+  if (!can_be_edited(line)) return tell_nothing_found();
+  const PointedName pointed{.file_path = scene_.pyfile_path,
+                            .text = scene_.document().text(),
+                            .line_no = line->codelineno_with_comment(),
+                            .column = line->white_space().size() + cursor.index,
+                            .folder_path = scene_.main_window().state.folder_path};
+  find(word_at(line->text_find(), cursor.index), line,
+       [pointed] { return find_pointed_definition(pointed); });
+}
+
+void SceneNavigation::get_and_show_define_position(const SoughtName& sought) {
+  find(sought.name, scene_.posline, [sought] { return find_definition(sought); });
+}
+
+void SceneNavigation::find(const QString& name, const LinePtr& asked_in, const Search& search) {
+  search_ = std::make_unique<QObject>();
+  const auto asked_at = scene_.edit().text_cursor();
+  const auto take = [this, name, asked_in, asked_at](const DefinitionResult& found) {
+    if (scene_.edit().text_cursor() != asked_at) return;  // the user has gone on
+    if (!found) return scene_.main_window().message_box(found.error());
+    if (!*found) return tell_nothing_found();
+    add_line_to_past_line_list(asked_in);  // from there the way leads back
+    show(name, **found);
+  };
+  in_background(search_.get(), search, take);
+}
+
+void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
+  if (place.file_path == scene_.pyfile_path) return go_to(place.line, name);
+  const FoundLine start = scene_.main_window().state.past_line_list.value(
+      scene_.main_window().state.past_line_list.size() - 1);
+  scene_.main_window().open_py_file(place.file_path, [place, name, start](CanvasWidget* canvas) {
+    canvas->show_in_main_window();
+    SceneNavigation& there = canvas->canvas_scene()->navigation();
+    there.go_to(place.line, name);
+    there.set_jump_from(start);
+  });
+}
+
+// The user can read and type on there.
+void SceneNavigation::go_to(int line_number, const QString& name) {
+  scene_.edit().leave();                       // houses may open or close
+  if (!jump_to_pylineno(line_number)) return;  // the file has changed meanwhile
+  const LinePtr line = scene_.matched_item_need_show;
+  scene_.edit().enter({line, place_of_name(*line, name)});
+}
+
+void SceneNavigation::tell_nothing_found() {
+  scene_.main_window().show_message(scene_.canvas_widget(),
+                                    ui_text("No definition found.", "没有找到定义。"));
+}
+
+void SceneNavigation::show_users_of_pos_func() {
+  const HousePtr house = scene_.function_at_posline();
+  QList<FoundLine> users;
+  if (house && house->indent() >= 0) {
+    const QString name = header_name(*house->name_line());
+    for (CanvasWidget* canvas : scene_.main_window().canvas_widgets()) {
+      CanvasScene& other = *canvas->canvas_scene();
+      for (const LinePtr& user : lines_that_use(other.document(), name))
+        users += found_line(other, user);
+    }
+  }
+  if (!users.isEmpty()) return scene_.main_window().show_matched_info(users);
+  scene_.main_window().show_message(scene_.canvas_widget(),
+                                    ui_text("No usages found.", "没有找到调用处。"));
+}
+
+void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
+  constexpr int most_visited = 200;
+  if (!line || jumped_to_past_edit_line_) return;
+  steps_back_ = 0;
+  QList<FoundLine>& visited = scene_.main_window().state.past_line_list;
+  if (!visited.isEmpty() && visited.last().line.lock() == line) return;
+  visited += found_line(scene_, line);
+  if (visited.size() > most_visited) visited.removeFirst();
+}
+
+void SceneNavigation::jump_to_past_edit_line(int direction) {
+  const bool is_back = direction > 0;
+  const QList<LinePtr> lines = visited_lines(scene_);
+  if (is_back && steps_back_ == 0) {
+    if (go_back_to_start()) return;
+    // The user is still there.
+    if (!lines.isEmpty() && scene_.view_in_use().is_item_visible(*lines.last())) steps_back_ = 1;
+  }
+  const int steps = steps_back_ + (is_back ? 1 : -1);
+  if (steps < 1 || steps > lines.size()) return;
+  steps_back_ = steps;
+  const QScopedValueRollback jumps(jumped_to_past_edit_line_, true);
+  jump_to_line(lines[lines.size() - steps]);
+}
+
+bool SceneNavigation::go_back_to_start() {
+  const FoundLine start = std::exchange(jump_from_, {});
+  if (!start.scene || start.scene == &scene_) return false;
+  start.scene->canvas_widget()->show_in_main_window();
+  if (const Result<LinePtr> line = line_on_canvas(start))
+    start.scene->navigation().jump_to_line(*line);
+  return true;
+}

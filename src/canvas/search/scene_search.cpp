@@ -1,0 +1,114 @@
+#include "canvas/search/scene_search.h"
+
+#include "base/source_text.h"
+#include "canvas/canvas_scene.h"
+
+namespace {
+
+using Match = SceneSearch::Match;
+
+QStringView name_at(const SceneEdit::Cursor& cursor) {
+  const QStringView text = cursor.line->text_find();
+  for (const PythonToken& token : tokenize_line(text, cursor.line->lexer_state()).tokens) {
+    const QStringView word = text.sliced(token.start, token.end - token.start);
+    if (token.kind == TokenKind::Name && token.start <= cursor.index && cursor.index <= token.end)
+      return is_python_keyword(word) ? QStringView() : word;
+  }
+  return {};
+}
+
+bool is_in_name(QStringView text, qsizetype index) {
+  return index >= 0 && index < text.size() &&
+         (text[index].isLetterOrNumber() || text[index] == u'_' || text[index].isSurrogate());
+}
+
+void add_whole_words(const LinePtr& line, QStringView word, QList<Match>& matches) {
+  const QStringView text = line->text_find();
+  for (qsizetype start = 0; (start = text.indexOf(word, start)) >= 0; start += word.size()) {
+    const qsizetype end = start + word.size();
+    if (!is_in_name(text, start - 1) && !is_in_name(text, end))
+      matches += {line, int(start), int(end)};
+  }
+}
+
+}  // namespace
+
+SceneSearch::SceneSearch(CanvasScene& scene) : scene_(scene) {
+  same_text_timer_.setSingleShot(true);
+  same_text_timer_.setInterval(0);
+  same_text_timer_.callOnTimeout([this] { mark_same_text(); });
+}
+
+void SceneSearch::mark_same_text() {
+  QList<Match> matches;
+  const auto cursor = scene_.edit().text_cursor();
+  const QStringView name = cursor && !scene_.inhighlight() ? name_at(*cursor) : QStringView();
+  if (!name.isEmpty()) {
+    for (const LinePtr& line : scene_.document().get_all_item_lines_from_canvas_scene(true))
+      add_whole_words(line, name, matches);
+    matches.removeIf([&cursor](const Match& match) {
+      return match.line == cursor->line && match.start <= cursor->index &&
+             cursor->index <= match.end;
+    });
+  }
+  if (matches == scene_.searched_item_lines_info_at_press) return;
+  QList<LinePtr> lines;
+  for (const Match& match : std::as_const(matches)) {
+    if (lines.isEmpty() || lines.last() != match.line) lines += match.line;
+  }
+  scene_.searched_item_lines_info_at_press = matches;
+  scene_.searched_item_lines_at_press = lines;
+  scene_.update();
+}
+
+void SceneSearch::search_text(const QString& query) {
+  query_ = QStringMatcher(query, Qt::CaseInsensitive);
+  QList<Match> matches;
+  for (const LinePtr& line : scene_.document().item_line_list_as_codelineno()) {
+    const HousePtr house = line->house();
+    matches += matches_in(house ? house->name_line() : line);
+  }
+  scene_.searched_item_lines_info = matches;
+  scene_.current_match.reset();
+  scene_.after_search_no_change = true;
+  scene_.update();
+}
+
+QList<Match> SceneSearch::matches_in(const LinePtr& line) const {
+  const qsizetype size = query_.pattern().size();
+  if (size == 0) return {};
+  QList<Match> matches;
+  const QStringView text = line->text_find();
+  for (qsizetype start = 0; (start = query_.indexIn(text, start)) >= 0; start += size)
+    matches += {line, int(start), int(start + size)};
+  return matches;
+}
+
+void SceneSearch::dis_high_light_lines() {
+  scene_.draw_searched_lines_flag = false;
+  scene_.update();
+}
+
+int SceneSearch::first_match_from(int line_number, int index) const {
+  const auto place_of = [](const Match& match) {
+    return std::pair(match.line->codelineno_with_comment(), match.start);
+  };
+  const QList<Match>& matches = scene_.searched_item_lines_info;
+  return int(std::ranges::lower_bound(matches, std::pair(line_number, index), {}, place_of) -
+             matches.begin());
+}
+
+void SceneSearch::jump_to_matched_after_posline() {
+  const int count = int(scene_.searched_item_lines_info.size());
+  if (count == 0) return;
+  LinePtr line = scene_.posline ? scene_.posline : scene_.posline_store;
+  if (!line) line = scene_.last_edit_line;
+  scene_.current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
+}
+
+void SceneSearch::set_current_searched_item_index_after_posline() {
+  jump_to_matched_after_posline();
+  if (!scene_.current_match) return;
+  --*scene_.current_match;
+  if (scene_.current_match < 0) scene_.current_match.reset();
+}

@@ -1,0 +1,342 @@
+#include "canvas/search/scene_search_bar.h"
+
+#include <QAbstractItemView>
+#include <QCompleter>
+#include <QKeyEvent>
+#include <QPushButton>
+#include <QScrollBar>
+
+#include "base/python_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/drawing/code_metrics.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/command_line_edit.h"
+#include "canvas/widgets/wrapping_layout.h"
+
+namespace {
+
+bool has_marked_text(CanvasScene& scene) {
+  return scene.inhighlight() || scene.highlighted_text().selection_in_line();
+}
+
+// Something stays where everything was replaced by nothing. Marked text would be another one now.
+void set_line(CanvasScene& scene, const LinePtr& line, const QString& text) {
+  scene.dis_high_light();
+  scene.document().set_text(line, text.isEmpty() ? " " : text);
+}
+
+}  // namespace
+
+SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
+    : QWidget(&canvas),
+      canvas_(canvas),
+      scene_(*canvas.canvas_scene()),
+      canvas_scene_search_line_(new CommandLineEdit(scene_)),
+      canvas_scene_replace_line_(new CommandLineEdit(scene_)),
+      results_label_(new QLabel("0 results")) {
+  hide();
+  make_row();
+  make_history();
+  connect(canvas_scene_search_line_, &QLineEdit::returnPressed, this,
+          &SceneSearchBar::scene_on_return_pressed);
+  connect(&scene_, &QGraphicsScene::focusItemChanged, this,
+          [this](const QGraphicsItem* item) { just_enter_in_edit_ |= item != nullptr; });
+  // Queued, for a replacement searches again by itself.
+  connect(&canvas.undo_stack, &QUndoStack::indexChanged, this, &SceneSearchBar::follow_edit,
+          Qt::QueuedConnection);
+}
+
+void SceneSearchBar::make_row() {
+  // As low as it can be, for in a small window it takes several rows.
+  setStyleSheet("QPushButton { padding: 1px 6px; } QLineEdit { padding: 1px 4px; }");
+  auto* row = new WrappingLayout(this);
+  row->setContentsMargins(0, 4, 0, 0);
+  row->setSpacing(4);
+  const auto add_line = [&](CommandLineEdit* line, const QString& hint) {
+    constexpr int least_width = 110;
+    line->setMinimumWidth(least_width);
+    line->setPlaceholderText(hint);
+    line->installEventFilter(this);
+    connect(line, &QLineEdit::textEdited, this, [this] { has_replaced_ = false; });
+    connect(line, &CommandLineEdit::history_wanted, this, &SceneSearchBar::show_history_list);
+    row->addWidget(line);
+  };
+  const auto add_button = [&](const QString& text, auto* receiver, auto operation) {
+    auto* button = new QPushButton(text);
+    button->setFocusPolicy(Qt::NoFocus);
+    connect(button, &QPushButton::clicked, receiver, operation);
+    row->addWidget(button);
+  };
+  add_line(canvas_scene_search_line_, "Search...");
+  row->addWidget(results_label_);
+  add_button("search", this, &SceneSearchBar::scene_on_return_pressed);
+  add_button("clear", canvas_scene_search_line_, &QLineEdit::clear);
+  add_button("↑", this, &SceneSearchBar::go_to_previous_item);
+  add_button("↓", this, &SceneSearchBar::go_to_next_item);
+  add_button("Replace(95)", this, &SceneSearchBar::replace_searched_text);
+  const QString replace_hint = "Case-Sensitive only for Replace_All Button";
+  add_line(canvas_scene_replace_line_, replace_hint);
+  canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
+  add_button("Replace All(96)", this, &SceneSearchBar::replace_all_searched_text);
+  add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
+}
+
+void SceneSearchBar::make_history() {
+  auto* completer = new QCompleter(&completer_model_, this);
+  completer->setFilterMode(Qt::MatchContains);
+  canvas_scene_search_line_->setCompleter(completer);
+  completer->popup()->installEventFilter(this);
+  QScrollBar* bar = completer->popup()->verticalScrollBar();
+  connect(bar, &QScrollBar::rangeChanged, bar, [bar] { bar->setValue(bar->maximum()); });
+}
+
+void SceneSearchBar::show_history_list() {
+  completer_model_.setStringList(history_items_);
+  canvas_scene_search_line_->setFocus();
+  QCompleter* completer = canvas_scene_search_line_->completer();
+  completer->setCompletionPrefix({});
+  completer->complete(canvas_scene_search_line_->rect().adjusted(0, 0, 0, 1));
+}
+
+bool SceneSearchBar::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::KeyRelease && watched != canvas_scene_search_line_ &&
+      watched != canvas_scene_replace_line_) {  // the open list has the keyboard
+    canvas_scene_search_line_->handle_key(static_cast<QKeyEvent*>(event));
+  } else if (has_replaced_ &&
+             (event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress)) {
+    const auto* key = static_cast<QKeyEvent*>(event);
+    if (!key->matches(QKeySequence::Undo) && !key->matches(QKeySequence::Redo)) return false;
+    event->ignore();  // leaves it to the actions of the canvas, also when they have no step left
+    return true;
+  }
+  return false;
+}
+
+void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
+  if (scene_.folder_canvas_scene) return;
+  const QString marked = has_marked_text(scene_) ? scene_.copy_words_flag_fun() : QString();
+  const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
+  if (!isHidden() && !no_close && !has_new_text) return hide_search_line_when_key();
+  if (const auto cursor = scene_.edit().text_cursor()) {
+    cursor_before_ = cursor;
+    just_enter_in_edit_ = true;
+  }
+  CanvasHostState& state = canvas_.main_window().state;
+  state.text_edit_2_type = 2;
+  state.text_edit_2 = canvas_scene_search_line_;
+  show();
+  if (!marked.isEmpty()) {
+    canvas_scene_search_line_->setText(marked);
+    scene_on_return_pressed();
+  }
+  canvas_scene_search_line_->setFocus(Qt::ShortcutFocusReason);  // selects the old text
+}
+
+void SceneSearchBar::open_singal_scene_text_search_no_ctrl(const QString& search_word) {
+  const bool is_marked = has_marked_text(scene_);
+  open_singal_scene_text_search(true);
+  if (is_marked || search_word.isEmpty() || isHidden()) return;
+  canvas_scene_search_line_->setText(search_word);
+  scene_on_return_pressed();
+}
+
+void SceneSearchBar::hide_search_line() {
+  if (isHidden()) return;
+  give_back_focus();
+  hide();
+  scene_.current_match.reset();
+  scene_.search().dis_high_light_lines();
+}
+
+void SceneSearchBar::hide_search_line_when_key() {
+  hide_search_line();
+  canvas_.main_window().state.text_edit_2_type = 1;
+}
+
+// The toolkit would give it to the window around the canvas, where typing is lost.
+void SceneSearchBar::give_back_focus() {
+  const QWidget* focus = window()->focusWidget();
+  if (!focus || !canvas_.isAncestorOf(focus) || scene_.edit().text_cursor()) return;
+  canvas_.canvas_view()->setFocus();
+  if (scene_.current_match) {
+    const Match& match = scene_.searched_item_lines_info[*scene_.current_match];
+    cursor_before_ = {match.line, match.start};
+  }
+  if (const auto cursor = std::exchange(cursor_before_, {})) scene_.edit().enter(*cursor);
+}
+
+void SceneSearchBar::scene_on_return_pressed() {
+  canvas_.main_window().clear_all_button_widgets();
+  const QString text = canvas_scene_search_line_->text();
+  if (is_blank(text)) return;
+  scene_.edit().leave();
+  const bool is_same = text.compare(search_query_, Qt::CaseInsensitive) == 0;
+  if (is_same && scene_.after_search_no_change && !scene_.searched_item_lines_info.isEmpty())
+    return go_to_next_item();
+  search(text);
+}
+
+void SceneSearchBar::search(const QString& query) {
+  search_query_ = query;
+  history_items_ += query;
+  scene_.search().search_text(query);
+  scene_.draw_searched_lines_flag = true;
+  show_count();
+  canvas_scene_search_line_->setFocus();
+}
+
+// False when it was searched already, in whatever letter case.
+bool SceneSearchBar::search_typed_text() {
+  const QString text = canvas_scene_search_line_->text();
+  if (is_blank(text)) return false;
+  if (std::exchange(search_query_, text).compare(text, Qt::CaseInsensitive) == 0) return false;
+  search(text);
+  return true;
+}
+
+SceneSearchBar::Place SceneSearchBar::current_place() const {
+  const Match match = scene_.searched_item_lines_info.value(scene_.current_match.value_or(-1));
+  return match.line ? Place{match.line->codelineno_with_comment(), match.start} : Place();
+}
+
+// The first match from a place on becomes the current one, unless there was none.
+void SceneSearchBar::search_again(const Place& place) {
+  const bool had_current = scene_.current_match.has_value();
+  scene_.search().search_text(search_query_);
+  scene_.draw_searched_lines_flag = true;
+  const QList<Match>& matches = scene_.searched_item_lines_info;
+  if (had_current && !matches.isEmpty()) {
+    const int index = scene_.search().first_match_from(place.line_number, place.index);
+    scene_.current_match = index % int(matches.size());
+    shows_current_next_ = !canvas_.canvas_view()->visible_scene_rect().contains(
+        place_of(matches[*scene_.current_match]));
+  }
+  show_count();
+}
+
+void SceneSearchBar::follow_edit() {
+  if (isHidden() || scene_.after_search_no_change || search_query_.isEmpty()) return;
+  search_again(current_place());
+  scene_.after_search_no_change = false;  // so that Return begins anew
+}
+
+// What was typed into the canvas or the search line counts from now on.
+void SceneSearchBar::begin_step() {
+  scene_.edit().leave();
+  if (!search_typed_text() && !scene_.after_search_no_change && !search_query_.isEmpty())
+    search_again(current_place());
+  scene_.draw_searched_lines_flag = true;
+}
+
+void SceneSearchBar::go_to_previous_item() {
+  begin_step();
+  const int count = int(scene_.searched_item_lines_info.size());
+  if (count > 0) show_match((scene_.current_match.value_or(0) + count - 1) % count);
+}
+
+void SceneSearchBar::go_to_next_item() {
+  begin_step();
+  const int count = int(scene_.searched_item_lines_info.size());
+  if (count == 0) return;
+  if (just_enter_in_edit_) scene_.search().jump_to_matched_after_posline();
+  const bool stays = just_enter_in_edit_ || shows_current_next_;
+  int index = scene_.current_match.value_or(-1) + (stays ? 0 : 1);
+  if (index >= count) {
+    index = restart_from_first_ ? 0 : count - 1;
+    if (!restart_from_first_) tell({"Already the last match.", "Already the last match."});
+    restart_from_first_ = !restart_from_first_;
+  }
+  show_match(index);
+}
+
+void SceneSearchBar::show_match(int index) {
+  scene_.current_match = index;
+  just_enter_in_edit_ = false;
+  bring_into_sight(scene_.searched_item_lines_info[index]);
+  scene_.update();
+  show_count();
+}
+
+// Its characters, which a narrow canvas may show without the rest of the line.
+QRectF SceneSearchBar::place_of(const Match& match) const {
+  const CodeLine& line = *match.line;
+  const QStringView text = line.text_find().sliced(match.start, match.end - match.start);
+  const QSizeF size(CodeMetrics::of().width(text), line.h);
+  return {{x_in_line(line, match.start), line.y},
+          size.boundedTo(canvas_.canvas_view()->visible_scene_rect().size() / 2)};
+}
+
+bool SceneSearchBar::bring_into_sight(const Match& match) {
+  constexpr int margin = 24;
+  CanvasView& view = *canvas_.canvas_view();
+  const QRectF place = place_of(match);
+  shows_current_next_ = false;
+  if (view.visible_scene_rect().contains(place)) return true;
+  view.jump_to_item_line(match.line);
+  view.ensureVisible(place, margin, 0);
+  return false;
+}
+
+std::optional<SceneSearchBar::Match> SceneSearchBar::match_to_replace() const {
+  const QList<Match>& matches = scene_.searched_item_lines_info;
+  if (matches.isEmpty()) return {};
+  return matches[scene_.current_match.value_or(int(matches.size()) - 1)];
+}
+
+void SceneSearchBar::replace_searched_text() {
+  const std::optional<Match> match = match_to_replace();
+  scene_.edit().leave();
+  if (search_typed_text()) return;
+  const QString text = canvas_scene_replace_line_->text();
+  if (search_query_.isEmpty() || text == search_query_)
+    return tell(
+        {"There is no target to be replaced or the content is the same as the target to be "
+         "replaced.",
+         "没有被替换目标或者与被替换目标内容相同."});
+  if (!scene_.after_search_no_change) search_again(current_place());
+  if (scene_.searched_item_lines_info.isEmpty())
+    return tell({"No items were found that can be replaced.", "没有搜索到可以被替换的项."});
+  if (match != match_to_replace()) return;  // it was edited, and the next one is shown only now
+  if (bring_into_sight(*match)) replace(*match, text);
+}
+
+void SceneSearchBar::replace(const Match& match, const QString& text) {
+  const int line_number = match.line->codelineno_with_comment();
+  const qsizetype behind = match.line->text_find().size() - match.end;
+  scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [&] {
+    QString line = match.line->text_find().toString();
+    set_line(scene_, match.line, line.replace(match.start, match.end - match.start, text));
+  });
+  search_again({line_number, int(match.line->text_find().size() - behind)});
+  has_replaced_ = true;
+}
+
+void SceneSearchBar::replace_all_searched_text() {
+  scene_.edit().leave();
+  const QString typed = canvas_scene_search_line_->text();
+  if (!is_blank(typed)) search_query_ = typed;
+  const QString text = canvas_scene_replace_line_->text();
+  if (search_query_.isEmpty() || text == search_query_) return;
+  const Place place = current_place();
+  scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [&] {
+    for (const LinePtr& line : scene_.document().item_line_list_as_codelineno()) {
+      if (line->text_find().contains(search_query_))
+        set_line(scene_, line, line->text_find().toString().replace(search_query_, text));
+    }
+  });
+  search_again(place);
+  has_replaced_ = true;
+}
+
+void SceneSearchBar::show_count() {
+  results_label_->setText(QString("%1  %2 results")
+                              .arg(scene_.current_match.value_or(-1) + 1)
+                              .arg(scene_.searched_item_lines_info.size()));
+}
+
+void SceneSearchBar::tell(const UiText& text) {
+  CanvasHost& host = canvas_.main_window();
+  host.show_message(host.window(), text, 1500);
+}

@@ -1,0 +1,143 @@
+#include "canvas/search/scene_words.h"
+
+#include <QGraphicsSceneHelpEvent>
+#include <QGraphicsView>
+#include <QToolTip>
+
+#include "base/background.h"
+#include "base/list_tools.h"
+#include "base/source_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_names.h"
+
+namespace {
+
+// The parts of getHTTPHeader_of are get, http, header and of.
+QStringList parts_of(const QString& name) {
+  static const QRegularExpression part("\\p{Lu}+(?!\\p{Ll})|\\p{Lu}?[^\\p{Lu}\\d_]+");
+  QStringList parts;
+  for (const QRegularExpressionMatch& match : part.globalMatch(name))
+    parts += match.captured().toLower();
+  return parts;
+}
+
+QStringList most_used_first(const QStringList& names, const auto& uses) {
+  QStringList sorted = unique_in_order(names);
+  std::ranges::stable_sort(sorted, std::ranges::greater(),
+                           [&uses](const QString& name) { return uses.value(name); });
+  return sorted;
+}
+
+void sort_parts(const QStringList& functions, SceneNames& names) {
+  static const QStringList connecting =
+      QString(
+          "a after all an and any as at before between by for from if in into not of off on or "
+          "out over than the then to under until when while with without")
+          .split(' ');
+  QHash<QString, int> uses;
+  for (const QString& function : functions) {
+    const QStringList parts = parts_of(function);
+    for (const QString& part : parts) {
+      ++uses[part];
+      QStringList& kind = connecting.contains(part) ? names.connect_word_list
+                          : &part == &parts.first() ? names.dongci_word_list
+                                                    : names.mingci_word_list;
+      kind += part;
+    }
+  }
+  for (QStringList* kind :
+       {&names.dongci_word_list, &names.mingci_word_list, &names.connect_word_list})
+    *kind = most_used_first(*kind, uses);
+}
+
+// How often each name stands in a file.
+using NameUses = QHash<QStringView, int>;
+
+void read_tokens(const CodeLine& line, NameUses& uses, QList<QStringView>& attributes) {
+  const QStringView source = line.source();
+  bool after_dot = false;
+  for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
+    const QStringView token = source.sliced(start, end - start);
+    if (kind == TokenKind::Name) ++uses[token];
+    if (kind == TokenKind::Name && after_dot) attributes += token;
+    after_dot = token == u".";
+  }
+}
+
+SceneNames names_in(const QString& text) {
+  const CanvasDocument document(text);
+  SceneNames names;
+  NameUses uses;
+  QList<QStringView> attributes;
+  for (const LinePtr& line : document.item_line_list_as_codelineno()) {
+    read_tokens(*line, uses, attributes);
+    const LineNames created = names_of_line(document, *line);
+    for (const ImportedName& import : created.import_creat)
+      if (import.bound_name != "*") names.outside_word_list += import.bound_name;
+    for (const CreatedClass& each : created.class_creat) names.class_word_list += each.name;
+    for (const CreatedFunction& each : created.func_creat) names.def_word_list += each.name;
+    for (const DefinedName& each : created.defind_args)
+      if (each.kind == DefinedName::Kind::Var) names.var_word_list += each.name;
+  }
+  for (const QStringView name : unique_in_order(attributes))
+    names.attr_word_list += name.toString();
+  sort_parts(names.def_word_list, names);
+  for (QStringList* kind : {&names.outside_word_list, &names.class_word_list, &names.attr_word_list,
+                            &names.def_word_list, &names.var_word_list})
+    *kind = most_used_first(*kind, uses);
+  for (const auto& [name, count] : uses.asKeyValueRange())
+    if (name.contains('_')) names.complete_counter_zuheci[name.toString()] = count;
+  return names;
+}
+
+bool calls(const CodeLine& line, QStringView name) {
+  const QStringView source = line.source();
+  QStringView before;
+  QStringView last;
+  for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
+    const QStringView token = source.sliced(start, end - start);
+    if (token == u"(" && last == name && before != u"def" && before != u"class") return true;
+    before = std::exchange(last, token);
+  }
+  return false;
+}
+
+}  // namespace
+
+void SceneWords::collect_classfied_words_of_onefile_to_complete() {
+  const QString& text = scene_.undo().recorded_text();
+  if (text == text_) return;
+  text_ = text;
+  in_background(
+      &scene_, [text] { return names_in(text); },
+      [this, text](const SceneNames& names) {
+        if (text == text_) static_cast<SceneNames&>(scene_) = names;  // else newer ones will come
+      });
+}
+
+bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {
+  const LinePtr line = scene_.line_at(event.scenePos());
+  if (!line || line->kind() != CodeLine::Kind::Name || line->codelineno_with_comment() == 0)
+    return false;
+  const int uses = calculate_users_num_of_func(scene_.document(), header_name(*line));
+  const auto* view = qobject_cast<QGraphicsView*>(event.widget()->parentWidget());
+  QToolTip::showText(event.screenPos(),
+                     ui_text("Lines that use it: %1", "使用它的行数：%1")
+                         .arg(QString::number(uses))
+                         .in(scene_.main_window().state.language),
+                     event.widget(), view->mapFromScene(row_of(*line)).boundingRect());
+  return true;
+}
+
+QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
+  QList<LinePtr> lines = document.item_line_list_as_codelineno();
+  lines.removeIf([&name](const LinePtr& line) {
+    return !line->source().contains(name) || !calls(*line, name);
+  });
+  return lines;
+}
+
+int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {
+  return int(lines_that_use(document, name).size());
+}

@@ -1,0 +1,329 @@
+#include "canvas/windows/canvas_menu.h"
+
+#include <QMessageBox>
+#include <QWidgetAction>
+#include <ranges>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/structure_lines.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/scene_search_bar.h"
+#include "canvas/widgets/line_number_box.h"
+#include "canvas/windows/house_playback.h"
+
+namespace {
+
+struct Entry {
+  UiText text;  // none: a line between the entries
+  std::function<void(CanvasWidget&)> run;
+  bool (*is_offered)(const CanvasScene&) = nullptr;  // always
+  UiText why_not = {};                               // said when nothing has changed
+  bool (*is_ticked)(const CanvasWidget&) = nullptr;  // never
+};
+
+bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
+bool has_breakpoints(const CanvasScene& scene) {
+  return scene.main_window().check_debugpy_started() &&
+         std::ranges::any_of(scene.breakpoint_lines, is_on_canvas);
+}
+bool is_on_breakpoint(const CanvasScene& scene) {
+  return has_breakpoints(scene) && is_on_line(scene) &&
+         scene.breakpoint_lines.contains(scene.posline_in_file());
+}
+bool can_get_breakpoint(const CanvasScene& scene) {
+  return scene.main_window().check_debugpy_started() && is_on_line(scene) &&
+         !is_on_breakpoint(scene);
+}
+bool is_on_column(const CanvasScene& scene) { return is_on_line(scene) && scene.poscolumn; }
+bool is_on_later_column(const CanvasScene& scene) {
+  return is_on_column(scene) && scene.poscolumn->upitem()->index_of(*scene.poscolumn) > 0;
+}
+bool is_on_function(const CanvasScene& scene) {
+  const HousePtr house = scene.function_at_posline();
+  return is_on_line(scene) && house && house->indent() >= 0;
+}
+bool is_on_single_column(const CanvasScene& scene) {
+  return is_on_line(scene) && scene.poshouse && scene.main_window().state.single_code_column;
+}
+bool is_on_many_columns(const CanvasScene& scene) {
+  return is_on_single_column(scene) && scene.poshouse->list0().size() > 1;
+}
+
+template <typename Operation>
+auto on_scene(Operation operation) {
+  return [operation](CanvasWidget& canvas) { std::invoke(operation, *canvas.canvas_scene()); };
+}
+
+template <typename Operation>
+auto on_window(Operation operation) {
+  return
+      [operation](CanvasWidget& canvas) { std::invoke(operation, canvas.main_window(), &canvas); };
+}
+
+// What is under the pointer is meant, whatever line is in edit. Beside all lines only marked text
+// counts.
+void take_clicked_line(CanvasScene& scene) {
+  if (!scene.right_click_line) {
+    if (scene.highlighted_text().selection_in_line()) return;
+    scene.edit().leave();
+  }
+  scene.posline = nullptr;
+  scene.poscolumn = nullptr;
+  scene.poshouse = nullptr;
+  scene.set_posline(present_line(scene.right_click_line));
+}
+
+auto copied_by(QString (LineClipboard::*copy)()) {
+  return [copy](CanvasWidget& canvas) {
+    if ((canvas.canvas_scene()->clipboard().*copy)().isEmpty())
+      canvas.main_window().show_message(
+          &canvas, ui_text("There is nothing to copy here.", "这里没有可复制的内容。"));
+  };
+}
+
+void show_subwindow(CanvasWidget& canvas) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  canvas.main_window().show_subwindow(scene, scene.right_click_line);
+}
+
+void split_column(CanvasWidget& canvas) {
+  canvas.canvas_scene()->recreate_column_group_from_line(canvas.canvas_scene()->posline);
+}
+
+bool is_maximized(const CanvasWidget& canvas) {
+  return canvas.sub_window && canvas.sub_window->isMaximized();
+}
+
+void switch_maximize(CanvasWidget& canvas) {
+  if (QWidget* window = canvas.sub_window)
+    is_maximized(canvas) ? window->showNormal() : window->showMaximized();
+}
+
+// The text cursor can be elsewhere, since marked text and selected lines don't take it along.
+void show_definition(CanvasWidget& canvas) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  if (!scene.right_press_position) return scene.search_item_line_items_has_define();
+  const LinePtr& line = scene.posline;
+  const auto is_left_of_pointer = [&](int index) {
+    return x_in_line(*line, index + 1) <= scene.right_press_position->x();
+  };
+  const auto indexes = std::views::iota(0, line ? int(line->text_find().size()) : 0);
+  const auto place = std::ranges::partition_point(indexes, is_left_of_pointer);
+  scene.navigation().show_definition_at({line, int(place - indexes.begin())});
+}
+
+void show_edit_history(CanvasWidget& canvas) {
+  CanvasHost& host = canvas.main_window();
+  if (!host.state.past_line_list.isEmpty()) return host.show_past_edit_lines();
+  host.show_message(&canvas, ui_text("Nothing has been edited yet.", "还没有编辑过任何行。"));
+}
+
+void play_house(CanvasWidget& canvas) {
+  auto* playback =
+      new HousePlaybackWidget(*canvas.canvas_scene(), canvas.canvas_scene()->function_at_posline());
+  playback->setAttribute(Qt::WA_DeleteOnClose);
+  playback->show();
+  playback->play_house();
+}
+
+const QList<Entry>& entries() {
+  static const UiText nothing_chosen =
+      ui_text("Select lines or mark text first.", "请先选择行或标记文本。");
+  static const Entry line;
+  static const QList<Entry> entries = {
+      {ui_text("Subwindow", "子窗口"), show_subwindow},
+      {ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)},
+      {ui_text("copy Function", "复制函数"), copied_by(&LineClipboard::copy_content_of_house)},
+      {ui_text("copy with Function content", "复制包括函数内容"),
+       on_scene(&CanvasScene::copy_with_content_of_house),
+       [](const CanvasScene& scene) { return scene.inhighlight(); }},
+      {ui_text("paste from system clipboard", "从系统剪切板粘贴"),
+       on_scene(&CanvasScene::voice_paste)},
+      {ui_text("cut", "剪切"), on_scene(&CanvasScene::cut_itemss), nullptr, nothing_chosen},
+      {ui_text("delete", "删除"), on_scene(&CanvasScene::delete_act), nullptr, nothing_chosen},
+      line,
+      {ui_text("Split code column", "分割代码列"), split_column, is_on_line,
+       ui_text("The column begins with this line already.", "该代码列已经从这一行开始。")},
+      {ui_text("Combine code column", "合并代码列"),
+       on_scene(&CanvasScene::combine_column_by_pressmouse), is_on_later_column},
+      {ui_text("Add trace-stop line", "添加追踪停止行"),
+       on_scene(&CanvasScene::add_trace_stop_line), is_on_line,
+       ui_text("This line is a trace-stop line already.", "这一行已经是追踪停止行。")},
+      {ui_text("Remove trace-stop line", "移除追踪停止行"),
+       on_scene(&CanvasScene::remove_trace_stop_line), is_on_line,
+       ui_text("This line is not a trace-stop line.", "这一行不是追踪停止行。")},
+      {ui_text("Adjust columns positions in current func", "更新当前函数所有代码列的位置"),
+       on_scene(&CanvasScene::update_item_lineY_for_poshouse_manual), nullptr,
+       ui_text("No column was moved by hand.", "没有手动移动过的代码列。")},
+      {ui_text("move current code column", "移动当前代码列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual1), is_on_column},
+      {ui_text("move code column and its followed columns", "移动当前代码列及其子列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual2), is_on_column},
+      {ui_text("move code column and its parallel columns", "移动当前代码列及其子列和同级列"),
+       on_scene(&CanvasScene::start_fix_y_line_manual3), is_on_column},
+      {ui_text("Show Columns ", "显示多列"),
+       on_scene(&CanvasScene::show_as_multiple_column_groups_for_poshouse), is_on_single_column,
+       ui_text("The function fits into its columns.", "该函数不需要更多代码列。")},
+      {ui_text("Single Column ", "显示单列"),
+       on_scene(&CanvasScene::show_as_single_column_group_for_poshouse), is_on_many_columns},
+      {ui_text("Store Function Structure", "保存函数结构"),
+       on_scene(&CanvasScene::save_columns_structure_for_poshouse_when_single_column),
+       is_on_single_column},
+      {ui_text("Move Function ", "移动函数"), on_scene(&CanvasScene::voice_move_house),
+       is_on_function},
+      line,
+      {ui_text("Show Definition(Ctrl B)", "显示相关定义/跳转函数(Ctrl B)"), show_definition},
+      {ui_text("show usages", "显示函数被调用处"), on_scene(&CanvasScene::show_users_of_pos_func)},
+      {ui_text("show edit history", "显示历史编辑顺序"), show_edit_history},
+      line,
+      {ui_text("save code and structure ctrl+s", "保存代码及结构 ctrl+s"),
+       [](CanvasWidget& canvas) { canvas.canvas_scene()->saving().save(); }},
+      {ui_text("save as", "另存为"), on_scene(&CanvasScene::canvas_scene_to_another_py)},
+      {ui_text("View code text", "查看代码文本"),
+       [](CanvasWidget& canvas) { canvas.add_new_code_to_canvas(); }},
+      {ui_text("add pic item", "添加图片项"), on_scene(&CanvasScene::create_pixmap_item)},
+      {ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
+       [](CanvasWidget& canvas) {
+         canvas.show_in_main_window();
+         canvas.search_bar().open_singal_scene_text_search_no_ctrl();
+       }},
+      {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
+      {ui_text("Maximize", "最大化"), switch_maximize, nullptr, {}, is_maximized},
+      {ui_text("Clear All Breakpoints of this file", "取消本文件所有断点"),
+       on_scene(&CanvasScene::clear_all_breakpoints), has_breakpoints},
+      {ui_text("Set Breakpoint", "设置断点"), on_scene(&CanvasScene::set_breakpoint),
+       can_get_breakpoint},
+      {ui_text("Cancel Breakpoint", "取消断点"), on_scene(&CanvasScene::cancel_breakpoint),
+       is_on_breakpoint},
+      {ui_text("Close current Canvas", "关闭当前画布"),
+       on_window(&CanvasHost::close_huabu_from_voice)},
+      {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
+  return entries;
+}
+
+// What a command of the menu can change without any sign of it elsewhere.
+auto state_of(CanvasWidget& canvas) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  return std::tuple(scene.undo().recorded_text(), structure_output(scene.document(), {}),
+                    scene.trace_stop_lines);
+}
+
+void run(const Entry& entry, CanvasWidget& canvas) {
+  take_clicked_line(*canvas.canvas_scene());  // the end of the menu has made another one current
+  if (entry.why_not == UiText()) return entry.run(canvas);
+  const auto before = state_of(canvas);
+  entry.run(canvas);
+  if (state_of(canvas) == before) canvas.main_window().show_message(&canvas, entry.why_not);
+}
+
+}  // namespace
+
+CanvasMenu::CanvasMenu(CanvasWidget& canvas) : QObject(&canvas), canvas_(canvas) {}
+
+void CanvasMenu::open(const QPoint& screen_place) {
+  if (canvas_.canvas_scene()->right_click_line) take_clicked_line(*canvas_.canvas_scene());
+  fill(make_menu());
+  line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
+  canvas_.main_window().state.context_menu.popup(*menu_, screen_place);
+}
+
+QMenu& CanvasMenu::make_menu() {
+  delete menu_;
+  menu_ = new QMenu(&canvas_);
+  return *menu_;
+}
+
+void CanvasMenu::fill(QMenu& menu) {
+  const CanvasScene& scene = *canvas_.canvas_scene();
+  menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
+  for (const Entry& entry : entries()) {
+    if (entry.is_offered && !entry.is_offered(scene)) continue;
+    if (entry.text == UiText()) {
+      menu.addSeparator();
+      continue;
+    }
+    QAction* action = menu.addAction(entry.text.in(canvas_.main_window().state.language), this,
+                                     [this, &entry] { run(entry, canvas_); });
+    action->setCheckable(entry.is_ticked);
+    action->setChecked(entry.is_ticked && entry.is_ticked(canvas_));
+  }
+  add_line_number_box(menu);
+}
+
+void CanvasMenu::add_line_number_box(QMenu& menu) {
+  auto* action = new QWidgetAction(&menu);
+  line_number_box_ = new LineNumberBox(menu);
+  connect(line_number_box_, &LineNumberBox::number_typed, this, &CanvasMenu::handle_lineno_input);
+  action->setDefaultWidget(line_number_box_);
+  menu.addAction(action);
+}
+
+void CanvasMenu::handle_lineno_input() {
+  bool is_number = false;
+  const int number = line_number_box_->text().toInt(&is_number);
+  if (is_number && canvas_.canvas_scene()->navigation().jump_to_pylineno(number)) {
+    menu_->close();
+    return;
+  }
+  // A box closes the menu, which is still wanted.
+  auto* warning = new QMessageBox(QMessageBox::Warning, "Invalid Input",
+                                  "Please enter a valid number.", QMessageBox::Ok, &canvas_);
+  warning->setAttribute(Qt::WA_DeleteOnClose);
+  connect(warning, &QMessageBox::finished, menu_, [this] {
+    menu_->popup(menu_->pos());
+    line_number_box_->setFocus();
+    line_number_box_->selectAll();
+  });
+  warning->open();
+}
+
+void CanvasMenu::show_context_menu() {
+  CanvasScene& scene = *canvas_.canvas_scene();
+  const LinePtr line = present_line(scene.posline ? scene.posline : scene.matched_item_need_show);
+  SceneView& view = scene.view_in_use();
+  const QRect room = view.viewport()->rect();
+  QPoint place(room.center().x(), room.height() / 4);
+  if (line) {
+    const QPoint corner = view.mapFromScene(line->right() - 1, line->bottom() - 1);
+    place = {std::clamp(corner.x(), room.left(), room.right()),
+             std::clamp(corner.y(), room.top(), room.bottom())};
+  }
+  scene.right_click_line = line;
+  scene.right_press_position.reset();
+  open(view.viewport()->mapToGlobal(place));
+}
+
+void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLine& item_line,
+                                          const QList<SearchResult>& result) {
+  CanvasHost& host = canvas_.main_window();
+  CanvasScene& scene = *canvas_.canvas_scene();
+  QMenu& menu = make_menu();
+  menu.setTitle(ui_text("24 Search result", "24 搜索结果").in(host.state.language));
+  for (const auto& [text, owners] : result) {
+    const auto [name, kind] = remove_suffix(text);
+    const bool is_attribute = kind == SoughtKind::Var && !owners.isEmpty();
+    const SoughtName sought{.file_path = path_file,
+                            .name = name,
+                            .line_no = item_line.codelineno_with_comment(),
+                            .line_indent = item_line.indent(),
+                            .typea = is_attribute ? SoughtKind::Attr : kind,
+                            .parent_list = owners,
+                            .folder_path = host.state.folder_path};
+    const QString around = owners.isEmpty() ? QString() : "    /" + owners.join('.') + '.';
+    menu.addAction(text + around, this,
+                   [&scene, sought] { scene.get_and_show_define_position(sought); });
+  }
+  const QPoint place = scene.last_clicked_position.value_or(QPoint());
+  host.state.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()),
+                                false);
+}
+
+std::pair<QString, SoughtKind> remove_suffix(const QString& text) {
+  for (const auto& [suffix, kind] : {std::pair(QStringView(u"(class)"), SoughtKind::Var),
+                                     {QStringView(u"(function)"), SoughtKind::Func},
+                                     {QStringView(u"(variable)"), SoughtKind::Var}})
+    if (text.endsWith(suffix)) return {text.chopped(suffix.size()).trimmed(), kind};
+  return {text, SoughtKind::Var};
+}
