@@ -3,7 +3,7 @@
 #include <QScrollBar>
 
 #include "base/files.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -4,8 +4,8 @@
 
 #include "base/ordered_json.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/test_canvas.h"
 #include "canvas/windows/scene_json.h"
-#include "test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include <QWheelEvent>
 
 #include "canvas/items/code_line_item.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -7,11 +7,11 @@
 #include <QTextEdit>
 
 #include "base/files.h"
+#include "canvas/test_canvas.h"
 #include "canvas/windows/canvas_data_window.h"
 #include "canvas/windows/canvas_image_window.h"
 #include "canvas/windows/canvas_program_window.h"
 #include "hanging_file.h"
-#include "test_canvas.h"
 #include "test_registry.h"
 
 namespace {

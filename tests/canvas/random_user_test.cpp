@@ -11,8 +11,8 @@
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
+#include "canvas/test_canvas.h"
 #include "python_files.h"
-#include "test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "canvas/document/document_check.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "canvas/search/scene_search.h"
 
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -6,9 +6,9 @@
 #include "base/files.h"
 #include "base/state_file_names.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/test_canvas.h"
 #include "full_disk.h"
 #include "hanging_file.h"
-#include "test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -9,7 +9,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/command_line_edit.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

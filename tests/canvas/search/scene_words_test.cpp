@@ -1,6 +1,6 @@
 #include <QToolTip>
 
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 class SceneWordsTest : public QObject {

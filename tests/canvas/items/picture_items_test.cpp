@@ -1,8 +1,8 @@
 #include "base/files.h"
 #include "canvas/items/canvas_animated_image_item.h"
 #include "canvas/items/canvas_pixmap_item.h"
-#include "test_canvas.h"
-#include "test_items.h"
+#include "canvas/items/test_items.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

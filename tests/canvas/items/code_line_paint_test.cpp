@@ -6,7 +6,7 @@
 
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/items/code_line_item.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 using Item = CanvasCodeLineItem;

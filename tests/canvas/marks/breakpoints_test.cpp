@@ -1,7 +1,7 @@
 #include "canvas/marks/breakpoints.h"
 
 #include "canvas/drawing/canvas_colors.h"
-#include "canvas/test_line_marks.h"
+#include "canvas/marks/test_line_marks.h"
 #include "test_registry.h"
 
 namespace {

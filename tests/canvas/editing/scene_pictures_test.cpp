@@ -6,8 +6,8 @@
 #include "canvas/items/canvas_animated_image_item.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
-#include "test_canvas.h"
-#include "test_items.h"
+#include "canvas/items/test_items.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

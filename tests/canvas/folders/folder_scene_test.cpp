@@ -8,7 +8,7 @@
 
 #include "base/files.h"
 #include "canvas/drawing/canvas_colors.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "canvas/items/item_painting.h"
 
-#include "test_items.h"
+#include "canvas/items/test_items.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "canvas/items/code_line_item.h"
 
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 using Item = CanvasCodeLineItem;

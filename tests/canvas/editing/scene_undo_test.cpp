@@ -3,14 +3,14 @@
 #include <QHBoxLayout>
 
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/document_check.h"
 #include "canvas/document/indent_lines.h"
+#include "canvas/document/random_edits.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_command.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "document/document_check.h"
-#include "document/random_edits.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <QTextEdit>
 
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 class CanvasDataWindowTest : public QObject {

@@ -3,7 +3,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/document_check.h"
 #include "canvas/items/code_line_item.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 // Lines that are cut, copied, pasted, deleted, indented and dragged. In the texts "|" is the text

@@ -3,8 +3,8 @@
 #include <QGraphicsTextItem>
 
 #include "canvas/document/canvas_tree.h"
+#include "canvas/test_canvas.h"
 #include "canvas/windows/zoomable_canvas_view.h"
-#include "test_canvas.h"
 #include "test_registry.h"
 
 namespace {

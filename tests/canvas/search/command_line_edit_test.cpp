@@ -4,7 +4,7 @@
 #include <QGuiApplication>
 #include <QLayout>
 
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

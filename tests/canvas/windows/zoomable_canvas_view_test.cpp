@@ -4,7 +4,7 @@
 #include <QWheelEvent>
 
 #include "canvas/items/canvas_item.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 class ZoomableCanvasViewTest : public QObject {

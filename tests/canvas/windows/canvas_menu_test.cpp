@@ -7,7 +7,7 @@
 
 #include "base/files.h"
 #include "canvas/items/line_places.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "base/files.h"
 #include "canvas/document/canvas_tree.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <QAbstractItemView>
 
 #include "canvas/items/code_line_item.h"
-#include "test_canvas.h"
+#include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {

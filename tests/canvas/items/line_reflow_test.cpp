@@ -1,7 +1,7 @@
 #include "canvas/items/line_reflow.h"
 
 #include "canvas/items/line_items.h"
-#include "test_items.h"
+#include "canvas/items/test_items.h"
 #include "test_registry.h"
 
 namespace {
