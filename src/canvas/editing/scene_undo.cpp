@@ -13,7 +13,6 @@
 #include "canvas/editing/edit_command.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "canvas/windows/canvas_data_window.h"
 
 namespace {
 
@@ -164,10 +163,9 @@ void SceneUndo::restore_state(const UndoState& state) {
 
 void SceneUndo::bring_back_lines(const UndoState& state) {
   const Arrangement arrangement = arrangement_of(scene_.document());
-  CanvasJsonWindow& helpers = *scene_.canvas_widget()->json_window();
-  helpers.del_canvas_items_from_undo(state);
-  helpers.recover_canvas_items_from_undo(state);
-  helpers.set_indent_and_x_for_lines(state);
+  take_out(scene_.document(), state.del_items);
+  put_back(scene_.document(), state.add_items);
+  set_contents(scene_.document(), state.replace_content_of_lines);
   scene_.changed_layer_lists_check_subitems_and_boundary();
   arrange(scene_.document(), arrangement, state);
   for (const auto& [line, pictures] : state.pictures.asKeyValueRange())
