@@ -10,6 +10,8 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/drawing/code_metrics.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/marks/traced_lines.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"
@@ -196,8 +198,8 @@ void mark_executed_lines() {
   static QList<int> linenos(10'000);
   std::iota(linenos.begin(), linenos.end(), 1);
   CanvasScene& scene = *static_cast<CanvasScene*>(view_of(python_text()).scene());
-  scene.set_executed_linenos({});
-  scene.set_executed_linenos(linenos);
+  scene.traced_lines().set_executed_linenos({});
+  scene.traced_lines().set_executed_linenos(linenos);
 }
 const AddBenchmark marking({.name = "canvas/mark executed lines",
                             .work = mark_executed_lines,

@@ -17,6 +17,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/marks/breakpoints.h"
 #include "python_source.h"
 #include "quiet_host.h"
 #include "run/debugger.h"
@@ -53,7 +55,7 @@ class DebuggedCanvas : QuietHost {
     QObject::connect(&debugger_, &Debugger::variables_told, &paints_,
                      [this] { has_values_ = true; });
     scene_.posline = scene_.document().get_item_line_by_lineno_in_pyfile(breakpoint_line);
-    scene_.set_breakpoint();
+    scene_.breakpoints().set_breakpoint();
   }
   ~DebuggedCanvas() override { debugger_.wait_for_program(); }
 

@@ -6,6 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "shell/canvas_registry.h"

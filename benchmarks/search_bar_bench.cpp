@@ -5,6 +5,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_search_bar.h"
 #include "paint_watch.h"
 #include "quiet_host.h"

@@ -9,16 +9,70 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_columns.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_pointer.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_marks.h"
+#include "canvas/marks/scene_painter.h"
+#include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_navigation.h"
+#include "canvas/search/scene_search.h"
+#include "canvas/search/scene_words.h"
 #include "canvas/windows/canvas_menu.h"
+
+struct CanvasScene::Parts {
+  explicit Parts(CanvasScene& scene)
+      : marks(scene),
+        columns(scene),
+        pictures(scene),
+        painter(scene),
+        saving(scene),
+        undo(scene),
+        edit(scene),
+        highlighted_text(scene),
+        search(scene),
+        words(scene),
+        navigation(scene),
+        traced_lines(scene),
+        breakpoints(scene),
+        clipboard(scene),
+        placer(scene),
+        pointer(scene) {}
+
+  SceneMarks marks;
+  SceneColumns columns;
+  ScenePictures pictures;
+  ScenePainter painter;
+  SceneSaving saving;
+  SceneUndo undo;
+  EditState edit;
+  HighlightedText highlighted_text;
+  SceneSearch search;
+  SceneWords words;
+  SceneNavigation navigation;
+  TracedLines traced_lines;
+  Breakpoints breakpoints;
+  LineClipboard clipboard;
+  LinePlacer placer;
+  ScenePointer pointer;
+};
 
 CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
     : QGraphicsScene(view),
       folder_canvas_scene(is_folder_canvas),
       host_(widget->main_window()),
       canvas_widget_(widget),
-      first_canvas_view_(view) {
+      first_canvas_view_(view),
+      parts_(std::make_unique<Parts>(*this)) {
   setItemIndexMethod(NoIndex);  // there are few items
   pyfile_path = widget->widget_file_path;
   canvas_view = view;
@@ -31,23 +85,57 @@ CanvasScene::~CanvasScene() {
   line_items_.take_off();
 }
 
+SceneColumns& CanvasScene::columns() const { return parts_->columns; }
+EditState& CanvasScene::edit() const { return parts_->edit; }
+SceneUndo& CanvasScene::undo() const { return parts_->undo; }
+ScenePictures& CanvasScene::pictures() const { return parts_->pictures; }
+LineClipboard& CanvasScene::clipboard() const { return parts_->clipboard; }
+LinePlacer& CanvasScene::placer() const { return parts_->placer; }
+HighlightedText& CanvasScene::highlighted_text() const { return parts_->highlighted_text; }
+SceneSaving& CanvasScene::saving() const { return parts_->saving; }
+SceneNavigation& CanvasScene::navigation() const { return parts_->navigation; }
+SceneSearch& CanvasScene::search() const { return parts_->search; }
+SceneWords& CanvasScene::words() const { return parts_->words; }
+SceneMarks& CanvasScene::marks() const { return parts_->marks; }
+Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
+TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
+
+void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
+void CanvasScene::record_typing() { undo().record_typing(); }
+void CanvasScene::focus_out_text_item(CanvasCodeLineItem* item) {
+  edit().focus_out_text_item(item);
+}
+void CanvasScene::leave_edit() { edit().leave(); }
+void CanvasScene::set_now_cursor_info(CanvasItem* item, int index) {
+  edit().set_now_cursor_info(item, index);
+}
+void CanvasScene::dis_high_light() { highlighted_text().clear(); }
+void CanvasScene::show_same_text_at_cursor() { search().show_same_text_at_cursor(); }
+void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
+  navigation().add_line_to_past_line_list(line);
+}
+void CanvasScene::search_item_line_items_has_define() {
+  navigation().search_item_line_items_has_define();
+}
+bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
+
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
   cancel_action();
   line_items_.take_off();
-  clear_all_breakpoints();
+  parts_->breakpoints.clear_all_breakpoints();
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};
   now_cursor_info = fix_cursor_info = {};
   activeTextItem = in_edit_text_item = nullptr;
   line_property = {};
-  highlighted_text_.clear();
-  traced_lines_.forget_lines();
+  parts_->highlighted_text.clear();
+  parts_->traced_lines.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
-  if (main_window().check_debugpy_started()) breakpoints_.join_run();
-  undo_.begin_with(text);
+  if (main_window().check_debugpy_started()) parts_->breakpoints.join_run();
+  parts_->undo.begin_with(text);
   readpy_finished = true;
   tihuan = jiegou = false;
   if (build) tihuan_and_arr_whole_grid();
@@ -83,8 +171,8 @@ void CanvasScene::update(const QRectF& rect) {
 }
 
 void CanvasScene::clear() {
-  edit_.leave();            // what was typed belongs to the old file
-  clear_all_breakpoints();  // while their path is known
+  parts_->edit.leave();                         // what was typed belongs to the old file
+  parts_->breakpoints.clear_all_breakpoints();  // while their path is known
   pyfile_path.clear();
   backup_path.reset();
   structure_list.clear();
@@ -140,7 +228,7 @@ void CanvasScene::follow(const DocumentChange& change) {
   line_items_.follow(change);
   layout_.follow(change);
   show_layout();
-  breakpoints_.follow(change);
+  parts_->breakpoints.follow(change);
 }
 
 void CanvasScene::follow_typing() {
@@ -164,7 +252,7 @@ void CanvasScene::fix_item_lineY_and_column_group_for_house(const HousePtr& hous
 
 void CanvasScene::update_view_blank_when_move() {
   make_room();
-  marks_.renew_labels();
+  parts_->marks.renew_labels();
 }
 
 void CanvasScene::make_room() {
@@ -186,9 +274,9 @@ void CanvasScene::show_tips_of_syntax() {
 }
 
 void CanvasScene::cancel_action() {
-  pointer_.let_go();
-  columns_.put_back();
-  placer_.cancel_action();
+  parts_->pointer.let_go();
+  parts_->columns.put_back();
+  parts_->placer.cancel_action();
 }
 
 SceneView& CanvasScene::view_in_use() const {
@@ -216,49 +304,49 @@ std::pair<QPoint, QPoint> CanvasScene::get_show_both_word_point() const {
 }
 
 void CanvasScene::drawBackground(QPainter* painter, const QRectF& exposed) {
-  painter_.draw(*painter, exposed);
+  parts_->painter.draw(*painter, exposed);
 }
 
 void CanvasScene::drawForeground(QPainter* painter, const QRectF& exposed) {
   if (!draw_whole_grid) return;
-  marks_.draw_over(*painter, exposed);
-  placer_.draw_followed(*painter);
+  parts_->marks.draw_over(*painter, exposed);
+  parts_->placer.draw_followed(*painter);
 }
 
 bool CanvasScene::event(QEvent* event) {
-  return edit_.event(event) || QGraphicsScene::event(event);
+  return parts_->edit.event(event) || QGraphicsScene::event(event);
 }
 
 void CanvasScene::keyPressEvent(QKeyEvent* event) {
-  edit_.keyPressEvent(event, [=, this] { QGraphicsScene::keyPressEvent(event); });
+  parts_->edit.keyPressEvent(event, [=, this] { QGraphicsScene::keyPressEvent(event); });
 }
 
 void CanvasScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
-  pointer_.press(event, [=, this] { QGraphicsScene::mousePressEvent(event); });
+  parts_->pointer.press(event, [=, this] { QGraphicsScene::mousePressEvent(event); });
 }
 
 void CanvasScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
-  pointer_.double_click(event, [=, this] { QGraphicsScene::mouseDoubleClickEvent(event); });
+  parts_->pointer.double_click(event, [=, this] { QGraphicsScene::mouseDoubleClickEvent(event); });
 }
 
 void CanvasScene::mouseMoveEvent(QGraphicsSceneMouseEvent* event) {
-  pointer_.move(event, [=, this] { QGraphicsScene::mouseMoveEvent(event); });
+  parts_->pointer.move(event, [=, this] { QGraphicsScene::mouseMoveEvent(event); });
 }
 
 void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
-  pointer_.release(event, [=, this] { QGraphicsScene::mouseReleaseEvent(event); });
+  parts_->pointer.release(event, [=, this] { QGraphicsScene::mouseReleaseEvent(event); });
 }
 
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
   if (folder_canvas_scene || right_cancel) return;
-  if (!items_followed.isEmpty() || columns_.is_moving()) return cancel_action();
+  if (!items_followed.isEmpty() || parts_->columns.is_moving()) return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;
   is_key ? canvas_widget_->menu().show_context_menu()
          : canvas_widget_->menu().open(event->screenPos());
 }
 
 void CanvasScene::helpEvent(QGraphicsSceneHelpEvent* event) {
-  if (!words_.show_tip(*event)) QGraphicsScene::helpEvent(event);
+  if (!parts_->words.show_tip(*event)) QGraphicsScene::helpEvent(event);
 }

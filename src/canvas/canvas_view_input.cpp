@@ -6,6 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/items/voice_edit_target.h"
+#include "canvas/search/scene_navigation.h"
 
 namespace {
 
@@ -107,5 +108,5 @@ void CanvasView::scroll_by_wheel(QWheelEvent* event) {
   jump_count_ += turn;
   if (std::abs(jump_count_) < 240) return;
   const int direction = std::exchange(jump_count_, 0) > 0 ? 1 : -1;
-  scene->jump_to_past_edit_line(direction);
+  scene->navigation().jump_to_past_edit_line(direction);
 }

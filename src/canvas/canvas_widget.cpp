@@ -16,7 +16,12 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/edit_command.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/folders/folder_scene.h"
+#include "canvas/marks/breakpoints.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/windows/canvas_data_window.h"
 #include "canvas/windows/canvas_image_window.h"
@@ -67,7 +72,7 @@ void CanvasWidget::add_shortcut(const char* keys, void (CanvasWidget::*operation
   connect(shortcut, &QShortcut::activated, this, operation);
 }
 
-void CanvasWidget::replace_pictures() { canvas_scene_->All_instead_line_use_pic_item(); }
+void CanvasWidget::replace_pictures() { canvas_scene_->pictures().All_instead_line_use_pic_item(); }
 
 SceneSearchBar& CanvasWidget::search_bar() {
   if (!search_bar_) {
@@ -124,7 +129,8 @@ void CanvasWidget::show_program_window_content() {
   };
   in_background(this, read, [this, show](const std::optional<Result<QString>>& text) {
     if (text && !*text) return host_.message_box(text->error());
-    if (!text) canvas_scene_->canvas_scene_to_py_complete(false);  // somebody has deleted it
+    if (!text)
+      canvas_scene_->saving().canvas_scene_to_py_complete(false);  // somebody has deleted it
     show(text ? **text : canvas_scene_->document().text());
   });
 }
@@ -171,7 +177,7 @@ void CanvasWidget::read_again(const QString& path) {
     if (path == widget_file_path) canvas_scene_->saving().take_file(path, *text);
     canvas_scene_->create_canvas_scene_content_from_py(*text);
     if (search_bar_) search_bar_->follow_edit();
-    canvas_scene_->canvas_scene_to_py_complete(false);
+    canvas_scene_->saving().canvas_scene_to_py_complete(false);
   });
 }
 
@@ -207,7 +213,7 @@ void CanvasWidget::closeEvent(QCloseEvent* event) {
   const bool may_close = is_given_up_ || canvas_scene_->saving().save_before_closing();
   event->setAccepted(may_close);
   if (!may_close) return ask_before_leaving();
-  canvas_scene_->clear_all_breakpoints();  // or a program would stop there for ever
+  canvas_scene_->breakpoints().clear_all_breakpoints();  // or a program would stop there for ever
 }
 
 void CanvasWidget::ask_before_leaving() {
@@ -218,7 +224,7 @@ void CanvasWidget::ask_before_leaving() {
   connect(box, &QMessageBox::finished, this, [this](int answer) {
     if (answer == QMessageBox::Cancel) return;
     is_given_up_ = answer == QMessageBox::No;
-    if (is_given_up_ || canvas_scene_->canvas_scene_to_py_complete())
+    if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete())
       (sub_window ? sub_window.data() : this)->close();
   });
   box->open();

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 
 CanvasWriting::CanvasWriting(CanvasHost& host) : host_(host), patience_(FileWriter::patience) {
   for (const CanvasWidget* canvas : host.canvas_widgets())

@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/marks/breakpoints.h"
 #include "run/project_runner.h"
 
 namespace {
@@ -112,7 +113,7 @@ void Debugger::reset_breakpoints_for_scenes() {
 void Debugger::clear_all_breakpoints() {
   for (const CanvasWidget* canvas : host_.canvas_widgets())
     if (!canvas->canvas_scene()->breakpoint_lines.isEmpty())
-      canvas->canvas_scene()->clear_all_breakpoints();
+      canvas->canvas_scene()->breakpoints().clear_all_breakpoints();
 }
 
 // What was edited since the server has come is run, too, and lines may have other numbers now.

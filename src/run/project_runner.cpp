@@ -9,6 +9,7 @@
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/search/scene_navigation.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
 

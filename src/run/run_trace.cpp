@@ -7,6 +7,7 @@
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/marks/traced_lines.h"
 #include "run/trace_parameter_dialog.h"
 
 namespace {
@@ -14,7 +15,7 @@ namespace {
 QMap<QString, QList<int>> generate_include_linenos(CanvasHost& host) {
   QMap<QString, QList<int>> linenos;
   for (const CanvasWidget* canvas : host.canvas_widgets()) {
-    const QList<int> trace_linenos = canvas->canvas_scene()->trace_linenos();
+    const QList<int> trace_linenos = canvas->canvas_scene()->traced_lines().trace_linenos();
     if (!canvas->widget_file_path.isEmpty() && !trace_linenos.isEmpty())
       linenos[canvas->widget_file_path] = trace_linenos;
   }
@@ -49,7 +50,7 @@ void RunTrace::begin(const PreparedTrace& prepared) {
   begin_time_ = QDateTime::currentDateTimeUtc();
   scenes_of_run_.clear();
   for (const CanvasWidget* canvas : host_.canvas_widgets()) {
-    canvas->canvas_scene()->set_executed_linenos({});
+    canvas->canvas_scene()->traced_lines().set_executed_linenos({});
     scenes_of_run_ += canvas->canvas_scene();
   }
 }
@@ -88,7 +89,7 @@ void RunTrace::mark_lines_of(CanvasScene& scene, const QFileInfo& file) {
     if (file.lastModified() > begin_time_) return;
     scenes_of_run_ += &scene;
   }
-  scene.set_executed_linenos(linenos);
+  scene.traced_lines().set_executed_linenos(linenos);
 }
 
 bool RunTrace::agent_waits() const {

@@ -6,6 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 
@@ -148,7 +149,7 @@ void CanvasRegistry::save_all_py_files() {
   for (CanvasWidget* canvas : canvases)
     if (is_hidden(*canvas)) show_hidden_canvas(canvas);
   for (const CanvasWidget* canvas : canvases)
-    canvas->canvas_scene()->save_python_file_for_canvas_scene();
+    canvas->canvas_scene()->saving().save_python_file_for_canvas_scene();
 }
 
 void CanvasRegistry::hide_sub_window(int tab_index) {

@@ -12,6 +12,9 @@
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/picture_item.h"
 #include "canvas/windows/canvas_data_window.h"
@@ -157,7 +160,8 @@ void CanvasStyleCommands::when_saved(CanvasWidget& canvas, const std::function<v
                                     QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
   connect(box, &QMessageBox::finished, &canvas, [&canvas, then](int answer) {
     if (answer == QMessageBox::No ||
-        (answer == QMessageBox::Yes && canvas.canvas_scene()->canvas_scene_to_py_complete()))
+        (answer == QMessageBox::Yes &&
+         canvas.canvas_scene()->saving().canvas_scene_to_py_complete()))
       then();
   });
 }
@@ -204,7 +208,7 @@ void CanvasStyleCommands::export_to_pic() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();
   if (!canvas) return;
   const auto write_picture = [this, canvas](const QString& file) {
-    canvas->canvas_scene()->to_pic(file, [this, file](bool is_written) {
+    canvas->canvas_scene()->pictures().to_pic(file, [this, file](bool is_written) {
       const QString success = "Export successfully!";
       const UiText failure =
           ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file);
@@ -216,7 +220,7 @@ void CanvasStyleCommands::export_to_pic() {
 
 bool CanvasStyleCommands::save_json() {
   const CanvasWidget* canvas = registry_.get_active_canvas_widget();
-  return canvas && canvas->canvas_scene()->canvas_scene_to_py_complete();
+  return canvas && canvas->canvas_scene()->saving().canvas_scene_to_py_complete();
 }
 
 void CanvasStyleCommands::save_structure() {

@@ -14,7 +14,9 @@
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_search_bar.h"
+#include "canvas/search/scene_words.h"
 #include "run/console_dock.h"
 #include "run/debugger_panel.h"
 #include "run/project_runner_dock.h"
@@ -129,7 +131,7 @@ void MainWindow::connect_folders() {
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
     file_canvas_scene_.mark_file(canvas ? canvas->widget_file_path : QString());
-    if (canvas) canvas->canvas_scene()->collect_classfied_words_of_onefile_to_complete();
+    if (canvas) canvas->canvas_scene()->words().collect_classfied_words_of_onefile_to_complete();
     project_folder_.save_scenes_state();
   });
   shutdown_.add(std::chrono::seconds(1),

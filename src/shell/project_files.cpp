@@ -9,6 +9,7 @@
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_state_files.h"
 

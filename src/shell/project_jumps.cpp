@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/line_names.h"
+#include "canvas/search/scene_navigation.h"
 #include "shell/canvas_registry.h"
 
 void jump_and_show_line(CanvasRegistry& registry, const LinePtr& item_line) {

@@ -7,6 +7,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/search/scene_navigation.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
 #include "shell/file_discovery.h"

@@ -212,13 +212,13 @@ class CanvasSceneTest : public QObject {
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     CanvasScene& scene = canvas.scene();
-    scene.recreate_column_group_from_line(canvas.line(2));
+    scene.columns().recreate_column_group_from_line(canvas.line(2));
     const LinePtr line = canvas.line(2);
     const double top = line->y;
     QVERIFY(line->x > canvas.line(1)->right());
     const auto move_by = [&](int dy, Qt::MouseButton button) {
       scene.poscolumn = std::static_pointer_cast<LineColumn>(line->upitem());
-      scene.start_fix_y_line_manual1();
+      scene.columns().start_fix_y_line_manual(SceneColumns::Column);
       const QPoint start(300, 200);
       QTest::mouseMove(canvas.view().viewport(), start);
       QTest::mouseMove(canvas.view().viewport(), start + QPoint(0, dy));
@@ -232,19 +232,20 @@ class CanvasSceneTest : public QObject {
     QVERIFY(scene.structure_list.join('\n').contains("shift"));
 
     scene.poshouse = scene.document().structure_house();
-    scene.show_as_single_column_group_for_poshouse();
+    scene.columns().show_as_single_column_group_for_poshouse();
     QCOMPARE(line->x, canvas.line(1)->x);
   }
 
   void columns_are_joined_one_after_another() {
     TestCanvas canvas("a = 1\nb = 2\nc = 3\n");
     CanvasScene& scene = canvas.scene();
-    for (const int number : {2, 3}) scene.recreate_column_group_from_line(canvas.line(number));
+    for (const int number : {2, 3})
+      scene.columns().recreate_column_group_from_line(canvas.line(number));
     scene.posline = canvas.line(3);
     scene.poscolumn = std::static_pointer_cast<LineColumn>(scene.posline->upitem());
     for (const int count : {3, 2, 1}) {
       QCOMPARE(scene.document().structure_house()->list0().size(), count);
-      scene.combine_column_by_pressmouse();
+      scene.columns().combine_column_by_pressmouse();
     }
   }
 

@@ -4,6 +4,20 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/document_check.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_columns.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
+#include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_marks.h"
+#include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_navigation.h"
+#include "canvas/search/scene_search.h"
+#include "canvas/search/scene_words.h"
 
 // A canvas with a Python text, as the program shows it, but without a main window.
 class TestCanvas : private CanvasHost {

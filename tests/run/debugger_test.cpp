@@ -3,6 +3,9 @@
 #include "base/files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
+#include "canvas/marks/breakpoints.h"
 #include "test_registry.h"
 
 namespace {
@@ -59,7 +62,7 @@ struct Project : CanvasHost {
   }
   static void set_breakpoint(CanvasScene& scene, int line) {
     scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(line);
-    scene.set_breakpoint();
+    scene.breakpoints().set_breakpoint();
   }
   void debug() {
     debugger.debug_current_file();

@@ -228,7 +228,7 @@ class ProjectRunnerTest : public QObject {
   void values_stand_in_the_printed_record() {
     Project project("for number in range(3):\n    double = number * 2\n");
     project.canvas.scene().set_posline(project.canvas.line(2));
-    project.canvas.scene().add_trace_stop_line();
+    project.canvas.scene().traced_lines().add_trace_stop_line();
     project.press("Print Trace 36");
     QTRY_COMPARE(project.output(), "No trace record.\n");
     project.press("Run File");

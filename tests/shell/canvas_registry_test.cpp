@@ -6,6 +6,8 @@
 #include "base/folder_files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_saving.h"
 #include "hanging_file.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"

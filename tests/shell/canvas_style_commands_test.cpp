@@ -11,6 +11,11 @@
 #include "base/files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_columns.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/picture_item.h"
 #include "canvas/windows/scene_json.h"
@@ -161,7 +166,7 @@ class CanvasStyleCommandsTest : public QObject {
          [](CanvasScene& scene) { return scene.structure_list.join('\n'); }},
     };
     TestWindow window;
-    window.scene().recreate_column_group_from_line(window.line(2));
+    window.scene().columns().recreate_column_group_from_line(window.line(2));
     for (const auto& [command, file, content] : cases) {
       for (const QString folder : {"", "missing/"}) {
         const QString path = window.path(folder + file);
@@ -193,7 +198,7 @@ class CanvasStyleCommandsTest : public QObject {
     QVERIFY(window.scene().document().text().isEmpty());
     QCOMPARE(window.tab_bar.tabText(0), "Canvas");
     QCOMPARE(window.canvas->sub_window->windowTitle(), "Canvas");
-    window.scene().canvas_scene_to_py_complete(false);
+    window.scene().saving().canvas_scene_to_py_complete(false);
     QCOMPARE(*read_file(window.path("tide.py")), "x = 'a' + logo\ny = 23\n");
   }
 

@@ -11,6 +11,8 @@
 #include "base/state_file_names.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_saving.h"
 #include "hanging_file.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"

@@ -17,7 +17,9 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/folders/folder_scene.h"
+#include "canvas/marks/breakpoints.h"
 #include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"
@@ -374,7 +376,7 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(says("connected"));
     CanvasScene& scene = *test.view()->canvas_scene();
     scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
-    scene.set_breakpoint();
+    scene.breakpoints().set_breakpoint();
     test.press("Run Code");
     QTRY_VERIFY(scene.pause_line);
 
@@ -421,7 +423,7 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
     CanvasScene& scene = *test.view()->canvas_scene();
     scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
-    scene.set_breakpoint();
+    scene.breakpoints().set_breakpoint();
     test.press("Run Code");
     const auto pause = [&test] {
       for (const CanvasScene* each : test.window->findChildren<CanvasScene*>())

@@ -6,6 +6,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_undo.h"
+#include "canvas/search/scene_navigation.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
 #include "shell/canvas_services.h"
@@ -126,7 +128,7 @@ class SearchSessionTest : public QObject {
     QTRY_VERIFY(project.window.isActiveWindow());
     QCOMPARE(project.registry.get_active_canvas_widget(), there.canvas_widget());
     QVERIFY(there.first_canvas_view()->is_item_visible(*line));
-    project.scene("a.py").jump_to_past_edit_line();  // back to where the search began
+    project.scene("a.py").navigation().jump_to_past_edit_line();  // back to where the search began
     QCOMPARE(project.registry.get_active_canvas_widget(), project.scene("b.py").canvas_widget());
   }
 
@@ -139,7 +141,7 @@ class SearchSessionTest : public QObject {
     QVERIFY(QTest::qWaitForWindowActive(&window));
     CanvasScene& scene = project.scene("a.py");
     scene.posline = scene.matched_item_need_show;
-    scene.show_users_of_pos_func();
+    scene.navigation().show_users_of_pos_func();
     QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages found.");
     project.host.show_hidden_canvas(scene.canvas_widget());
     QVERIFY(!window.isVisible());

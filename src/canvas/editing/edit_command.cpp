@@ -1,6 +1,7 @@
 #include "canvas/editing/edit_command.h"
 
 #include "canvas/canvas_scene.h"
+#include "canvas/editing/scene_undo.h"
 
 CanvasEditCommand::CanvasEditCommand(CanvasScene* scene, const UndoState& before,
                                      const UndoState& after)

@@ -13,6 +13,11 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
@@ -214,7 +219,7 @@ bool EditState::event(QEvent* event) {
     case QEvent::InputMethod:
       if (!has_text(*static_cast<QInputMethodEvent*>(event))) return false;
       column_.reset();
-      if (scene_.inhighlight()) scene_.delete_act();
+      if (scene_.inhighlight()) scene_.clipboard().delete_act();
       return false;
     case QEvent::KeyPress:
       break;
@@ -273,14 +278,15 @@ bool EditState::is_command(QKeyEvent* event) {
       scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());
   const CanvasCodeLineItem* item = scene_.in_edit_text_item;
   if (is_tab) {
-    is_back ? scene_.voice_dedent() : scene_.voice_indent();
+    is_back ? scene_.placer().voice_dedent() : scene_.placer().voice_indent();
   } else if (removes && has_selection) {
-    scene_.delete_act();
+    scene_.clipboard().delete_act();
   } else if (event->key() == Qt::Key_Delete && item && item->textCursor().atEnd() &&
              !item->textCursor().hasSelection()) {
     change_border(*item, &LineBreaks::remove_right_of);
   } else {
-    if (scene_.inhighlight() && types_text(*event)) scene_.delete_act();  // and then types
+    if (scene_.inhighlight() && types_text(*event))
+      scene_.clipboard().delete_act();  // and then types
     return moves_far(event);
   }
   return true;
@@ -296,11 +302,11 @@ bool EditState::is_menu_command(QKeyEvent* event) {
   } else if (event->matches(QKeySequence::Redo)) {
     scene_.undo().redo();
   } else if (event->matches(QKeySequence::Cut)) {
-    scene_.cut_itemss();
+    scene_.clipboard().cut_itemss();
   } else if (event->matches(QKeySequence::Copy)) {
-    scene_.copy_words_flag_fun();
+    scene_.clipboard().copy_words_flag_fun();
   } else if (event->matches(QKeySequence::Paste)) {
-    scene_.paste_stored_item_lines();
+    scene_.placer().paste_stored_item_lines();
   } else {
     return false;
   }

@@ -4,6 +4,8 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_columns.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 

@@ -7,6 +7,9 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 

@@ -8,6 +8,11 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_search_bar.h"
@@ -237,9 +242,9 @@ void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const Li
     scene_.highlighted_text().clear();
     scene_.selected_item_lines = {line};
   }
-  if (word == "del") scene_.delete_act();
-  if (word == "copy") scene_.copy_words_flag_fun();
-  if (word == "cut") scene_.cut_itemss();
+  if (word == "del") scene_.clipboard().delete_act();
+  if (word == "copy") scene_.clipboard().copy_words_flag_fun();
+  if (word == "cut") scene_.clipboard().cut_itemss();
   if (word == "paste") paste_stored_item_lines();
   if (word == "indent") voice_indent();
   if (word == "dedent") voice_dedent();

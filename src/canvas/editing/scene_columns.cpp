@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/editing/scene_saving.h"
 
 void SceneColumns::recreate_column_group_from_line(const LinePtr& line) {
   scene_.layout().recreate_column_group_from_line(line);

@@ -10,6 +10,10 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_columns.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
@@ -178,7 +182,8 @@ bool ScenePointer::end_what_follows(const QGraphicsSceneMouseEvent& event) {
 }
 
 void ScenePointer::place_followed(const QPointF& point) {
-  scene_.fangzhi_items_followed(scene_.get_insert_position(point, line_near(point)));
+  scene_.placer().fangzhi_items_followed(
+      scene_.placer().get_insert_position(point, line_near(point)));
 }
 
 void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event) {
@@ -251,7 +256,7 @@ bool ScenePointer::begin_drag(const QGraphicsSceneMouseEvent& event) {
   const bool is_on_line = scene_.activeline || scene_.housename_line_atpoint;
   if (drag_ == Drag::Lines && is_on_line) {
     scene_.edit().leave();
-    scene_.mouseMove_drag_handle();
+    scene_.placer().mouseMove_drag_handle();
   }
   return true;
 }

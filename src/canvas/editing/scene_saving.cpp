@@ -10,6 +10,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_undo.h"
 
 SceneSaving::~SceneSaving() {
   file_.reset();

@@ -11,6 +11,10 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_command.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 

@@ -62,7 +62,7 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
   // typed is recorded and on its way to the file.
   if (event->reason() == Qt::PopupFocusReason || event->reason() == Qt::ActiveWindowFocusReason) {
     scene->set_now_cursor_info(this, textCursor().position());
-    return scene->undo().record_typing();
+    return scene->record_typing();
   }
 
   scene->posline_store = std::exchange(scene->posline, nullptr);

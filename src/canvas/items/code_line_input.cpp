@@ -31,7 +31,7 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   if (event->button() == Qt::LeftButton) QGraphicsTextItem::mousePressEvent(event);
   event->accept();  // or what lies under the item would get the press as well
   if (event->modifiers() & Qt::ShiftModifier) {
-    if (event->button() == Qt::LeftButton) scene.edit().leave();
+    if (event->button() == Qt::LeftButton) scene.leave_edit();
     return;
   }
   const bool is_selected = textCursor().hasSelection();

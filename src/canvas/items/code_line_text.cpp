@@ -133,6 +133,6 @@ void CanvasCodeLineItem::when_text_changed() {
   if (!scene) return;
   CanvasHost& host = scene->main_window();
   host.word_helpers().hide_copy_delete();
-  scene->edit().text_typed(*this);
+  scene->text_typed(*this);
   if (host.state.in_buquan_edit) scene->set_now_cursor_info(this, textCursor().position());
 }

@@ -3,6 +3,7 @@
 #include "base/list_tools.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/line_places.h"
+#include "canvas/marks/traced_lines.h"
 
 void Breakpoints::set_breakpoint() {
   QList<LinePtr>& lines = scene_.breakpoint_lines;

@@ -2,9 +2,11 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/highlighted_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/suggested_text.h"
+#include "canvas/search/scene_search.h"
 
 namespace {
 

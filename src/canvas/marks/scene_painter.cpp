@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/marks/scene_marks.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/word_occurrence.h"
 
@@ -149,7 +150,7 @@ void CommandLineEdit::type(int key, const QString& text) {
 
 void CommandLineEdit::write_waiting_letter(bool is_drawn) {
   if (store_event_.isNull()) return;
-  const int direction = is_drawn ? scene_->calculate_directions() : 0;
+  const int direction = is_drawn ? scene_->edit().calculate_directions() : 0;
   if (scene_) scene_->keypress_pos.clear();  // else the canvas is being closed
   const QChar letter(std::exchange(store_event_, {}).unicode() + direction);
   type(letter.toUpper().unicode(), letter);

@@ -7,6 +7,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_words.h"
 
@@ -57,7 +58,7 @@ void SceneNavigation::jump_to_line(const LinePtr& line) {
 void SceneNavigation::search_item_line_items_has_define() {
   if (scene_.folder_canvas_scene) return;
   std::optional<SceneEdit::Cursor> cursor = scene_.edit().text_cursor();
-  if (!cursor) cursor = scene_.get_cursor_info_of_moving(0);
+  if (!cursor) cursor = scene_.edit().get_cursor_info_of_moving(0);
   show_definition_at(cursor.value_or(SceneEdit::Cursor()));
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/source_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/editing/edit_state.h"
 
 namespace {
 

@@ -11,8 +11,13 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/drawing/code_metrics.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/command_line_edit.h"
+#include "canvas/search/scene_search.h"
 #include "canvas/widgets/wrapping_layout.h"
 
 namespace {
@@ -116,7 +121,8 @@ bool SceneSearchBar::eventFilter(QObject* watched, QEvent* event) {
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   if (scene_.folder_canvas_scene) return;
-  const QString marked = has_marked_text(scene_) ? scene_.copy_words_flag_fun() : QString();
+  const QString marked =
+      has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   if (!isHidden() && !no_close && !has_new_text) return hide_search_line_when_key();
   if (const auto cursor = scene_.edit().text_cursor()) {

@@ -10,6 +10,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_names.h"
+#include "canvas/editing/scene_undo.h"
 
 namespace {
 

@@ -4,6 +4,9 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/picture_item.h"
 
 CanvasJsonWindow::CanvasJsonWindow(CanvasWidget* parent)

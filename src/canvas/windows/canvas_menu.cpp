@@ -8,7 +8,18 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_columns.h"
+#include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
+#include "canvas/marks/breakpoints.h"
+#include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/line_number_box.h"
 #include "canvas/windows/house_playback.h"
@@ -56,6 +67,17 @@ auto on_scene(Operation operation) {
   return [operation](CanvasWidget& canvas) { std::invoke(operation, *canvas.canvas_scene()); };
 }
 
+template <typename Part, typename Result>
+auto on(Part& (CanvasScene::*part)() const, Result (Part::*operation)()) {
+  return [=](CanvasWidget& canvas) { ((canvas.canvas_scene()->*part)().*operation)(); };
+}
+
+auto move_columns(SceneColumns::Follow columns) {
+  return [columns](CanvasWidget& canvas) {
+    canvas.canvas_scene()->columns().start_fix_y_line_manual(columns);
+  };
+}
+
 template <typename Operation>
 auto on_window(Operation operation) {
   return
@@ -89,7 +111,7 @@ void show_subwindow(CanvasWidget& canvas) {
 }
 
 void split_column(CanvasWidget& canvas) {
-  canvas.canvas_scene()->recreate_column_group_from_line(canvas.canvas_scene()->posline);
+  canvas.canvas_scene()->columns().recreate_column_group_from_line(canvas.canvas_scene()->posline);
 }
 
 bool is_maximized(const CanvasWidget& canvas) {
@@ -137,53 +159,61 @@ const QList<Entry>& entries() {
       {ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)},
       {ui_text("copy Function", "复制函数"), copied_by(&LineClipboard::copy_content_of_house)},
       {ui_text("copy with Function content", "复制包括函数内容"),
-       on_scene(&CanvasScene::copy_with_content_of_house),
+       on(&CanvasScene::clipboard, &LineClipboard::copy_with_content_of_house),
        [](const CanvasScene& scene) { return scene.inhighlight(); }},
       {ui_text("paste from system clipboard", "从系统剪切板粘贴"),
-       on_scene(&CanvasScene::voice_paste)},
-      {ui_text("cut", "剪切"), on_scene(&CanvasScene::cut_itemss), nullptr, nothing_chosen},
-      {ui_text("delete", "删除"), on_scene(&CanvasScene::delete_act), nullptr, nothing_chosen},
+       [](CanvasWidget& canvas) { canvas.canvas_scene()->placer().paste_stored_item_lines(); }},
+      {ui_text("cut", "剪切"), on(&CanvasScene::clipboard, &LineClipboard::cut_itemss), nullptr,
+       nothing_chosen},
+      {ui_text("delete", "删除"), on(&CanvasScene::clipboard, &LineClipboard::delete_act), nullptr,
+       nothing_chosen},
       line,
       {ui_text("Split code column", "分割代码列"), split_column, is_on_line,
        ui_text("The column begins with this line already.", "该代码列已经从这一行开始。")},
       {ui_text("Combine code column", "合并代码列"),
-       on_scene(&CanvasScene::combine_column_by_pressmouse), is_on_later_column},
+       on(&CanvasScene::columns, &SceneColumns::combine_column_by_pressmouse), is_on_later_column},
       {ui_text("Add trace-stop line", "添加追踪停止行"),
-       on_scene(&CanvasScene::add_trace_stop_line), is_on_line,
+       on(&CanvasScene::traced_lines, &TracedLines::add_trace_stop_line), is_on_line,
        ui_text("This line is a trace-stop line already.", "这一行已经是追踪停止行。")},
       {ui_text("Remove trace-stop line", "移除追踪停止行"),
-       on_scene(&CanvasScene::remove_trace_stop_line), is_on_line,
+       on(&CanvasScene::traced_lines, &TracedLines::remove_trace_stop_line), is_on_line,
        ui_text("This line is not a trace-stop line.", "这一行不是追踪停止行。")},
       {ui_text("Adjust columns positions in current func", "更新当前函数所有代码列的位置"),
-       on_scene(&CanvasScene::update_item_lineY_for_poshouse_manual), nullptr,
+       on(&CanvasScene::columns, &SceneColumns::update_item_lineY_for_poshouse_manual), nullptr,
        ui_text("No column was moved by hand.", "没有手动移动过的代码列。")},
-      {ui_text("move current code column", "移动当前代码列"),
-       on_scene(&CanvasScene::start_fix_y_line_manual1), is_on_column},
+      {ui_text("move current code column", "移动当前代码列"), move_columns(SceneColumns::Column),
+       is_on_column},
       {ui_text("move code column and its followed columns", "移动当前代码列及其子列"),
-       on_scene(&CanvasScene::start_fix_y_line_manual2), is_on_column},
+       move_columns(SceneColumns::ColumnAndRight), is_on_column},
       {ui_text("move code column and its parallel columns", "移动当前代码列及其子列和同级列"),
-       on_scene(&CanvasScene::start_fix_y_line_manual3), is_on_column},
+       move_columns(SceneColumns::ColumnsOfStrip), is_on_column},
       {ui_text("Show Columns ", "显示多列"),
-       on_scene(&CanvasScene::show_as_multiple_column_groups_for_poshouse), is_on_single_column,
+       on(&CanvasScene::columns, &SceneColumns::show_as_multiple_column_groups_for_poshouse),
+       is_on_single_column,
        ui_text("The function fits into its columns.", "该函数不需要更多代码列。")},
       {ui_text("Single Column ", "显示单列"),
-       on_scene(&CanvasScene::show_as_single_column_group_for_poshouse), is_on_many_columns},
+       on(&CanvasScene::columns, &SceneColumns::show_as_single_column_group_for_poshouse),
+       is_on_many_columns},
       {ui_text("Store Function Structure", "保存函数结构"),
-       on_scene(&CanvasScene::save_columns_structure_for_poshouse_when_single_column),
+       on(&CanvasScene::columns,
+          &SceneColumns::save_columns_structure_for_poshouse_when_single_column),
        is_on_single_column},
-      {ui_text("Move Function ", "移动函数"), on_scene(&CanvasScene::voice_move_house),
-       is_on_function},
+      {ui_text("Move Function ", "移动函数"),
+       on(&CanvasScene::placer, &LinePlacer::voice_move_house), is_on_function},
       line,
       {ui_text("Show Definition(Ctrl B)", "显示相关定义/跳转函数(Ctrl B)"), show_definition},
-      {ui_text("show usages", "显示函数被调用处"), on_scene(&CanvasScene::show_users_of_pos_func)},
+      {ui_text("show usages", "显示函数被调用处"),
+       on(&CanvasScene::navigation, &SceneNavigation::show_users_of_pos_func)},
       {ui_text("show edit history", "显示历史编辑顺序"), show_edit_history},
       line,
       {ui_text("save code and structure ctrl+s", "保存代码及结构 ctrl+s"),
        [](CanvasWidget& canvas) { canvas.canvas_scene()->saving().save(); }},
-      {ui_text("save as", "另存为"), on_scene(&CanvasScene::canvas_scene_to_another_py)},
+      {ui_text("save as", "另存为"),
+       on(&CanvasScene::saving, &SceneSaving::canvas_scene_to_another_py)},
       {ui_text("View code text", "查看代码文本"),
        [](CanvasWidget& canvas) { canvas.add_new_code_to_canvas(); }},
-      {ui_text("add pic item", "添加图片项"), on_scene(&CanvasScene::create_pixmap_item)},
+      {ui_text("add pic item", "添加图片项"),
+       on(&CanvasScene::pictures, &ScenePictures::create_pixmap_item)},
       {ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
        [](CanvasWidget& canvas) {
          canvas.show_in_main_window();
@@ -192,11 +222,11 @@ const QList<Entry>& entries() {
       {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
       {ui_text("Maximize", "最大化"), switch_maximize, nullptr, {}, is_maximized},
       {ui_text("Clear All Breakpoints of this file", "取消本文件所有断点"),
-       on_scene(&CanvasScene::clear_all_breakpoints), has_breakpoints},
-      {ui_text("Set Breakpoint", "设置断点"), on_scene(&CanvasScene::set_breakpoint),
-       can_get_breakpoint},
-      {ui_text("Cancel Breakpoint", "取消断点"), on_scene(&CanvasScene::cancel_breakpoint),
-       is_on_breakpoint},
+       on(&CanvasScene::breakpoints, &Breakpoints::clear_all_breakpoints), has_breakpoints},
+      {ui_text("Set Breakpoint", "设置断点"),
+       on(&CanvasScene::breakpoints, &Breakpoints::set_breakpoint), can_get_breakpoint},
+      {ui_text("Cancel Breakpoint", "取消断点"),
+       on(&CanvasScene::breakpoints, &Breakpoints::cancel_breakpoint), is_on_breakpoint},
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
       {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
@@ -313,7 +343,7 @@ void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLi
                             .folder_path = host.state.folder_path};
     const QString around = owners.isEmpty() ? QString() : "    /" + owners.join('.') + '.';
     menu.addAction(text + around, this,
-                   [&scene, sought] { scene.get_and_show_define_position(sought); });
+                   [&scene, sought] { scene.navigation().get_and_show_define_position(sought); });
   }
   const QPoint place = scene.last_clicked_position.value_or(QPoint());
   host.state.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()),

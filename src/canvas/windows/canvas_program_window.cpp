@@ -6,6 +6,8 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/scene_undo.h"
 
 CanvasProgramWindow::CanvasProgramWindow(CanvasWidget* parent)
     : CanvasProgramWindow(parent, parent->main_window().make_text_pane("Code")) {}

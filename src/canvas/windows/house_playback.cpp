@@ -6,6 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "canvas/editing/scene_pictures.h"
 #include "canvas/windows/zoomable_canvas_view.h"
 
 namespace {
@@ -77,7 +78,7 @@ void HousePlaybackWidget::changeto_next_line() {
 }
 
 void HousePlaybackWidget::show_copy(const CanvasItem& item) {
-  playing_item_now_ = CanvasScene::deepcopy_item(item);
+  playing_item_now_ = ScenePictures::deepcopy_item(item);
   QGraphicsItem& copy = playing_item_now_->graphics();
   ItemEffect& effect = playing_item_now_->effect;
   copy.setEnabled(false);  // it is only watched

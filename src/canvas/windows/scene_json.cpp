@@ -2,6 +2,7 @@
 
 #include "base/ordered_json.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/editing/scene_pictures.h"
 #include "canvas/items/picture_item.h"
 
 QString canvas_scene_to_json(const CanvasScene& scene) {

@@ -158,12 +158,12 @@ void LinePlacerTest::each_edit_gives_its_text_and_one_undo_takes_it_back() {
   QGuiApplication::clipboard()->setText(clipboard);
   QStringList words = edit.split(' ');
   for (const QString& word : words) {
-    if (word == "delete") scene.delete_act();
-    if (word == "cut") scene.cut_itemss();
-    if (word == "copy") scene.copy_words_flag_fun();
-    if (word == "paste") scene.paste_stored_item_lines();
-    if (word == "indent") scene.voice_indent();
-    if (word == "dedent") scene.voice_dedent();
+    if (word == "delete") scene.clipboard().delete_act();
+    if (word == "cut") scene.clipboard().cut_itemss();
+    if (word == "copy") scene.clipboard().copy_words_flag_fun();
+    if (word == "paste") scene.placer().paste_stored_item_lines();
+    if (word == "indent") scene.placer().voice_indent();
+    if (word == "dedent") scene.placer().voice_dedent();
   }
   QTEST(text_of(scene), "expected");
   QCOMPARE(fault_of(scene.document()), "");
@@ -225,14 +225,14 @@ void LinePlacerTest::lines_go_where_they_are_dropped() {
   QGuiApplication::clipboard()->setText(clipboard);
   if (clipboard.isEmpty()) {
     scene.posline = scene.selected_item_lines[0];
-    scene.mouseMove_drag_handle();
+    scene.placer().mouseMove_drag_handle();
   } else {
-    scene.paste_stored_item_lines();
+    scene.placer().paste_stored_item_lines();
   }
   QCOMPARE(scene.document().text(), start);
   const CodeLine& target = *canvas.line(number);
   const QPointF point(target.x + 1, target.y + target.h * (is_above ? 0.3 : 0.9));
-  scene.fangzhi_items_followed(scene.get_insert_position(point, nullptr));
+  scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
   QTEST(scene.document().text(), "expected");
   QCOMPARE(fault_of(scene.document()), "");
   QVERIFY(scene.items_followed.isEmpty());
@@ -260,12 +260,12 @@ void LinePlacerTest::the_mouse_drags_and_drops_lines() {
 
   canvas.scene().edit().leave();
   QGuiApplication::clipboard()->setText("d = 4");
-  canvas.scene().paste_stored_item_lines();
+  canvas.scene().placer().paste_stored_item_lines();
   QTest::mouseClick(viewport, Qt::RightButton, {}, end);
   QTest::mouseClick(viewport, Qt::LeftButton, {}, end);
   QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
   canvas.scene().edit().leave();
-  canvas.scene().paste_stored_item_lines();
+  canvas.scene().placer().paste_stored_item_lines();
   QTest::mouseClick(viewport, Qt::LeftButton, {}, place(1, 0.2));
   QCOMPARE(canvas.scene().document().text(), "d = 4\nb = 2\nc = 3\na = 1\n");
 }
@@ -278,8 +278,8 @@ void LinePlacerTest::a_house_that_is_moved_among_houses_leaves_the_file_alone() 
   const HousePtr h = canvas.line(5)->house();
   const auto drop_house = [&](const HousePtr& house, const QPointF& point) {
     scene.poshouse = house;
-    scene.voice_move_house();
-    scene.fangzhi_items_followed(scene.get_insert_position(point, nullptr));
+    scene.placer().voice_move_house();
+    scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
     QCOMPARE(scene.document().text(), text);
   };
   drop_house(h, {f->right() + 3, f->y + 2});
@@ -295,8 +295,8 @@ void LinePlacerTest::a_house_that_is_moved_among_houses_leaves_the_file_alone() 
   QCOMPARE(canvas.widget.undo_stack.count(), 0);
 
   scene.poshouse = h;  // next to a line its text goes along
-  scene.voice_move_house();
-  scene.fangzhi_items_followed({f, canvas.line(2), 0});
+  scene.placer().voice_move_house();
+  scene.placer().fangzhi_items_followed({f, canvas.line(2), 0});
   QCOMPARE(scene.document().text(), "def f():\n    def h():\n        c\n    a\ndef g():\n    b\n");
 }
 
@@ -306,16 +306,16 @@ void LinePlacerTest::a_paste_can_still_go_elsewhere() {
   const HousePtr house = canvas.line(2)->house();
   QGuiApplication::clipboard()->setText("x\ny\n");
   scene.edit().enter({canvas.line(1), 1});
-  scene.paste_stored_item_lines();
+  scene.placer().paste_stored_item_lines();
   QCOMPARE(scene.document().text(), "ax\ny\n\ndef f():\n    b\n");
-  scene.fangzhi_items_followed({house, house->list0()[0]->list0()[0], 0});
+  scene.placer().fangzhi_items_followed({house, house->list0()[0]->list0()[0], 0});
   QCOMPARE(scene.document().text(), "a\ndef f():\n    x\n    y\n    b\n");
   QVERIFY(scene.inserted_lines == QList({canvas.line(3), canvas.line(4)}));
 
   const auto place = [&](const LinePtr& line, int side) {
-    scene.paste_stored_item_lines(false, false);
+    scene.placer().paste_stored_item_lines(false, false);
     scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
-      scene.insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
+      scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
     });
     scene.items_followed.clear();
   };
@@ -335,10 +335,10 @@ void LinePlacerTest::comparing_deletes_nothing_but_the_listed_lines() {
   CanvasScene& scene = canvas.scene();
   scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
   scene.in_compare_content = true;
-  scene.delete_act();
+  scene.clipboard().delete_act();
   QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
   scene.selected_item_lines = {canvas.line(2), canvas.line(0)};
-  scene.delete_act();
+  scene.clipboard().delete_act();
   QCOMPARE(scene.document().text(), "a\n    b\n");
   QCOMPARE(fault_of(scene.document()), "");
 }
@@ -348,20 +348,20 @@ void LinePlacerTest::copied_text_is_plain_and_whole() {
   CanvasScene& scene = canvas.scene();
   QClipboard& clipboard = *QGuiApplication::clipboard();
   clipboard.setText("old");
-  QCOMPARE(scene.copy_words_flag_fun(), "");
+  QCOMPARE(scene.clipboard().copy_words_flag_fun(), "");
   QCOMPARE(clipboard.text(), "old");
   scene.selected_item_lines = {canvas.line(3), canvas.line(1)};
-  QCOMPARE(scene.copy_words_flag_fun(), "a\n    def f():\n");
-  QCOMPARE(scene.copy_with_content_of_house(), "a\n    def f():\n        b\n");
+  QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
+  QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
   QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");
   scene.poshouse = canvas.line(3)->house();
-  scene.copy_content_of_house();
+  scene.clipboard().copy_content_of_house();
   QCOMPARE(clipboard.text(), "    def f():\n        b\n");
-  scene.copy_shiqu("copy", {}, canvas.line(1));
+  scene.placer().copy_shiqu("copy", {}, canvas.line(1));
   QCOMPARE(clipboard.text(), "a\n");
-  scene.copy_shiqu("indent", {}, canvas.line(4));
+  scene.placer().copy_shiqu("indent", {}, canvas.line(4));
   QCOMPARE(canvas.line(4)->indent(), 12);
-  scene.copy_shiqu("search", "def", {});
+  scene.placer().copy_shiqu("search", "def", {});
   QCOMPARE(scene.searched_item_lines_info.size(), 1);
 }
 

@@ -273,13 +273,13 @@ void MarkingTest::with_shift_a_click_marks_text_and_a_drag_moves_lines() {
 void MarkingTest::a_press_places_pending_lines_or_gives_them_up() {
   UsedCanvas canvas;
   CanvasScene& scene = canvas.scene();
-  scene.add_text_to_clipboard("new = 1\n");
-  scene.paste_stored_item_lines(false);
+  scene.clipboard().add_text_to_clipboard("new = 1\n");
+  scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}), {}, Qt::RightButton);
   QVERIFY(scene.right_cancel);
   QVERIFY(scene.items_followed.isEmpty());
   QCOMPARE(scene.document().text(), code);
-  scene.paste_stored_item_lines(false);
+  scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}) + QPoint(0, 6));
   QVERIFY(!scene.right_cancel);
   QVERIFY(scene.document().text().startsWith("first = 1\nnew = 1\ndef total"));

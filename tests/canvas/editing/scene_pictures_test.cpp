@@ -275,7 +275,7 @@ class ScenePicturesTest : public QObject {
                           [&] { scene.document().set_text(canvas.line(1), text); });
     };
     set_text("b = logo");
-    scene.All_instead_line_use_pic_item();
+    scene.pictures().All_instead_line_use_pic_item();
     QTRY_COMPARE(shown(canvas.line(1)), "b = [logo]");
     set_text("c");
     QCOMPARE(canvas.widget.undo_stack.count(), 2);

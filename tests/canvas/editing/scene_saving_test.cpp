@@ -88,7 +88,7 @@ class SceneSavingTest : public QObject {
       QTRY_COMPARE(canvas.messages.size(), 1);
       canvas.set_line(1, "lost = 2");
       QTRY_COMPARE(canvas.host().state.waif_for_save_done, 0);
-      const bool is_saved = canvas.scene().canvas_scene_to_py_complete();
+      const bool is_saved = canvas.scene().saving().canvas_scene_to_py_complete();
       QTRY_COMPARE(canvas.messages.size(), 2);  // the user has asked for it
       end();
       QVERIFY(!is_saved);
@@ -115,7 +115,7 @@ class SceneSavingTest : public QObject {
     QCOMPARE(canvas.messages[0], path_ + " was changed by another program. Overwrite it?");
     QCOMPARE(canvas.host().state.waif_for_save_done, 0);
     canvas.set_line(1, "own = 3");  // while the question is open
-    QVERIFY(!canvas.scene().canvas_scene_to_py_complete());
+    QVERIFY(!canvas.scene().saving().canvas_scene_to_py_complete());
     canvas.answer(false);
     QVERIFY(!canvas.is_written());
     QCOMPARE(*read_file(path_), "foreign = 1\n");
@@ -208,7 +208,7 @@ class SceneSavingTest : public QObject {
   void columns_come_back_when_the_file_is_opened_again() {
     {
       FileCanvas canvas(path_, resources_);
-      canvas.scene().recreate_column_group_from_line(canvas.line(2));
+      canvas.scene().columns().recreate_column_group_from_line(canvas.line(2));
     }
     FileCanvas canvas(path_, resources_);
     QCOMPARE(canvas.scene().document().structure_house()->list0().size(), 2);
@@ -234,7 +234,7 @@ class SceneSavingTest : public QObject {
       QMetaObject::invokeMethod(dialog(), "accept");
       QTRY_VERIFY(!dialog());
     };
-    QVERIFY(!canvas.scene().canvas_scene_to_py_complete());
+    QVERIFY(!canvas.scene().saving().canvas_scene_to_py_complete());
     choose(folder_->filePath("first"));
     const QString first = folder_->filePath("first.py");
     QCOMPARE(*read_file(first), "a = 1\n");
@@ -242,7 +242,7 @@ class SceneSavingTest : public QObject {
     QCOMPARE(canvas.widget.windowTitle(), "first.py");
     QCOMPARE(canvas.line(0)->text_find(), u"first.py");
 
-    canvas.scene().canvas_scene_to_another_py();
+    canvas.scene().saving().canvas_scene_to_another_py();
     choose(folder_->filePath("copy.py"));
     QCOMPARE(*read_file(folder_->filePath("copy.py")), "a = 1\n");
     QCOMPARE(canvas.scene().pyfile_path, first);

@@ -63,7 +63,7 @@ void replace_line(CanvasScene& scene, int number, const QString& source) {
   before.pos_point = after.pos_point = QPointF(0, 0);
   before.show_pos_item_line = old_line;
   after.show_pos_item_line = new_line;
-  scene.push_undo_command(before, after);
+  scene.undo().push_undo_command(before, after);
 }
 
 }  // namespace
@@ -345,7 +345,7 @@ void SceneUndoTest::a_step_that_does_not_fit_leaves_the_right_text() {
   const LineEdit edit = scene.document().take_edit();
   UndoState wrong(Kind::change_items_all_scope, edit.before);
   wrong.add_items[0].number = 4;
-  scene.push_undo_command(wrong, {Kind::change_items_all_scope, edit.after});
+  scene.undo().push_undo_command(wrong, {Kind::change_items_all_scope, edit.after});
   stack.endMacro();
   QCOMPARE(stack.count(), 2);
 
@@ -456,7 +456,8 @@ void SceneUndoTest::what_was_arranged_by_hand_survives_typing() {
       "class C:\n    a\n    b\n    c\n    def f():\n        d\n        e\nif a:\n    g\n    "
       "h\ni\n");
   CanvasScene& scene = canvas.scene();
-  for (const int start : {3, 7, 10, 11}) scene.recreate_column_group_from_line(canvas.line(start));
+  for (const int start : {3, 7, 10, 11})
+    scene.columns().recreate_column_group_from_line(canvas.line(start));
   scene.document().place_by_hand({{{2, 0, 0, 0, 3}, canvas.line(5)->house()}});
   scene.changed_layer_lists_check_subitems_and_boundary();
   const QStringList arranged = structure_output(scene.document(), {});

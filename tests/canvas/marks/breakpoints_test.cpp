@@ -11,7 +11,7 @@ struct DebuggedCanvas : TestCanvas {
 
   void set_breakpoint(const LinePtr& line) {
     scene().posline = line;
-    scene().set_breakpoint();
+    scene().breakpoints().set_breakpoint();
   }
   bool check_debugpy_started() override { return has_program; }
   void breakpoints_changed(CanvasScene& scene) override {
@@ -39,7 +39,7 @@ class BreakpointsTest : public QObject {
     DebuggedCanvas canvas;
     CanvasScene& scene = canvas.scene();
     const QList<int>& in_force = canvas.in_force;
-    scene.set_breakpoint();  // no line is current
+    scene.breakpoints().set_breakpoint();  // no line is current
     canvas.set_breakpoint(canvas.line(0));
     canvas.set_breakpoint(canvas.line(5));
     canvas.set_breakpoint(canvas.line(3));
@@ -60,7 +60,7 @@ class BreakpointsTest : public QObject {
     undo(canvas);
     QCOMPARE(in_force, QList({4, 5, 6}));
     scene.posline = canvas.line(6);
-    scene.cancel_breakpoint();
+    scene.breakpoints().cancel_breakpoint();
     QCOMPARE(in_force, QList({4, 6}));
     scene.breakpoints().begin_run();
     QCOMPARE(scene.breakpoints().breakpoint_linenos(), QList({1, 5, 7}));
@@ -98,7 +98,7 @@ class BreakpointsTest : public QObject {
     QCOMPARE(canvas.scene().breakpoints().show_pause(2), header);
     QCOMPARE(canvas.lines_with(match_color), both);
     canvas.scene().posline = header;
-    canvas.scene().cancel_breakpoint();
+    canvas.scene().breakpoints().cancel_breakpoint();
     QCOMPARE(canvas.lines_with(breakpoint_color), QList<LinePtr>());
   }
 

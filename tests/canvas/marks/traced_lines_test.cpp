@@ -75,16 +75,16 @@ class TracedLinesTest : public QObject {
         {"all marks are removed",
          nothing,
          nothing,
-         [](auto& canvas) { canvas.scene().set_executed_linenos({}); },
+         [](auto& canvas) { canvas.scene().traced_lines().set_executed_linenos({}); },
          {}},
     };
     for (const auto& each : cases) {
       TestCanvas canvas(code_with_function);
       each.before_run(canvas);
-      canvas.scene().set_executed_linenos({});
+      canvas.scene().traced_lines().set_executed_linenos({});
       each.before_reports(canvas);
-      canvas.scene().set_executed_linenos({1});
-      canvas.scene().set_executed_linenos({-1, 0, 1, 2, 3, 99});
+      canvas.scene().traced_lines().set_executed_linenos({1});
+      canvas.scene().traced_lines().set_executed_linenos({-1, 0, 1, 2, 3, 99});
       each.afterwards(canvas);
       QVERIFY2(executed_linenos(canvas) == each.marked, each.name);
     }
@@ -92,32 +92,32 @@ class TracedLinesTest : public QObject {
 
   void a_file_opened_during_the_run_is_marked() {
     TestCanvas canvas(code_with_function);
-    canvas.scene().set_executed_linenos({1, 5});
+    canvas.scene().traced_lines().set_executed_linenos({1, 5});
     QCOMPARE(executed_linenos(canvas), QList({1, 5}));
   }
 
   void a_trace_stop_stays_with_its_line() {
     TestCanvas canvas(code_with_function);
     CanvasScene& scene = canvas.scene();
-    scene.add_trace_stop_line();  // no line is current
+    scene.traced_lines().add_trace_stop_line();  // no line is current
     for (const int number : {4, 0, 3, 4}) {
       scene.posline = canvas.line(number);
-      scene.add_trace_stop_line();
+      scene.traced_lines().add_trace_stop_line();
     }
-    QCOMPARE(scene.trace_linenos(), QList({3, 4}));
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({3, 4}));
     insert_above(canvas, 1);
     change(canvas, 4);
-    QCOMPARE(scene.trace_linenos(), QList({4, 5}));
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({4, 5}));
     remove(canvas, 4);
-    QCOMPARE(scene.trace_linenos(), QList({4}));
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({4}));
     remove(canvas, 3);  // the function
-    QCOMPARE(scene.trace_linenos(), QList<int>());
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList<int>());
     undo(canvas);
     undo(canvas);
-    QCOMPARE(scene.trace_linenos(), QList({4, 5}));
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({4, 5}));
     scene.posline = canvas.line(4);
-    scene.remove_trace_stop_line();
-    QCOMPARE(scene.trace_linenos(), QList({5}));
+    scene.traced_lines().remove_trace_stop_line();
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({5}));
   }
 
   void both_lines_of_a_header_have_its_stop() {
@@ -126,11 +126,11 @@ class TracedLinesTest : public QObject {
     const LinePtr header = canvas.line(2);
     const LinePtr name_line = header->house()->name_line();
     scene.posline = name_line;
-    scene.add_trace_stop_line();
-    QCOMPARE(scene.trace_linenos(), QList({2}));
+    scene.traced_lines().add_trace_stop_line();
+    QCOMPARE(scene.traced_lines().trace_linenos(), QList({2}));
     for (const LinePtr& line : {header, name_line}) QVERIFY(shows(canvas, *line, note_color));
     scene.posline = header;
-    scene.remove_trace_stop_line();
+    scene.traced_lines().remove_trace_stop_line();
     QVERIFY(!shows(canvas, *name_line, note_color));
   }
 };

@@ -116,7 +116,8 @@ class SceneNavigationTest : public QObject {
     QVERIFY(write_file(path, "tide = 1\nprint(tide)\n"));
     ShownCanvas canvas("tide = 1\nprint(tide)|\n");
     canvas.scene().pyfile_path = path;
-    canvas.scene().get_and_show_define_position({path, "tide", 2, 0, SoughtKind::Var, {}, {}});
+    canvas.scene().navigation().get_and_show_define_position(
+        {path, "tide", 2, 0, SoughtKind::Var, {}, {}});
     QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
   }
 
@@ -150,7 +151,7 @@ class SceneNavigationTest : public QObject {
     canvas.scene().edit().leave();
 
     const auto step = [&canvas](int direction) {
-      canvas.scene().jump_to_past_edit_line(direction);
+      canvas.scene().navigation().jump_to_past_edit_line(direction);
       const LinePtr& line = canvas.scene().matched_item_need_show;
       return canvas.view().is_item_visible(*line) ? line->text_find().toString() : QString();
     };
@@ -170,7 +171,7 @@ class SceneNavigationTest : public QObject {
     TestCanvas canvas("def tide(a):\n    return tide(a)\nwave = tide(1), tide\ntide\n");
     const auto users = [&canvas](int number) {
       canvas.scene().set_posline(canvas.line(number));
-      canvas.scene().show_users_of_pos_func();
+      canvas.scene().navigation().show_users_of_pos_func();
       QList<int> numbers;
       for (const FoundLine& user : std::exchange(canvas.listed_lines, {}))
         numbers += user.line.lock()->codelineno_with_comment();

@@ -16,7 +16,7 @@ class SceneWordsTest : public QObject {
         "def read_file(path): return np.sum(os.path)\n"
         "def read_all(): 'np.string'\n");
     CanvasScene& scene = canvas.scene();
-    scene.collect_classfied_words_of_onefile_to_complete();
+    scene.words().collect_classfied_words_of_onefile_to_complete();
     QTRY_COMPARE(scene.outside_word_list, QStringList({"np", "os"}));
     QCOMPARE(scene.class_word_list, QStringList("Wave"));
     QCOMPARE(scene.attr_word_list, QStringList({"path", "height", "zeros", "sum"}));
@@ -32,10 +32,10 @@ class SceneWordsTest : public QObject {
   void the_names_follow_the_text() {
     TestCanvas canvas("first = 1\n");
     CanvasScene& scene = canvas.scene();
-    scene.collect_classfied_words_of_onefile_to_complete();
+    scene.words().collect_classfied_words_of_onefile_to_complete();
     scene.undo().record(SceneUndo::Kind::replace_content_of_lines,
                         [&] { scene.document().set_text(canvas.line(1), "second = 1"); });
-    scene.collect_classfied_words_of_onefile_to_complete();
+    scene.words().collect_classfied_words_of_onefile_to_complete();
     QTRY_COMPARE(scene.var_word_list, QStringList("second"));
   }
 

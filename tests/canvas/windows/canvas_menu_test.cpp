@@ -203,12 +203,12 @@ class CanvasMenuTest : public QObject {
   void a_trace_stop_is_added_and_removed() {
     CanvasWithMenu canvas;
     canvas.choose(4, "Add trace-stop line");
-    QCOMPARE(canvas.scene().trace_linenos(), QList({4}));
+    QCOMPARE(canvas.scene().traced_lines().trace_linenos(), QList({4}));
     QCOMPARE(canvas.messages, QStringList());
     canvas.choose(4, "Add trace-stop line");
     QCOMPARE(canvas.messages, QStringList("This line is a trace-stop line already."));
     canvas.choose(4, "Remove trace-stop line");
-    QCOMPARE(canvas.scene().trace_linenos(), QList<int>());
+    QCOMPARE(canvas.scene().traced_lines().trace_linenos(), QList<int>());
   }
 
   void breakpoints_are_offered_while_a_program_is_debugged() {

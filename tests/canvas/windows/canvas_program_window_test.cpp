@@ -24,7 +24,7 @@ class CanvasProgramWindowTest : public QObject {
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     type("  # first");
-    QVERIFY(canvas.scene().canvas_scene_to_py_complete());
+    QVERIFY(canvas.scene().saving().canvas_scene_to_py_complete());
     const QString backup = canvas.scene().backup_path.value();
     QCOMPARE(*read_file(backup), shown.toUtf8());
 
