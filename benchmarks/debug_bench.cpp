@@ -84,7 +84,7 @@ class DebuggedCanvas : QuietHost {
 
    private:
     bool eventFilter(QObject*, QEvent* event) override {
-      if (event->type() == QEvent::Paint && scene_.pause_line) is_painted = true;
+      if (event->type() == QEvent::Paint && scene_.breakpoints().pause_line) is_painted = true;
       return false;
     }
     const CanvasScene& scene_;

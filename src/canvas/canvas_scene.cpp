@@ -122,7 +122,7 @@ bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
   cancel_action();
   line_items_.take_off();
-  parts_->breakpoints.clear_all_breakpoints();
+  parts_->breakpoints.forget_lines();
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};

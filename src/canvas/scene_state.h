@@ -130,7 +130,6 @@ struct SceneFindings {
   std::optional<int> current_match;     // of `searched_item_lines_info`
 
   LinePtr matched_item_need_show;  // found
-  LinePtr pause_line;              // at which the debugged program waits
   bool jump_item_visible = false;
 
   bool in_compare_content = false;
@@ -141,9 +140,6 @@ struct SceneFindings {
   QList<LinePtr> tip_info_lines;
   QList<LinePtr> err_info_lines;
   QList<LinePtr> no_item_lineY_column_first_lines;
-  QList<LinePtr> breakpoint_lines;
-  QList<LinePtr> trace_stop_lines;
-  QHash<LinePtr, QString> executed_lines;  // with what they held then
   bool finding_unuse = false;
 };
 

@@ -106,13 +106,13 @@ void Debugger::breakpoints_changed(CanvasScene& scene) {
 
 void Debugger::reset_breakpoints_for_scenes() {
   for (const CanvasWidget* canvas : host_.canvas_widgets())
-    if (!canvas->canvas_scene()->breakpoint_lines.isEmpty())
+    if (!canvas->canvas_scene()->breakpoints().breakpoint_lines.isEmpty())
       breakpoints_changed(*canvas->canvas_scene());
 }
 
 void Debugger::clear_all_breakpoints() {
   for (const CanvasWidget* canvas : host_.canvas_widgets())
-    if (!canvas->canvas_scene()->breakpoint_lines.isEmpty())
+    if (!canvas->canvas_scene()->breakpoints().breakpoint_lines.isEmpty())
       canvas->canvas_scene()->breakpoints().clear_all_breakpoints();
 }
 

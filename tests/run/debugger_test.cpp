@@ -71,7 +71,7 @@ struct Project : CanvasHost {
   // The line at which the program waits, by file and number.
   QString pause() {
     for (const auto& canvas : canvases_)
-      if (const LinePtr& line = canvas->canvas_scene()->pause_line)
+      if (const LinePtr& line = canvas->canvas_scene()->breakpoints().pause_line)
         return QFileInfo(canvas->widget_file_path).fileName() + ':' +
                QString::number(line->codelineno_with_comment());
     return {};
@@ -294,7 +294,7 @@ class DebuggerTest : public QObject {
     }
     debugger.close_process();
     QCOMPARE(project.pause(), "");
-    QCOMPARE(scene.breakpoint_lines, QList<LinePtr>());
+    QCOMPARE(scene.breakpoints().breakpoint_lines, QList<LinePtr>());
     QVERIFY(!debugger.check_debugpy_started());
     QTRY_VERIFY(project.has_line("[Stopped]"));
   }

@@ -43,7 +43,7 @@ struct Project {
   QString output() const { return console.console_output->toPlainText(); }
   QList<int> executed_lines() {
     QList<int> linenos;
-    for (const auto& [line, text] : canvas.scene().executed_lines.asKeyValueRange())
+    for (const auto& [line, text] : canvas.scene().traced_lines().executed_lines.asKeyValueRange())
       linenos += line->codelineno_with_comment();
     std::ranges::sort(linenos);
     return linenos;

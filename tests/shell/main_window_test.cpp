@@ -20,6 +20,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/folders/folder_scene.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/traced_lines.h"
 #include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"
@@ -345,7 +346,7 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(test.view());
     const CanvasScene& scene = *test.view()->canvas_scene();
     QCOMPARE(scene.matched_item_need_show->codelineno_with_comment(), 3);
-    QTRY_COMPARE(scene.executed_lines.size(), 3);
+    QTRY_COMPARE(scene.traced_lines().executed_lines.size(), 3);
   }
 
   void a_file_opened_after_a_run_shows_which_lines_ran() {
@@ -361,8 +362,8 @@ class MainWindowTest : public QObject {
     test.open("port.py");
     const CanvasScene& port = *test.view()->canvas_scene();
     test.open("tide.py");
-    QTRY_COMPARE(test.view()->canvas_scene()->executed_lines.size(), 2);
-    QCOMPARE(port.executed_lines.size(), 0);
+    QTRY_COMPARE(test.view()->canvas_scene()->traced_lines().executed_lines.size(), 2);
+    QCOMPARE(port.traced_lines().executed_lines.size(), 0);
   }
 
   void a_program_is_led_from_line_to_line() {
@@ -378,7 +379,7 @@ class MainWindowTest : public QObject {
     scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
     scene.breakpoints().set_breakpoint();
     test.press("Run Code");
-    QTRY_VERIFY(scene.pause_line);
+    QTRY_VERIFY(scene.breakpoints().pause_line);
 
     const auto level = [&panel] {
       const auto items = panel.variablesTree->findItems("level", Qt::MatchRecursive);
@@ -399,9 +400,9 @@ class MainWindowTest : public QObject {
     test.press("Restart Debugging");
     QTRY_VERIFY(says("connected"));
     test.press("Run Code");
-    QTRY_VERIFY(scene.pause_line);
+    QTRY_VERIFY(scene.breakpoints().pause_line);
     test.press("Clear All Breakpoints");
-    QVERIFY(scene.breakpoint_lines.isEmpty());
+    QVERIFY(scene.breakpoints().breakpoint_lines.isEmpty());
     test.press("Continue to Next Breakpoint");
     QTRY_VERIFY(says("[1, 2, 3]"));
 
@@ -427,7 +428,7 @@ class MainWindowTest : public QObject {
     test.press("Run Code");
     const auto pause = [&test] {
       for (const CanvasScene* each : test.window->findChildren<CanvasScene*>())
-        if (const LinePtr& line = each->pause_line)
+        if (const LinePtr& line = each->breakpoints().pause_line)
           return test.tabs().tabText(test.tabs().currentIndex()) + ':' +
                  QString::number(line->codelineno_with_comment());
       return QString();

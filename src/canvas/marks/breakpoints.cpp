@@ -6,18 +6,23 @@
 #include "canvas/marks/traced_lines.h"
 
 void Breakpoints::set_breakpoint() {
-  QList<LinePtr>& lines = scene_.breakpoint_lines;
+  QList<LinePtr>& lines = breakpoint_lines;
   if (!append_unique_object(scene_.posline_in_file(), lines)) return;
   std::ranges::sort(lines, {}, &CodeLine::codelineno_with_comment);
   tell_change();
 }
 
 void Breakpoints::cancel_breakpoint() {
-  if (scene_.breakpoint_lines.removeOne(scene_.posline_in_file())) tell_change();
+  if (breakpoint_lines.removeOne(scene_.posline_in_file())) tell_change();
 }
 
 void Breakpoints::clear_all_breakpoints() {
-  if (!std::exchange(scene_.breakpoint_lines, {}).isEmpty()) tell_change();
+  if (!std::exchange(breakpoint_lines, {}).isEmpty()) tell_change();
+}
+
+void Breakpoints::forget_lines() {
+  clear_all_breakpoints();
+  pause_line = nullptr;
 }
 
 void Breakpoints::tell_change() {
@@ -36,18 +41,18 @@ const QList<LinePtr>& Breakpoints::lines_of_program() const {
 }
 
 QList<int> Breakpoints::breakpoint_linenos() const {
-  return linenos_of(scene_.breakpoint_lines, lines_of_program());
+  return linenos_of(breakpoint_lines, lines_of_program());
 }
 
 LinePtr Breakpoints::show_pause(int lineno) {
   const LinePtr line = lines_of_program().value(lineno - 1);
-  scene_.pause_line = is_on_canvas(line) ? line : nullptr;
+  pause_line = is_on_canvas(line) ? line : nullptr;
   scene_.update();
-  return scene_.pause_line;
+  return pause_line;
 }
 
 void Breakpoints::follow(const DocumentChange& change) {
-  const auto has_breakpoint = [&lines = scene_.breakpoint_lines](const LinePtr& line) {
+  const auto has_breakpoint = [&lines = breakpoint_lines](const LinePtr& line) {
     return lines.contains(line);
   };
   if (std::ranges::any_of(change.added, has_breakpoint) ||

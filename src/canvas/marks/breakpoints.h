@@ -12,10 +12,15 @@ class Breakpoints {
  public:
   explicit Breakpoints(CanvasScene& scene) : scene_(scene) {}
 
+  QList<LinePtr> breakpoint_lines;
+  LinePtr pause_line;  // at which the debugged program waits
+
   // At the current line.
   void set_breakpoint();
   void cancel_breakpoint();
   void clear_all_breakpoints();
+  // The canvas gets another text.
+  void forget_lines();
 
   // A program begins with the lines as they are now. It knows them by these numbers whatever is
   // edited meanwhile.

@@ -5,7 +5,9 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/marks/breakpoints.h"
 #include "canvas/marks/suggested_text.h"
+#include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_search.h"
 
 namespace {
@@ -165,7 +167,7 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
     const bool is_current = line == current.get();
     draw_grounds(painter, *line, code);
     draw_underline(painter, *line);
-    if (!scene_.executed_lines.isEmpty()) draw_executed(painter, *line);
+    if (!scene_.traced_lines().executed_lines.isEmpty()) draw_executed(painter, *line);
     const bool has_number = (is_current || scene_.main_window().state.always_show_lineno) &&
                             line->kind() == CodeLine::Kind::Ordinary &&
                             line->codelineno_with_comment() > 0;
@@ -186,7 +188,7 @@ bool SceneMarks::goes_out(const CodeLine& line) {
 
 // The user was led there, or the debugged program waits there.
 bool SceneMarks::is_shown(const CodeLine& line) const {
-  const LinePtr& pause = scene_.pause_line;
+  const LinePtr& pause = scene_.breakpoints().pause_line;
   return &line == scene_.matched_item_need_show.get() ||
          (pause && (&line == pause.get() || line.line_mapping() == pause));
 }
@@ -246,8 +248,8 @@ void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePaint
 }
 
 void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
-  const auto executed = scene_.executed_lines.constFind(shared(line));
-  if (executed == scene_.executed_lines.cend() || *executed != line.source()) return;
+  const auto executed = scene_.traced_lines().executed_lines.constFind(shared(line));
+  if (executed == scene_.traced_lines().executed_lines.cend() || *executed != line.source()) return;
   constexpr double gap = 8;
   QRectF bar = row_of(line);
   bar.setLeft(bar.left() + first_column_dis - gap);
@@ -261,8 +263,9 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   const bool has_arrow = is_shown(line);
   const LinePtr header = line.line_mapping();  // its stops show on the name line, too
   const CodeLine& in_file = header ? *header : line;
-  const bool has_breakpoint = breakpoints_.contains(scene_.breakpoint_lines, in_file);
-  const bool has_trace_stop = trace_stops_.contains(scene_.trace_stop_lines, in_file);
+  const bool has_breakpoint = breakpoints_.contains(scene_.breakpoints().breakpoint_lines, in_file);
+  const bool has_trace_stop =
+      trace_stops_.contains(scene_.traced_lines().trace_stop_lines, in_file);
   if (!has_arrow && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
   const double wanted = lowest_size / (size * painter.worldTransform().m11());
   const double growth = std::clamp(wanted, 1.0, std::max(1.0, line.h / size));

@@ -13,15 +13,15 @@ QList<int> linenos_of(const QList<LinePtr>& marked, const QList<LinePtr>& lines)
 }
 
 void TracedLines::add_trace_stop_line() {
-  if (append_unique_object(scene_.posline_in_file(), scene_.trace_stop_lines)) scene_.update();
+  if (append_unique_object(scene_.posline_in_file(), trace_stop_lines)) scene_.update();
 }
 
 void TracedLines::remove_trace_stop_line() {
-  if (scene_.trace_stop_lines.removeOne(scene_.posline_in_file())) scene_.update();
+  if (trace_stop_lines.removeOne(scene_.posline_in_file())) scene_.update();
 }
 
 QList<int> TracedLines::trace_linenos() const {
-  return linenos_of(scene_.trace_stop_lines, scene_.document().item_line_list_as_codelineno());
+  return linenos_of(trace_stop_lines, scene_.document().item_line_list_as_codelineno());
 }
 
 void TracedLines::set_executed_linenos(const QList<int>& linenos) {
@@ -30,17 +30,19 @@ void TracedLines::set_executed_linenos(const QList<int>& linenos) {
     for (const LinePtr& line : scene_.document().item_line_list_as_codelineno())
       lines_of_run_->emplace_back(line, line->source());
   }
-  decltype(scene_.executed_lines) executed;
+  decltype(executed_lines) executed;
   for (const int number : linenos) {
     if (number < 1 || number > lines_of_run_->size()) continue;
     const auto& [line, source] = lines_of_run_->at(number - 1);
     executed.insert(line, source);
   }
-  if (executed == scene_.executed_lines) return;
-  scene_.executed_lines = executed;
+  if (executed == executed_lines) return;
+  executed_lines = executed;
   scene_.update();
 }
 
 void TracedLines::forget_lines() {
+  trace_stop_lines.clear();
+  executed_lines.clear();
   if (lines_of_run_) lines_of_run_->clear();
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <optional>
 
 #include "canvas/document/canvas_boxes.h"
@@ -14,6 +15,9 @@ QList<int> linenos_of(const QList<LinePtr>& marked, const QList<LinePtr>& lines)
 class TracedLines {
  public:
   explicit TracedLines(CanvasScene& scene) : scene_(scene) {}
+
+  QList<LinePtr> trace_stop_lines;
+  QHash<LinePtr, QString> executed_lines;  // with what they held then
 
   void add_trace_stop_line();
   void remove_trace_stop_line();

@@ -37,11 +37,11 @@ struct Entry {
 bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
 bool has_breakpoints(const CanvasScene& scene) {
   return scene.main_window().check_debugpy_started() &&
-         std::ranges::any_of(scene.breakpoint_lines, is_on_canvas);
+         std::ranges::any_of(scene.breakpoints().breakpoint_lines, is_on_canvas);
 }
 bool is_on_breakpoint(const CanvasScene& scene) {
   return has_breakpoints(scene) && is_on_line(scene) &&
-         scene.breakpoint_lines.contains(scene.posline_in_file());
+         scene.breakpoints().breakpoint_lines.contains(scene.posline_in_file());
 }
 bool can_get_breakpoint(const CanvasScene& scene) {
   return scene.main_window().check_debugpy_started() && is_on_line(scene) &&
@@ -237,7 +237,7 @@ const QList<Entry>& entries() {
 auto state_of(CanvasWidget& canvas) {
   CanvasScene& scene = *canvas.canvas_scene();
   return std::tuple(scene.undo().recorded_text(), structure_output(scene.document(), {}),
-                    scene.trace_stop_lines);
+                    scene.traced_lines().trace_stop_lines);
 }
 
 void run(const Entry& entry, CanvasWidget& canvas) {

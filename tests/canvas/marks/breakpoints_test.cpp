@@ -74,7 +74,7 @@ class BreakpointsTest : public QObject {
     QVERIFY(scene.breakpoints().show_pause(3));
     scene.create_canvas_scene_content_from_py("new = 0\n" + code_with_function);
     QCOMPARE(canvas.in_force, QList<int>());
-    QCOMPARE(scene.pause_line, nullptr);
+    QCOMPARE(scene.breakpoints().pause_line, nullptr);
     canvas.set_breakpoint(canvas.line(3));
     QCOMPARE(canvas.in_force, QList<int>());
     QCOMPARE(scene.breakpoints().show_pause(3), nullptr);

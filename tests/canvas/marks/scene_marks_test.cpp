@@ -42,13 +42,15 @@ const Mark marks[] = {
      [](auto& scene, auto& line) { scene.selected_item_lines = {line}; }},
     {"line jumped to", match_color,
      [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
-    {"paused line", match_color, [](auto& scene, auto& line) { scene.pause_line = line; }},
+    {"paused line", match_color,
+     [](auto& scene, auto& line) { scene.breakpoints().pause_line = line; }},
     {"breakpoint", breakpoint_color,
-     [](auto& scene, auto& line) { scene.breakpoint_lines = {line}; }},
-    {"trace stop", note_color, [](auto& scene, auto& line) { scene.trace_stop_lines = {line}; }},
+     [](auto& scene, auto& line) { scene.breakpoints().breakpoint_lines = {line}; }},
+    {"trace stop", note_color,
+     [](auto& scene, auto& line) { scene.traced_lines().trace_stop_lines = {line}; }},
     {"executed line", executed_color,
      [](auto& scene, auto& line) {
-       scene.executed_lines = {{line, line->source()}};
+       scene.traced_lines().executed_lines = {{line, line->source()}};
      }},
     {"error", danger_color, [](auto&, auto& line) { record_of(*line).err_info = {"wrong"}; }},
     {"tip", note_color, [](auto&, auto& line) { record_of(*line).tip_info = {"better"}; }},

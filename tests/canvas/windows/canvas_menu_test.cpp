@@ -219,7 +219,8 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.entries(canvas.point(4)), QStringList("Set Breakpoint"));
     canvas.choose(4, "Set Breakpoint");
     canvas.choose(1, "Set Breakpoint");
-    QCOMPARE(canvas.scene().breakpoint_lines, QList({canvas.line(1), canvas.line(4)}));
+    QCOMPARE(canvas.scene().breakpoints().breakpoint_lines,
+             QList({canvas.line(1), canvas.line(4)}));
     QCOMPARE(canvas.entries(canvas.point(4)), QStringList({clear, "Cancel Breakpoint"}));
     QCOMPARE(canvas.entries(canvas.point(5)), QStringList({clear, "Set Breakpoint"}));
     QCOMPARE(canvas.entries(empty), QStringList(clear));
@@ -228,12 +229,12 @@ class CanvasMenuTest : public QObject {
              QStringList({"Maximize", clear, "Close current Canvas", ""}));
 
     canvas.choose(4, "Cancel Breakpoint");
-    QCOMPARE(canvas.scene().breakpoint_lines, QList({canvas.line(1)}));
+    QCOMPARE(canvas.scene().breakpoints().breakpoint_lines, QList({canvas.line(1)}));
     canvas.is_debugged = false;
     QCOMPARE(canvas.entries(canvas.point(1)), QStringList());
     canvas.is_debugged = true;
     canvas.choose(5, clear);
-    QCOMPARE(canvas.scene().breakpoint_lines, QList<LinePtr>());
+    QCOMPARE(canvas.scene().breakpoints().breakpoint_lines, QList<LinePtr>());
   }
 
   void the_paused_line_stays_marked_when_others_are_found_and_clicked() {
@@ -243,7 +244,7 @@ class CanvasMenuTest : public QObject {
     scene.navigation().jump_to_pylineno(5);
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, canvas.point(1));
     QCOMPARE(scene.matched_item_need_show, nullptr);
-    QCOMPARE(scene.pause_line, canvas.line(3));
+    QCOMPARE(scene.breakpoints().pause_line, canvas.line(3));
   }
 
   void a_line_that_begins_a_column_stays_in_sight() {
