@@ -6,6 +6,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/search/scene_search.h"
 #include "canvas/search/scene_search_bar.h"
 #include "paint_watch.h"
 #include "quiet_host.h"
@@ -53,7 +54,7 @@ void wait_for_paint(CanvasWidget& canvas, const std::function<void()>& action) {
 }
 
 void search(CanvasWidget& canvas) {
-  canvas.canvas_scene()->after_search_no_change = false;  // or it would be a step
+  canvas.canvas_scene()->search().after_search_no_change = false;  // or it would be a step
   wait_for_paint(canvas, [&] { canvas.search_bar().scene_on_return_pressed(); });
 }
 

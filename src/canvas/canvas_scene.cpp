@@ -111,6 +111,8 @@ void CanvasScene::set_now_cursor_info(CanvasItem* item, int index) {
 }
 void CanvasScene::dis_high_light() { highlighted_text().clear(); }
 void CanvasScene::show_same_text_at_cursor() { search().show_same_text_at_cursor(); }
+void CanvasScene::forget_same_text() { search().forget_same_text(); }
+void CanvasScene::text_has_changed() { search().after_search_no_change = false; }
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);
 }
@@ -131,6 +133,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   line_property = {};
   parts_->highlighted_text.clear();
   parts_->traced_lines.forget_lines();
+  parts_->search.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);

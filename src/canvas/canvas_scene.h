@@ -106,6 +106,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void set_now_cursor_info(CanvasItem* item, int index);
   void dis_high_light();
   void show_same_text_at_cursor();
+  void forget_same_text();
+  void text_has_changed();
   void add_line_to_past_line_list(const LinePtr& line);
   void search_item_line_items_has_define();
 

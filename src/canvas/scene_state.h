@@ -115,20 +115,6 @@ struct SceneSelection {
 };
 
 struct SceneFindings {
-  struct Match {
-    LinePtr line;
-    int start = 0;  // in the text of the line
-    int end = 0;
-
-    bool operator==(const Match&) const = default;
-  };
-  QList<Match> searched_item_lines_info;
-  QList<LinePtr> searched_item_lines_at_press;
-  QList<Match> searched_item_lines_info_at_press;
-  bool draw_searched_lines_flag = false;
-  bool after_search_no_change = false;  // the matches are still right
-  std::optional<int> current_match;     // of `searched_item_lines_info`
-
   LinePtr matched_item_need_show;  // found
   bool jump_item_visible = false;
 

@@ -108,7 +108,7 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
 
 void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
   if (scene_.inundo || scene_.folder_canvas_scene) return;
-  scene_.after_search_no_change = false;
+  scene_.text_has_changed();
   scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
   if (new_state.kind != Kind::item) {
     const QString text = scene_.document().text();
@@ -147,7 +147,7 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
 
 void SceneUndo::restore_state(const UndoState& state) {
   const QScopedValueRollback undoing(scene_.inundo, true);
-  scene_.after_search_no_change = false;
+  scene_.text_has_changed();
   if (state.kind == Kind::item) {
     scene_.line_items().set_color(state.colored_line, state.color);
     if (!cursor_) place_ = {state.colored_line};

@@ -99,11 +99,7 @@ void CanvasCodeLineItem::replace(QTextCursor place, const QString& text) {
 }
 
 void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
-  CanvasScene* scene = canvas_scene();
-  if (!scene || scene->searched_item_lines_at_press.isEmpty()) return;
-  scene->searched_item_lines_info_at_press.clear();
-  scene->searched_item_lines_at_press.clear();
-  scene->update();
+  if (CanvasScene* scene = canvas_scene()) scene->forget_same_text();
 }
 
 int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int from_kaldi) {

@@ -12,7 +12,7 @@
 
 namespace {
 
-using Match = SceneFindings::Match;
+using Match = SceneSearch::Match;
 
 // A length on the canvas that never gets shorter on the screen.
 double at_least(double length, const QPainter& painter) {
@@ -235,12 +235,13 @@ void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePaint
     for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
       painter.fillRect(ground_of(range, false), scene_.palette().highlight());
   }
-  for_each_box(line, same_words_.find(scene_.searched_item_lines_info_at_press, line), code.reach(),
-               2, [&painter](const Match&, const QRectF& box) {
+  for_each_box(line, same_words_.find(scene_.search().searched_item_lines_info_at_press, line),
+               code.reach(), 2, [&painter](const Match&, const QRectF& box) {
                  painter.fillRect(box, QColor(same_word_color));
                });
-  if (!scene_.draw_searched_lines_flag) return;
-  const Match current = scene_.searched_item_lines_info.value(scene_.current_match.value_or(-1));
+  if (!scene_.search().draw_searched_lines_flag) return;
+  const Match current =
+      scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
   for_each_box(line, scene_.search().matches_in(shared(line)), code.reach(), 1,
                [&](const Match& match, const QRectF& box) {
                  draw_match(painter, box, match == current, code.shows_bars());

@@ -4,6 +4,7 @@
 #include "canvas/marks/line_labels.h"
 #include "canvas/marks/line_lookup.h"
 #include "canvas/scene_state.h"
+#include "canvas/search/scene_search.h"
 
 class CodePainter;
 
@@ -25,7 +26,7 @@ class SceneMarks {
   void renew_labels() { labels_.renew(); }
 
  private:
-  using Match = SceneFindings::Match;
+  using Match = SceneSearch::Match;
 
   LinePtr current_line() const;
   bool is_selected(const CodeLine& line);

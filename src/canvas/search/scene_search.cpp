@@ -40,6 +40,21 @@ SceneSearch::SceneSearch(CanvasScene& scene) : scene_(scene) {
   same_text_timer_.callOnTimeout([this] { mark_same_text(); });
 }
 
+void SceneSearch::forget_lines() {
+  searched_item_lines_info.clear();
+  current_match.reset();
+  draw_searched_lines_flag = after_search_no_change = false;
+  searched_item_lines_at_press.clear();
+  searched_item_lines_info_at_press.clear();
+}
+
+void SceneSearch::forget_same_text() {
+  if (searched_item_lines_at_press.isEmpty()) return;
+  searched_item_lines_info_at_press.clear();
+  searched_item_lines_at_press.clear();
+  scene_.update();
+}
+
 void SceneSearch::mark_same_text() {
   QList<Match> matches;
   const auto cursor = scene_.edit().text_cursor();
@@ -52,13 +67,13 @@ void SceneSearch::mark_same_text() {
              cursor->index <= match.end;
     });
   }
-  if (matches == scene_.searched_item_lines_info_at_press) return;
+  if (matches == searched_item_lines_info_at_press) return;
   QList<LinePtr> lines;
   for (const Match& match : std::as_const(matches)) {
     if (lines.isEmpty() || lines.last() != match.line) lines += match.line;
   }
-  scene_.searched_item_lines_info_at_press = matches;
-  scene_.searched_item_lines_at_press = lines;
+  searched_item_lines_info_at_press = matches;
+  searched_item_lines_at_press = lines;
   scene_.update();
 }
 
@@ -69,9 +84,9 @@ void SceneSearch::search_text(const QString& query) {
     const HousePtr house = line->house();
     matches += matches_in(house ? house->name_line() : line);
   }
-  scene_.searched_item_lines_info = matches;
-  scene_.current_match.reset();
-  scene_.after_search_no_change = true;
+  searched_item_lines_info = matches;
+  current_match.reset();
+  after_search_no_change = true;
   scene_.update();
 }
 
@@ -86,7 +101,7 @@ QList<Match> SceneSearch::matches_in(const LinePtr& line) const {
 }
 
 void SceneSearch::dis_high_light_lines() {
-  scene_.draw_searched_lines_flag = false;
+  draw_searched_lines_flag = false;
   scene_.update();
 }
 
@@ -94,22 +109,22 @@ int SceneSearch::first_match_from(int line_number, int index) const {
   const auto place_of = [](const Match& match) {
     return std::pair(match.line->codelineno_with_comment(), match.start);
   };
-  const QList<Match>& matches = scene_.searched_item_lines_info;
+  const QList<Match>& matches = searched_item_lines_info;
   return int(std::ranges::lower_bound(matches, std::pair(line_number, index), {}, place_of) -
              matches.begin());
 }
 
 void SceneSearch::jump_to_matched_after_posline() {
-  const int count = int(scene_.searched_item_lines_info.size());
+  const int count = int(searched_item_lines_info.size());
   if (count == 0) return;
   LinePtr line = scene_.posline ? scene_.posline : scene_.posline_store;
   if (!line) line = scene_.last_edit_line;
-  scene_.current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
+  current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
 }
 
 void SceneSearch::set_current_searched_item_index_after_posline() {
   jump_to_matched_after_posline();
-  if (!scene_.current_match) return;
-  --*scene_.current_match;
-  if (scene_.current_match < 0) scene_.current_match.reset();
+  if (!current_match) return;
+  --*current_match;
+  if (current_match < 0) current_match.reset();
 }

@@ -10,9 +10,26 @@ class CanvasScene;
 // Finds text on a canvas.
 class SceneSearch {
  public:
-  using Match = SceneFindings::Match;
+  struct Match {
+    LinePtr line;
+    int start = 0;  // in the text of the line
+    int end = 0;
+
+    bool operator==(const Match&) const = default;
+  };
 
   explicit SceneSearch(CanvasScene& scene);
+
+  QList<Match> searched_item_lines_info;
+  std::optional<int> current_match;  // of them
+  bool draw_searched_lines_flag = false;
+  bool after_search_no_change = false;  // the matches are still right
+  // Where the name at the text cursor stands, too
+  QList<LinePtr> searched_item_lines_at_press;
+  QList<Match> searched_item_lines_info_at_press;
+
+  // The canvas gets another text.
+  void forget_lines();
 
   // Finds a text in all lines of the file, without regard to letter case. A header counts once, as
   // the name line of its house.
@@ -32,6 +49,7 @@ class SceneSearch {
   // Marks the other places of the name at the text cursor, as soon as there is time. Without a line
   // in edit the marks go.
   void show_same_text_at_cursor() { same_text_timer_.start(); }
+  void forget_same_text();
 
  private:
   void mark_same_text();

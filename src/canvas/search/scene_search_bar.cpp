@@ -152,7 +152,7 @@ void SceneSearchBar::hide_search_line() {
   if (isHidden()) return;
   give_back_focus();
   hide();
-  scene_.current_match.reset();
+  scene_.search().current_match.reset();
   scene_.search().dis_high_light_lines();
 }
 
@@ -166,8 +166,8 @@ void SceneSearchBar::give_back_focus() {
   const QWidget* focus = window()->focusWidget();
   if (!focus || !canvas_.isAncestorOf(focus) || scene_.edit().text_cursor()) return;
   canvas_.canvas_view()->setFocus();
-  if (scene_.current_match) {
-    const Match& match = scene_.searched_item_lines_info[*scene_.current_match];
+  if (scene_.search().current_match) {
+    const Match& match = scene_.search().searched_item_lines_info[*scene_.search().current_match];
     cursor_before_ = {match.line, match.start};
   }
   if (const auto cursor = std::exchange(cursor_before_, {})) scene_.edit().enter(*cursor);
@@ -179,7 +179,8 @@ void SceneSearchBar::scene_on_return_pressed() {
   if (is_blank(text)) return;
   scene_.edit().leave();
   const bool is_same = text.compare(search_query_, Qt::CaseInsensitive) == 0;
-  if (is_same && scene_.after_search_no_change && !scene_.searched_item_lines_info.isEmpty())
+  if (is_same && scene_.search().after_search_no_change &&
+      !scene_.search().searched_item_lines_info.isEmpty())
     return go_to_next_item();
   search(text);
 }
@@ -188,7 +189,7 @@ void SceneSearchBar::search(const QString& query) {
   search_query_ = query;
   history_items_ += query;
   scene_.search().search_text(query);
-  scene_.draw_searched_lines_flag = true;
+  scene_.search().draw_searched_lines_flag = true;
   show_count();
   canvas_scene_search_line_->setFocus();
 }
@@ -203,52 +204,53 @@ bool SceneSearchBar::search_typed_text() {
 }
 
 SceneSearchBar::Place SceneSearchBar::current_place() const {
-  const Match match = scene_.searched_item_lines_info.value(scene_.current_match.value_or(-1));
+  const Match match =
+      scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
   return match.line ? Place{match.line->codelineno_with_comment(), match.start} : Place();
 }
 
 // The first match from a place on becomes the current one, unless there was none.
 void SceneSearchBar::search_again(const Place& place) {
-  const bool had_current = scene_.current_match.has_value();
+  const bool had_current = scene_.search().current_match.has_value();
   scene_.search().search_text(search_query_);
-  scene_.draw_searched_lines_flag = true;
-  const QList<Match>& matches = scene_.searched_item_lines_info;
+  scene_.search().draw_searched_lines_flag = true;
+  const QList<Match>& matches = scene_.search().searched_item_lines_info;
   if (had_current && !matches.isEmpty()) {
     const int index = scene_.search().first_match_from(place.line_number, place.index);
-    scene_.current_match = index % int(matches.size());
+    scene_.search().current_match = index % int(matches.size());
     shows_current_next_ = !canvas_.canvas_view()->visible_scene_rect().contains(
-        place_of(matches[*scene_.current_match]));
+        place_of(matches[*scene_.search().current_match]));
   }
   show_count();
 }
 
 void SceneSearchBar::follow_edit() {
-  if (isHidden() || scene_.after_search_no_change || search_query_.isEmpty()) return;
+  if (isHidden() || scene_.search().after_search_no_change || search_query_.isEmpty()) return;
   search_again(current_place());
-  scene_.after_search_no_change = false;  // so that Return begins anew
+  scene_.search().after_search_no_change = false;  // so that Return begins anew
 }
 
 // What was typed into the canvas or the search line counts from now on.
 void SceneSearchBar::begin_step() {
   scene_.edit().leave();
-  if (!search_typed_text() && !scene_.after_search_no_change && !search_query_.isEmpty())
+  if (!search_typed_text() && !scene_.search().after_search_no_change && !search_query_.isEmpty())
     search_again(current_place());
-  scene_.draw_searched_lines_flag = true;
+  scene_.search().draw_searched_lines_flag = true;
 }
 
 void SceneSearchBar::go_to_previous_item() {
   begin_step();
-  const int count = int(scene_.searched_item_lines_info.size());
-  if (count > 0) show_match((scene_.current_match.value_or(0) + count - 1) % count);
+  const int count = int(scene_.search().searched_item_lines_info.size());
+  if (count > 0) show_match((scene_.search().current_match.value_or(0) + count - 1) % count);
 }
 
 void SceneSearchBar::go_to_next_item() {
   begin_step();
-  const int count = int(scene_.searched_item_lines_info.size());
+  const int count = int(scene_.search().searched_item_lines_info.size());
   if (count == 0) return;
   if (just_enter_in_edit_) scene_.search().jump_to_matched_after_posline();
   const bool stays = just_enter_in_edit_ || shows_current_next_;
-  int index = scene_.current_match.value_or(-1) + (stays ? 0 : 1);
+  int index = scene_.search().current_match.value_or(-1) + (stays ? 0 : 1);
   if (index >= count) {
     index = restart_from_first_ ? 0 : count - 1;
     if (!restart_from_first_) tell({"Already the last match.", "Already the last match."});
@@ -258,9 +260,9 @@ void SceneSearchBar::go_to_next_item() {
 }
 
 void SceneSearchBar::show_match(int index) {
-  scene_.current_match = index;
+  scene_.search().current_match = index;
   just_enter_in_edit_ = false;
-  bring_into_sight(scene_.searched_item_lines_info[index]);
+  bring_into_sight(scene_.search().searched_item_lines_info[index]);
   scene_.update();
   show_count();
 }
@@ -286,9 +288,9 @@ bool SceneSearchBar::bring_into_sight(const Match& match) {
 }
 
 std::optional<SceneSearchBar::Match> SceneSearchBar::match_to_replace() const {
-  const QList<Match>& matches = scene_.searched_item_lines_info;
+  const QList<Match>& matches = scene_.search().searched_item_lines_info;
   if (matches.isEmpty()) return {};
-  return matches[scene_.current_match.value_or(int(matches.size()) - 1)];
+  return matches[scene_.search().current_match.value_or(int(matches.size()) - 1)];
 }
 
 void SceneSearchBar::replace_searched_text() {
@@ -301,8 +303,8 @@ void SceneSearchBar::replace_searched_text() {
         {"There is no target to be replaced or the content is the same as the target to be "
          "replaced.",
          "没有被替换目标或者与被替换目标内容相同."});
-  if (!scene_.after_search_no_change) search_again(current_place());
-  if (scene_.searched_item_lines_info.isEmpty())
+  if (!scene_.search().after_search_no_change) search_again(current_place());
+  if (scene_.search().searched_item_lines_info.isEmpty())
     return tell({"No items were found that can be replaced.", "没有搜索到可以被替换的项."});
   if (match != match_to_replace()) return;  // it was edited, and the next one is shown only now
   if (bring_into_sight(*match)) replace(*match, text);
@@ -338,8 +340,8 @@ void SceneSearchBar::replace_all_searched_text() {
 
 void SceneSearchBar::show_count() {
   results_label_->setText(QString("%1  %2 results")
-                              .arg(scene_.current_match.value_or(-1) + 1)
-                              .arg(scene_.searched_item_lines_info.size()));
+                              .arg(scene_.search().current_match.value_or(-1) + 1)
+                              .arg(scene_.search().searched_item_lines_info.size()));
 }
 
 void SceneSearchBar::tell(const UiText& text) {

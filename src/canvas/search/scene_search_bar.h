@@ -5,6 +5,7 @@
 
 #include "base/result.h"
 #include "canvas/scene_state.h"
+#include "canvas/search/scene_search.h"
 
 class CanvasScene;
 class CanvasWidget;
@@ -39,7 +40,7 @@ class SceneSearchBar : public QWidget {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
-  using Match = SceneFindings::Match;
+  using Match = SceneSearch::Match;
   struct Place {
     int line_number = 0;
     int index = 0;

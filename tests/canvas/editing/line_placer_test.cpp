@@ -362,7 +362,7 @@ void LinePlacerTest::copied_text_is_plain_and_whole() {
   scene.placer().copy_shiqu("indent", {}, canvas.line(4));
   QCOMPARE(canvas.line(4)->indent(), 12);
   scene.placer().copy_shiqu("search", "def", {});
-  QCOMPARE(scene.searched_item_lines_info.size(), 1);
+  QCOMPARE(scene.search().searched_item_lines_info.size(), 1);
 }
 
 const AddTest<LinePlacerTest> add("line_placer_test");

@@ -290,13 +290,13 @@ void MarkingTest::the_name_at_the_text_cursor_is_marked_elsewhere() {
   CanvasScene& scene = canvas.scene();
   const auto places = [&] {
     QStringList found;
-    for (const auto& [line, start, end] : scene.searched_item_lines_info_at_press)
+    for (const auto& [line, start, end] : scene.search().searched_item_lines_info_at_press)
       found += QString("%1:%2-%3").arg(line->codelineno_with_comment()).arg(start).arg(end);
     return found.join(' ');
   };
   canvas.click(canvas.point({3, 2}));
   QTRY_COMPARE(places(), "4:7-11");
-  QCOMPARE(scene.searched_item_lines_at_press, QList{canvas.line(4)});
+  QCOMPARE(scene.search().searched_item_lines_at_press, QList{canvas.line(4)});
   canvas.click(canvas.point({1, 5}));
   QTRY_COMPARE(places(), "5:13-18");
   QTest::keyClicks(&canvas.view(), "x");

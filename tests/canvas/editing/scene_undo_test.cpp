@@ -159,11 +159,11 @@ void SceneUndoTest::every_edit_is_one_step() {
   CanvasScene& scene = canvas.scene();
   const QUndoStack& stack = canvas.widget.undo_stack;
   const QList<LinePtr> lines = scene.document().item_line_list_as_codelineno();
-  scene.after_search_no_change = true;
+  scene.search().after_search_no_change = true;
   edit(scene);
   QCOMPARE(scene.document().text(), expected);
   QCOMPARE(stack.count(), 1);
-  QVERIFY(!scene.after_search_no_change);
+  QVERIFY(!scene.search().after_search_no_change);
   const QList<LinePtr> new_lines = scene.document().item_line_list_as_codelineno();
   for (int round = 0; round < 2; ++round) {
     scene.undo().undo();

@@ -65,17 +65,17 @@ const Mark marks[] = {
     {"match", match_color,
      [](auto& scene, auto& line) {
        scene.search().search_text(line->text_find().toString());
-       scene.draw_searched_lines_flag = true;
+       scene.search().draw_searched_lines_flag = true;
      }},
     {"current match", accent_color,
      [](auto& scene, auto& line) {
        scene.search().search_text(line->text_find().toString());
-       scene.current_match = 0;
-       scene.draw_searched_lines_flag = true;
+       scene.search().current_match = 0;
+       scene.search().draw_searched_lines_flag = true;
      }},
     {"same word", same_word_color,
      [](auto& scene, auto& line) {
-       scene.searched_item_lines_info_at_press = {{line, 0, 4}};
+       scene.search().searched_item_lines_info_at_press = {{line, 0, 4}};
      }},
     {"line to be replaced", old_line_color,
      [](auto& scene, auto& line) {
@@ -147,7 +147,7 @@ void SceneMarksTest::a_long_line_is_marked_like_a_short_one() {
   const auto picture_of_beginning = [](int count) {
     TestCanvas canvas("x = '" + QString("tide\tsea 波, '🙂'\ttide, ").repeated(count) + "'\n");
     canvas.scene().search().search_text("tide");
-    canvas.scene().draw_searched_lines_flag = true;
+    canvas.scene().search().draw_searched_lines_flag = true;
     return picture_of(canvas.scene(), QRectF(0, 0, 5000, 100));
   };
   QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));

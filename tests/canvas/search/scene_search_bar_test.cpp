@@ -49,8 +49,8 @@ struct SearchedCanvas : TestCanvas {
   QString text() { return scene().document().text(); }
   // "3:4", with the line as the file counts.
   QString current() {
-    if (!scene().current_match) return {};
-    const auto& match = scene().searched_item_lines_info[*scene().current_match];
+    if (!scene().search().current_match) return {};
+    const auto& match = scene().search().searched_item_lines_info[*scene().search().current_match];
     return QString("%1:%2").arg(match.line->codelineno_with_comment()).arg(match.start);
   }
 };
@@ -217,7 +217,7 @@ class SceneSearchBarTest : public QObject {
     canvas.widget.renew_from_py(path);
     canvas.answer(true);  // the canvas had no file
     QTRY_COMPARE(canvas.count(), "0  2 results");
-    QVERIFY(canvas.scene().draw_searched_lines_flag);
+    QVERIFY(canvas.scene().search().draw_searched_lines_flag);
   }
 
   void a_match_that_was_edited_is_not_overwritten() {
@@ -262,7 +262,7 @@ class SceneSearchBarTest : public QObject {
     canvas.bar().hide_search_line();
     canvas.type("-");
     QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = -b\n");
-    QVERIFY(!canvas.scene().draw_searched_lines_flag);
+    QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
   }
 
   void marked_text_is_the_query() {
@@ -290,7 +290,7 @@ class SceneSearchBarTest : public QObject {
     canvas.open("tide");
     for (int step = 0; step < 3; ++step) {
       canvas.click("↓");
-      const auto& match = canvas.scene().searched_item_lines_info[step];
+      const auto& match = canvas.scene().search().searched_item_lines_info[step];
       const QRectF seen = canvas.view().visible_scene_rect();
       QVERIFY(seen.contains(x_in_line(*match.line, match.start), match.line->y));
       QVERIFY(seen.contains(x_in_line(*match.line, match.end), match.line->bottom()));

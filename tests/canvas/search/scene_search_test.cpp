@@ -49,7 +49,7 @@ class SceneSearchTest : public QObject {
     canvas.scene().pyfile_path = "/tides.py";
     canvas.scene().create_canvas_scene_content_from_py(text);
     canvas.scene().search().search_text(query);
-    QTEST(places_of(canvas.scene().searched_item_lines_info), "places");
+    QTEST(places_of(canvas.scene().search().searched_item_lines_info), "places");
   }
 
   void marks_follow_what_is_typed() {
@@ -67,7 +67,7 @@ class SceneSearchTest : public QObject {
     TestCanvas canvas("a\nb\na\nb\na\n");
     CanvasScene& scene = canvas.scene();
     scene.search().set_current_searched_item_index_after_posline();
-    QCOMPARE(scene.current_match, std::nullopt);  // nothing was searched
+    QCOMPARE(scene.search().current_match, std::nullopt);  // nothing was searched
     scene.search().search_text("a");
     const struct {
       int posline;
@@ -81,13 +81,13 @@ class SceneSearchTest : public QObject {
       scene.posline_store = line(row.posline_store);
       scene.last_edit_line = line(row.last_edit_line);
       scene.search().jump_to_matched_after_posline();
-      QCOMPARE(scene.current_match, row.match);
+      QCOMPARE(scene.search().current_match, row.match);
       scene.search().set_current_searched_item_index_after_posline();
-      QCOMPARE(scene.current_match.value_or(-1), row.match - 1);
+      QCOMPARE(scene.search().current_match.value_or(-1), row.match - 1);
     }
     scene.search().search_text("b");
     scene.search().jump_to_matched_after_posline();  // none behind the last line
-    QCOMPARE(scene.current_match, 0);
+    QCOMPARE(scene.search().current_match, 0);
   }
 };
 
