@@ -5,6 +5,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/search/scene_words.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "shell/canvas_registry.h"
@@ -37,7 +38,7 @@ struct FileWindow {
       PaintWatch(canvas->canvas_view()->viewport()).wait();
       scene = canvas->canvas_scene();
     });
-    while (!scene || scene->project_words_counter.isEmpty() == counts_words)
+    while (!scene || scene->words().project_words_counter.isEmpty() == counts_words)
       QCoreApplication::processEvents(QEventLoop::AllEvents, 1);
     registry.close_sub_window(0);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);

@@ -113,6 +113,7 @@ void CanvasScene::dis_high_light() { highlighted_text().clear(); }
 void CanvasScene::show_same_text_at_cursor() { search().show_same_text_at_cursor(); }
 void CanvasScene::forget_same_text() { search().forget_same_text(); }
 void CanvasScene::text_has_changed() { search().after_search_no_change = false; }
+void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(line); }
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);
 }

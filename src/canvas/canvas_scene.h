@@ -108,6 +108,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void show_same_text_at_cursor();
   void forget_same_text();
   void text_has_changed();
+  void collect_names(const CodeLine& line);
   void add_line_to_past_line_list(const LinePtr& line);
   void search_item_line_items_has_define();
 

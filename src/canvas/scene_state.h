@@ -23,23 +23,6 @@ struct SceneFile {
   bool jiegou = false;  // the lines are laid out
   bool draw_whole_grid = false;
   QStringList structure_list;
-  QHash<QString, int> project_words_counter;  // how often each word stands in the file
-};
-
-// The names in the file, those that are used most first.
-struct SceneNames {
-  QStringList outside_word_list;  // imported
-  QStringList class_word_list;
-  QStringList attr_word_list;  // that stand after a full stop
-  QStringList def_word_list;
-  QStringList var_word_list;
-
-  // Parts of the functions' names
-  QStringList dongci_word_list;   // verbs: the first ones
-  QStringList mingci_word_list;   // nouns: the others
-  QStringList connect_word_list;  // "and", "of" and the like
-
-  QMap<QString, int> complete_counter_zuheci;  // how often names of several words are used
 };
 
 struct ScenePlaces {
@@ -129,4 +112,4 @@ struct SceneFindings {
   bool finding_unuse = false;
 };
 
-struct SceneState : SceneFile, SceneNames, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};
+struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};

@@ -8,6 +8,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/search/scene_navigation.h"
+#include "canvas/search/scene_words.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
 #include "shell/file_discovery.h"
@@ -127,7 +128,7 @@ void SearchSession::note_search_scene() {
 }
 
 void SearchSession::update_complete_lists() {
-  if (search_scene_) search_window().word_lists->show_names(*search_scene_);
+  if (search_scene_) search_window().word_lists->show_names(search_scene_->words());
 }
 
 const FoundLine* SearchSession::found_at(const QListWidgetItem& row) {

@@ -5,7 +5,7 @@
 #include <QLineEdit>
 #include <QListWidget>
 
-#include "canvas/scene_state.h"
+#include "canvas/search/scene_words.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "base/python_text.h"
 #include "base/word_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/search/scene_words.h"
 
 namespace {
 
@@ -87,7 +88,7 @@ void ProjectWords::count_words_in_file(CanvasScene* scene, const QString& text) 
   in_background(
       this, [text] { return WordCounter(text); },
       [this, scene = QPointer(scene)](WordCounter words) {
-        if (scene) scene->project_words_counter = words.counts();
+        if (scene) scene->words().project_words_counter = words.counts();
         files_ += std::move(words);
       });
 }

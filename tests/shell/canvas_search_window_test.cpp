@@ -5,7 +5,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include "canvas/scene_state.h"
+#include "canvas/search/scene_words.h"
 #include "canvas/test_canvas.h"
 #include "shell/search_result_list.h"
 #include "shell/word_lists_panel.h"

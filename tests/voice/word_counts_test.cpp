@@ -84,11 +84,11 @@ class WordCountsTest : public QObject {
     words.count_words_in_file(&tide.scene(), "self.name\nself(name self.name\n");
     QTRY_COMPARE(words.count("self", "name"), 3);
     QCOMPARE(words.most_common_word("self", "name"), QStringList({".", "("}));
-    QCOMPARE(tide.scene().project_words_counter.value("self"), 3);
+    QCOMPARE(tide.scene().words().project_words_counter.value("self"), 3);
     words.count_words_in_file(&wave.scene(), "self name\n");
     QTRY_COMPARE(words.count("self", "name"), 4);
     QCOMPARE(words.most_common_word("self", "name"), QStringList(" "));  // only of the last file
-    QCOMPARE(wave.scene().project_words_counter.value("self"), 1);
+    QCOMPARE(wave.scene().words().project_words_counter.value("self"), 1);
     QCOMPARE(words.count("name", "self"), 1);
     QCOMPARE(words.count("never", "seen"), 0);
     QCOMPARE(words.most_common_word("never", "seen"), QStringList());

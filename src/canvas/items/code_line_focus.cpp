@@ -1,9 +1,7 @@
 #include <QFocusEvent>
 
 #include "base/app_state.h"
-#include "base/list_tools.h"
 #include "base/output.h"
-#include "base/source_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
 
@@ -25,16 +23,6 @@ void report_focus(Qt::FocusReason reason) {
   }
 }
 
-// The names of a line that somebody has worked on are offered from now on.
-void collect_names(CanvasScene& scene, const CodeLine& line) {
-  for (const QString& name : extract_expression_names(line.text_find().toString())) {
-    if (name.contains('_'))
-      ++scene.complete_counter_zuheci[name];
-    else
-      append_unique_value(name, scene.main_window().state.new_add_words_to_complete);
-  }
-}
-
 }  // namespace
 
 void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
@@ -47,7 +35,7 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   const LinePtr line = scene.upitem(*this);
   if (line) scene.posline = line;
   if (scene.last_edit_line && scene.last_edit_line != line)
-    collect_names(scene, *scene.last_edit_line);
+    scene.collect_names(*scene.last_edit_line);
   scene.last_edit_line = line;
   scene.stop_scrollContentsBy = true;
   record_views_pos();

@@ -113,8 +113,17 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
   in_background(
       &scene_, [text] { return names_in(text); },
       [this, text](const SceneNames& names) {
-        if (text == text_) static_cast<SceneNames&>(scene_) = names;  // else newer ones will come
+        if (text == text_) static_cast<SceneNames&>(*this) = names;  // else newer ones will come
       });
+}
+
+void SceneWords::collect_names(const CodeLine& line) {
+  for (const QString& name : extract_expression_names(line.text_find().toString())) {
+    if (name.contains('_'))
+      ++complete_counter_zuheci[name];
+    else
+      append_unique_value(name, scene_.main_window().state.new_add_words_to_complete);
+  }
 }
 
 bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {

@@ -1,19 +1,43 @@
 #pragma once
 
+#include <QHash>
+#include <QMap>
+#include <QStringList>
+
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasDocument;
 class CanvasScene;
 class QGraphicsSceneHelpEvent;
 
+// The names in the file, those that are used most first.
+struct SceneNames {
+  QStringList outside_word_list;  // imported
+  QStringList class_word_list;
+  QStringList attr_word_list;  // that stand after a full stop
+  QStringList def_word_list;
+  QStringList var_word_list;
+
+  // Parts of the functions' names
+  QStringList dongci_word_list;   // verbs: the first ones
+  QStringList mingci_word_list;   // nouns: the others
+  QStringList connect_word_list;  // "and", "of" and the like
+
+  QMap<QString, int> complete_counter_zuheci;  // how often names of several words are used
+};
+
 // What the names in a file tell: words to offer, and how much its functions are used.
-class SceneWords {
+class SceneWords : public SceneNames {
  public:
   explicit SceneWords(CanvasScene& scene) : scene_(scene) {}
+
+  QHash<QString, int> project_words_counter;  // how often each word stands in the file
 
   // Sorts the names by their kinds, in the background. Does nothing when the text is still the
   // same.
   void collect_classfied_words_of_onefile_to_complete();
+  // The names of a line that somebody has worked on are offered from now on.
+  void collect_names(const CodeLine& line);
   // Over the name of a function or class. False elsewhere.
   bool show_tip(QGraphicsSceneHelpEvent& event) const;
 

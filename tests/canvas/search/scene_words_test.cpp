@@ -17,16 +17,17 @@ class SceneWordsTest : public QObject {
         "def read_all(): 'np.string'\n");
     CanvasScene& scene = canvas.scene();
     scene.words().collect_classfied_words_of_onefile_to_complete();
-    QTRY_COMPARE(scene.outside_word_list, QStringList({"np", "os"}));
-    QCOMPARE(scene.class_word_list, QStringList("Wave"));
-    QCOMPARE(scene.attr_word_list, QStringList({"path", "height", "zeros", "sum"}));
-    QCOMPARE(scene.def_word_list, QStringList({"getHTTPHeader_of", "read_file", "read_all"}));
-    QCOMPARE(scene.var_word_list, QStringList("low_tide"));
-    QCOMPARE(scene.dongci_word_list, QStringList({"read", "get"}));
-    QCOMPARE(scene.mingci_word_list, QStringList({"http", "header", "file"}));
-    QCOMPARE(scene.connect_word_list, QStringList({"of", "all"}));
-    QCOMPARE(scene.complete_counter_zuheci.value("low_tide"), 2);
-    QCOMPARE(scene.complete_counter_zuheci.size(), 4);
+    QTRY_COMPARE(scene.words().outside_word_list, QStringList({"np", "os"}));
+    QCOMPARE(scene.words().class_word_list, QStringList("Wave"));
+    QCOMPARE(scene.words().attr_word_list, QStringList({"path", "height", "zeros", "sum"}));
+    QCOMPARE(scene.words().def_word_list,
+             QStringList({"getHTTPHeader_of", "read_file", "read_all"}));
+    QCOMPARE(scene.words().var_word_list, QStringList("low_tide"));
+    QCOMPARE(scene.words().dongci_word_list, QStringList({"read", "get"}));
+    QCOMPARE(scene.words().mingci_word_list, QStringList({"http", "header", "file"}));
+    QCOMPARE(scene.words().connect_word_list, QStringList({"of", "all"}));
+    QCOMPARE(scene.words().complete_counter_zuheci.value("low_tide"), 2);
+    QCOMPARE(scene.words().complete_counter_zuheci.size(), 4);
   }
 
   void the_names_follow_the_text() {
@@ -36,7 +37,7 @@ class SceneWordsTest : public QObject {
     scene.undo().record(SceneUndo::Kind::replace_content_of_lines,
                         [&] { scene.document().set_text(canvas.line(1), "second = 1"); });
     scene.words().collect_classfied_words_of_onefile_to_complete();
-    QTRY_COMPARE(scene.var_word_list, QStringList("second"));
+    QTRY_COMPARE(scene.words().var_word_list, QStringList("second"));
   }
 
   void the_name_of_a_function_tells_how_much_it_is_used() {
