@@ -10,6 +10,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "canvas/editing/scene_columns.h"
+#include "canvas/search/scene_navigation.h"
 
 namespace {
 
@@ -47,7 +49,7 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   jump_to_item(item);
   const LinePtr line = scene->upitem(item);
   (line ? *scene->items_of(line).first() : item).output_property();
-  scene->jump_item_visible = false;
+  scene->navigation().jump_item_visible = false;
   scene->add_line_to_past_line_list(line);
   return false;
 }
@@ -122,8 +124,9 @@ void CanvasView::show_tips_and_err() {
   if (!scene) return;
   const CanvasHostState& state = scene->main_window().state;
   const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
-  show_counts(edits_code ? "()tips" : "tips",
-              scene->err_info_lines.size() + scene->no_item_lineY_column_first_lines.size());
+  show_counts(
+      edits_code ? "()tips" : "tips",
+      scene->err_info_lines.size() + scene->columns().no_item_lineY_column_first_lines.size());
 }
 
 void CanvasView::update_tips_label() {

@@ -64,7 +64,6 @@ struct SceneEdit {
   QString middle_add_punc;        // while not empty, insertions offer no words
   bool old_completer = false;     // the toolkit's popup opens as well
   bool add_space = false;         // the blank before the cursor is to be taken back
-  bool inundo = false;            // nothing is recorded
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   QPointer<SceneView> canvas_view;  // that had the focus last
@@ -94,12 +93,10 @@ struct SceneSelection {
   bool in_duoxuan = false;           // a press adds a line
   QList<LinePtr> items_followed;
   bool in_copy_baseitems_to_line = false;
-  int in_fix_y_line_manual = 0;  // 1 to 3 while columns follow the pointer
 };
 
 struct SceneFindings {
   LinePtr matched_item_need_show;  // found
-  bool jump_item_visible = false;
 
   bool in_compare_content = false;
   LinePtr compare_info_line;
@@ -108,7 +105,6 @@ struct SceneFindings {
 
   QList<LinePtr> tip_info_lines;
   QList<LinePtr> err_info_lines;
-  QList<LinePtr> no_item_lineY_column_first_lines;
   bool finding_unuse = false;
 };
 

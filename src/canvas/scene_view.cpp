@@ -10,6 +10,7 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/search/scene_navigation.h"
 #include "canvas/widgets/linked_scroll_bar.h"
 
 using std::chrono_literals::operator""ms;
@@ -98,7 +99,7 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     ensureVisible(line->x, line->y, 10, line->h, 100, down);
   }
   scene->items_of(line).first()->output_property();
-  scene->jump_item_visible = visible;
+  scene->navigation().jump_item_visible = visible;
   scene->add_line_to_past_line_list(line);
   scene->update();
   return visible;

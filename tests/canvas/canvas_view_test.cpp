@@ -180,7 +180,7 @@ class CanvasViewTest : public QObject {
     const QPoint before = bars(canvas.view());
     QCOMPARE(canvas.view().jump_to_item_line(canvas.line(2)), true);
     QCOMPARE(bars(canvas.view()), before);
-    QVERIFY(canvas.scene().jump_item_visible);
+    QVERIFY(canvas.scene().navigation().jump_item_visible);
   }
 
   void other_views_hold_still_while_a_line_is_in_edit() {

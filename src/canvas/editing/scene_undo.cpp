@@ -107,7 +107,7 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
 }
 
 void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
-  if (scene_.inundo || scene_.folder_canvas_scene) return;
+  if (inundo || scene_.folder_canvas_scene) return;
   scene_.text_has_changed();
   scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
   if (new_state.kind != Kind::item) {
@@ -146,7 +146,7 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
 }
 
 void SceneUndo::restore_state(const UndoState& state) {
-  const QScopedValueRollback undoing(scene_.inundo, true);
+  const QScopedValueRollback undoing(inundo, true);
   scene_.text_has_changed();
   if (state.kind == Kind::item) {
     scene_.line_items().set_color(state.colored_line, state.color);

@@ -17,6 +17,8 @@ class SceneUndo {
 
   explicit SceneUndo(CanvasScene& scene) : scene_(scene) {}
 
+  bool inundo = false;  // nothing is recorded
+
   // Makes one step of an edit. What was typed before becomes a step of its own first; afterwards
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
   // `edit` changes the document and does not settle it.

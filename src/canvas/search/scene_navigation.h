@@ -15,6 +15,8 @@ class SceneNavigation {
  public:
   explicit SceneNavigation(CanvasScene& scene) : scene_(scene) {}
 
+  bool jump_item_visible = false;  // before the last jump to it
+
   // Shows a line of the file and marks it. False when the file has no such line.
   bool jump_to_pylineno(int number);
   void jump_to_line(const LinePtr& line);
