@@ -47,7 +47,6 @@ struct CanvasHostState : UserSettings {
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn
-  bool in_moving_house = false;
 
   QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
   NumberedMenu context_menu;

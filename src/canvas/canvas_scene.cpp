@@ -135,6 +135,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->highlighted_text.clear();
   parts_->traced_lines.forget_lines();
   parts_->search.forget_lines();
+  parts_->placer.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
@@ -345,7 +346,8 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
   if (folder_canvas_scene || right_cancel) return;
-  if (!items_followed.isEmpty() || parts_->columns.is_moving()) return cancel_action();
+  if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
+    return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;
   is_key ? canvas_widget_->menu().show_context_menu()
          : canvas_widget_->menu().open(event->screenPos());

@@ -85,14 +85,10 @@ struct SceneEdit {
 
 struct SceneSelection {
   QList<LinePtr> selected_item_lines;
-  bool moving_state = false;         // the left button drags
-  bool rect_select_state = false;    // it draws a box around lines
-  QList<LinePtr> inserted_lines;     // by the last paste
-  QList<LinePtr> copy_edited_lines;  // with the one in edit that it went into
-  QString add_completion_content;    // not empty while a suggestion is pasted
-  bool in_duoxuan = false;           // a press adds a line
-  QList<LinePtr> items_followed;
-  bool in_copy_baseitems_to_line = false;
+  bool moving_state = false;       // the left button drags
+  bool rect_select_state = false;  // it draws a box around lines
+  QString add_completion_content;  // not empty while a suggestion is pasted
+  bool in_duoxuan = false;         // a press adds a line
 };
 
 struct SceneFindings {

@@ -5,6 +5,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -251,7 +252,8 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
 
 // One thing after the other.
 bool HighlightedText::end_by_key() {
-  if (scene_.moving_state || !scene_.items_followed.isEmpty() || scene_.columns().is_moving()) {
+  if (scene_.moving_state || !scene_.placer().items_followed.isEmpty() ||
+      scene_.columns().is_moving()) {
     scene_.cancel_action();
   } else if (!is_empty() || !scene_.selected_item_lines.isEmpty()) {
     clear();

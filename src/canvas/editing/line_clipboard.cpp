@@ -9,6 +9,7 @@
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -169,13 +170,13 @@ LinePtr LineClipboard::paste(Paste& paste) {
     const QString& text = paste.lines.first();
     scene_.document().set_text(
         paste.line, paste.before + (begins_code ? strip_left(text) : text) + paste.behind);
-    scene_.copy_edited_lines = {paste.line};
+    scene_.placer().copy_edited_lines = {paste.line};
   } else if (is_at_start && scene_.add_completion_content.isEmpty()) {
     paste_above(paste);
   } else {
     paste_below(paste);
   }
-  return scene_.copy_edited_lines.last();
+  return scene_.placer().copy_edited_lines.last();
 }
 
 // The file has no line there yet.
@@ -183,26 +184,28 @@ void LineClipboard::paste_into_placeholder(const Paste& paste) {
   QStringList sources = paste.lines;
   if (sources.size() > 1 && sources.last().isEmpty()) sources.removeLast();
   CanvasDocument& document = scene_.document();
+  LinePlacer& placer = scene_.placer();
   const auto column = std::static_pointer_cast<LineColumn>(paste.line->upitem());
   const LinePtr header =
       std::static_pointer_cast<House>(column->upitem())->name_line()->line_mapping();
   const qsizetype above = document.item_line_list_as_codelineno().indexOf(header) + 1;
   const auto place = place_in_file(document, int(above), paste.line->indent());
-  scene_.inserted_lines = scene_.copy_edited_lines = new_lines(sources);
-  place_lines(document, column, 0, scene_.inserted_lines, LineBlock(sources).indents_at(place),
+  placer.inserted_lines = placer.copy_edited_lines = new_lines(sources);
+  place_lines(document, column, 0, placer.inserted_lines, LineBlock(sources).indents_at(place),
               place);
 }
 
 // The line keeps what it is, and whole lines go above it.
 void LineClipboard::paste_above(const Paste& paste) {
   CanvasDocument& document = scene_.document();
+  LinePlacer& placer = scene_.placer();
   const LinePtr& line = paste.line;
   const auto place =
       place_in_file(document, int(document.item_line_list_as_codelineno().indexOf(line)),
                     line->indent() + indent_width(paste.before));
   QStringList sources = paste.lines;
-  scene_.inserted_lines = new_lines(sources.first(sources.size() - 1));
-  scene_.copy_edited_lines = scene_.inserted_lines + QList{line};
+  placer.inserted_lines = new_lines(sources.first(sources.size() - 1));
+  placer.copy_edited_lines = placer.inserted_lines + QList{line};
   if (sources.last().isEmpty()) {
     sources.removeLast();
   } else {
@@ -211,12 +214,13 @@ void LineClipboard::paste_above(const Paste& paste) {
   }
   const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
   place_lines(document, column, column->index_of(*line),
-              scene_.copy_edited_lines.first(sources.size()),
+              placer.copy_edited_lines.first(sources.size()),
               LineBlock(sources, line->lexer_state()).indents_at(place), place);
 }
 
 void LineClipboard::paste_below(Paste& paste) {
   CanvasDocument& document = scene_.document();
+  LinePlacer& placer = scene_.placer();
   const LinePtr& line = paste.line;
   // A suggestion has the indentation of the file.
   const auto place = scene_.add_completion_content.isEmpty()
@@ -233,16 +237,16 @@ void LineClipboard::paste_below(Paste& paste) {
   LineBlock::Indents indents = block.indents_at(place);
   if (begins_line) indents += place ? block.indent_below(indents) : std::nullopt;
 
-  scene_.inserted_lines = new_lines(sources.sliced(1));
-  scene_.copy_edited_lines = QList{line} + scene_.inserted_lines;
+  placer.inserted_lines = new_lines(sources.sliced(1));
+  placer.copy_edited_lines = QList{line} + placer.inserted_lines;
   const HousePtr house = line->house();
   const auto column =
       house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
-  place_lines(document, column, house ? 0 : column->index_of(*line) + 1, scene_.inserted_lines,
+  place_lines(document, column, house ? 0 : column->index_of(*line) + 1, placer.inserted_lines,
               indents.sliced(1), place);
 }
 
 void LineClipboard::take_back_paste() {
-  take_out(scene_.document(), scene_.inserted_lines);
+  take_out(scene_.document(), scene_.placer().inserted_lines);
   set_contents(scene_.document(), std::exchange(before_paste_, {}));
 }

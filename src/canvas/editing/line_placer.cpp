@@ -49,8 +49,8 @@ int lines_above(const CanvasDocument& document, const ColumnPtr& column, int ind
 void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
   cancel_action();
   text_in_edit_.clear();
-  scene_.inserted_lines.clear();
-  scene_.copy_edited_lines.clear();
+  inserted_lines.clear();
+  copy_edited_lines.clear();
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
   const CanvasCodeLineItem* item = scene_.in_edit_text_item;
@@ -61,7 +61,7 @@ void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
     steps_at_paste_ = scene_.canvas_widget()->undo_stack.index();
     return;
   }
-  scene_.items_followed = scene_.inserted_lines = scene_.copy_edited_lines = lines_to_place(text);
+  items_followed = inserted_lines = copy_edited_lines = lines_to_place(text);
   shows_followed_ = show;
   scene_.update();
 }
@@ -74,8 +74,7 @@ void LinePlacer::copy_stored_item_lines_add_voice() {
 LinePlacer::Placement LinePlacer::get_insert_position(const QPointF& point,
                                                       const LinePtr& line) const {
   const LinePtr hit = scene_.line_at(point);
-  const bool moves_house = scene_.main_window().state.in_moving_house;
-  if (moves_house && (!hit || hit->kind() == CodeLine::Kind::Name)) return place_beside(point);
+  if (in_moving_house && (!hit || hit->kind() == CodeLine::Kind::Name)) return place_beside(point);
   if (hit) return {get_house_of_item(*hit), hit, point.y() < row_of(*hit).center().y() ? 0 : 1};
   return {line ? get_house_of_item(*line) : scene_.document().structure_house(), line, 1};
 }
@@ -107,19 +106,19 @@ LinePlacer::Placement LinePlacer::place_beside(const QPointF& point) const {
 }
 
 void LinePlacer::fangzhi_items_followed(const Placement& placement) {
-  const QList<LinePtr> followed = std::exchange(scene_.items_followed, {});
-  const bool moves_house = std::exchange(scene_.main_window().state.in_moving_house, false);
+  const QList<LinePtr> followed = std::exchange(items_followed, {});
+  const bool moves_house = std::exchange(in_moving_house, false);
   scene_.highlighted_text().clear();  // its lines may go elsewhere
   scene_.update();
   if (!followed.isEmpty()) text_in_edit_.clear();
   if (moves_house && placement.beside && !followed.isEmpty())
     return move_house(followed.first()->house(), placement);
-  const QList<LinePtr> lines = followed.isEmpty() ? scene_.inserted_lines : followed;
+  const QList<LinePtr> lines = followed.isEmpty() ? inserted_lines : followed;
   if (lines.isEmpty()) return;
   const bool is_dragged = text_in_edit_.isEmpty() && is_on_canvas(lines.first());
   scene_.undo().record(is_dragged ? Kind::drag_items : Kind::change_items_all_scope,
                        [&] { place(lines, placement); });
-  if (!is_dragged) scene_.posline = scene_.inserted_lines.value(0);
+  if (!is_dragged) scene_.posline = inserted_lines.value(0);
 }
 
 void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placement) {
@@ -127,7 +126,7 @@ void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placemen
   if (target.side >= 2) target.line = nullptr;
   const LinePtr header = placement.house ? placement.house->name_line()->line_mapping() : nullptr;
   if (header && placement.side == 3) target = {get_uphouse(*header), header};
-  place(scene_.items_followed.isEmpty() ? scene_.inserted_lines : scene_.items_followed, target);
+  place(items_followed.isEmpty() ? inserted_lines : items_followed, target);
 }
 
 LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
@@ -168,7 +167,7 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
   if (!text.isEmpty() && scene_.canvas_widget()->undo_stack.index() == steps_at_paste_) {
     scene_.clipboard().take_back_paste();
     lines = lines_to_place(text);
-    scene_.inserted_lines = scene_.copy_edited_lines = lines;
+    inserted_lines = copy_edited_lines = lines;
   }
   const QList<LinePtr> dragged = lines_of_file(document, lines, Functions::Whole);
   const bool is_new = !lines.isEmpty() && lines.first()->codelineno_with_comment() < 0;
@@ -205,8 +204,8 @@ void LinePlacer::voice_move_house() {
   const LinePtr header = house ? house->name_line()->line_mapping() : nullptr;
   if (!header || !house->upitem()) return;
   cancel_action();
-  scene_.items_followed = {header};
-  scene_.main_window().state.in_moving_house = true;
+  items_followed = {header};
+  in_moving_house = true;
   shows_followed_ = true;
   scene_.update();
 }
@@ -250,39 +249,44 @@ void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const Li
   if (word == "dedent") voice_dedent();
 }
 
+void LinePlacer::forget_lines() {
+  items_followed.clear();
+  inserted_lines.clear();
+  copy_edited_lines.clear();
+}
+
 void LinePlacer::cancel_action() {
-  if (scene_.items_followed.isEmpty()) return;
-  if (scene_.items_followed == scene_.inserted_lines && !is_on_canvas(scene_.inserted_lines[0])) {
-    scene_.inserted_lines.clear();
-    scene_.copy_edited_lines.clear();
+  if (items_followed.isEmpty()) return;
+  if (items_followed == inserted_lines && !is_on_canvas(inserted_lines[0])) {
+    inserted_lines.clear();
+    copy_edited_lines.clear();
   }
-  scene_.items_followed.clear();
-  scene_.main_window().state.in_moving_house = false;
+  items_followed.clear();
+  in_moving_house = false;
   scene_.update();
 }
 
 void LinePlacer::mouseMove_drag_handle() {
-  if (!scene_.items_followed.isEmpty()) return;
+  if (!items_followed.isEmpty()) return;
   const LinePtr current = scene_.posline ? scene_.posline : scene_.posline_store;
   const QList<LinePtr>& selected = scene_.selected_item_lines;
-  scene_.items_followed = lines_of_file(
+  items_followed = lines_of_file(
       scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);
   shows_followed_ = true;
   scene_.update();
 }
 
 void LinePlacer::draw_followed(QPainter& painter) const {
-  if (!shows_followed_ || scene_.items_followed.isEmpty()) return;
+  if (!shows_followed_ || items_followed.isEmpty()) return;
   const QPointF pointer(scene_.mousepos_x, scene_.mousepos_y);
   draw_target(painter, get_insert_position(pointer, scene_.pos_line_when_move));
 
   constexpr int most_lines = 12;
   constexpr QPointF below_pointer(14, 10);
   constexpr double margin = 6;
-  const bool is_new = !is_on_canvas(scene_.items_followed.first());
+  const bool is_new = !is_on_canvas(items_followed.first());
   QList<LinePtr> lines =
-      is_new ? scene_.items_followed
-             : lines_of_file(scene_.document(), scene_.items_followed, Functions::Whole);
+      is_new ? items_followed : lines_of_file(scene_.document(), items_followed, Functions::Whole);
   if (lines.size() > most_lines) lines.resize(most_lines);
   const CodeMetrics& metrics = CodeMetrics::of();
   const int least = std::ranges::min(lines, {}, &CodeLine::indent)->indent();

@@ -11,6 +11,14 @@ class LinePlacer {
  public:
   explicit LinePlacer(CanvasScene& scene) : scene_(scene) {}
 
+  QList<LinePtr> items_followed;     // by the pointer
+  QList<LinePtr> inserted_lines;     // by the last paste
+  QList<LinePtr> copy_edited_lines;  // with the one in edit that it went into
+  bool in_moving_house = false;
+
+  // The canvas gets another text.
+  void forget_lines();
+
   // Before (0) or after (1) a line; without one, at the end of the house. A house that is moved can
   // also go beside another one, or beside a box of the grid.
   struct Placement {

@@ -169,7 +169,7 @@ void ScenePointer::without_scrolling(const Toolkit& handle_event) {
 bool ScenePointer::end_what_follows(const QGraphicsSceneMouseEvent& event) {
   const bool moves_columns = scene_.columns().is_moving();
   if (event.button() == Qt::MiddleButton) return false;
-  if (!moves_columns && scene_.items_followed.isEmpty()) return false;
+  if (!moves_columns && scene_.placer().items_followed.isEmpty()) return false;
   if (event.button() != Qt::LeftButton) {
     scene_.cancel_action();
     scene_.right_cancel = true;
@@ -230,7 +230,7 @@ void ScenePointer::move(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit)
     toolkit();
     drag(*event);
   });
-  if (scene_.items_followed.isEmpty()) return;
+  if (scene_.placer().items_followed.isEmpty()) return;
   scene_.pos_line_when_move = line_near(event->scenePos());
   scene_.update();
 }
@@ -294,7 +294,7 @@ void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolk
   let_go();
   const QPointF point = event->scenePos();
   if (drag == Drag::Lines && was_moved) {
-    if (!scene_.items_followed.isEmpty()) place_followed(point);
+    if (!scene_.placer().items_followed.isEmpty()) place_followed(point);
   } else if (drag == Drag::Lines || (drag == Drag::Text && was_moved)) {
     // An item that was pressed on selected text ends the selection now.
     without_scrolling([&] {

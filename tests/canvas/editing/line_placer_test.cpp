@@ -235,7 +235,7 @@ void LinePlacerTest::lines_go_where_they_are_dropped() {
   scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
   QTEST(scene.document().text(), "expected");
   QCOMPARE(fault_of(scene.document()), "");
-  QVERIFY(scene.items_followed.isEmpty());
+  QVERIFY(scene.placer().items_followed.isEmpty());
   const QString result = scene.document().text();
   QCOMPARE(canvas.widget.undo_stack.count(), result == start ? 0 : 1);
   QCOMPARE(fault_of_undo(canvas, start), "");
@@ -254,7 +254,7 @@ void LinePlacerTest::the_mouse_drags_and_drops_lines() {
   const QPoint end = place(3, 0.9);
   QTest::mousePress(viewport, Qt::LeftButton, Qt::ShiftModifier, start);
   QTest::mouseMove(viewport, end);
-  QCOMPARE(canvas.scene().items_followed.size(), 1);
+  QCOMPARE(canvas.scene().placer().items_followed.size(), 1);
   QTest::mouseRelease(viewport, Qt::LeftButton, Qt::ShiftModifier, end);
   QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
 
@@ -310,14 +310,14 @@ void LinePlacerTest::a_paste_can_still_go_elsewhere() {
   QCOMPARE(scene.document().text(), "ax\ny\n\ndef f():\n    b\n");
   scene.placer().fangzhi_items_followed({house, house->list0()[0]->list0()[0], 0});
   QCOMPARE(scene.document().text(), "a\ndef f():\n    x\n    y\n    b\n");
-  QVERIFY(scene.inserted_lines == QList({canvas.line(3), canvas.line(4)}));
+  QVERIFY(scene.placer().inserted_lines == QList({canvas.line(3), canvas.line(4)}));
 
   const auto place = [&](const LinePtr& line, int side) {
     scene.placer().paste_stored_item_lines(false, false);
     scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
       scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
     });
-    scene.items_followed.clear();
+    scene.placer().items_followed.clear();
   };
   QGuiApplication::clipboard()->setText("z");
   place(canvas.line(3), 0);

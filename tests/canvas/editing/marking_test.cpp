@@ -255,7 +255,7 @@ void MarkingTest::with_shift_a_click_marks_text_and_a_drag_moves_lines() {
   const QPoint above_first = canvas.point({1, 3}) - QPoint(0, 8);
   QTest::mousePress(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, last);
   canvas.move(above_first, Qt::ShiftModifier);
-  QCOMPARE(scene.items_followed, QList{canvas.line(5)});
+  QCOMPARE(scene.placer().items_followed, QList{canvas.line(5)});
   canvas.press_keys("Esc");
   QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
   QCOMPARE(scene.document().text(), code);
@@ -265,7 +265,7 @@ void MarkingTest::with_shift_a_click_marks_text_and_a_drag_moves_lines() {
   canvas.click(above_first, Qt::ShiftModifier, Qt::MiddleButton);  // changes nothing
   QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
   QVERIFY(scene.document().text().startsWith("last = total(first, 2)\nfirst = 1\ndef total"));
-  QVERIFY(scene.items_followed.isEmpty());
+  QVERIFY(scene.placer().items_followed.isEmpty());
   canvas.press_keys("Ctrl+Z");
   QCOMPARE(scene.document().text(), code);
 }
@@ -277,7 +277,7 @@ void MarkingTest::a_press_places_pending_lines_or_gives_them_up() {
   scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}), {}, Qt::RightButton);
   QVERIFY(scene.right_cancel);
-  QVERIFY(scene.items_followed.isEmpty());
+  QVERIFY(scene.placer().items_followed.isEmpty());
   QCOMPARE(scene.document().text(), code);
   scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}) + QPoint(0, 6));
