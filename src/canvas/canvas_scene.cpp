@@ -102,14 +102,15 @@ TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
 void CanvasScene::record_typing() { undo().record_typing(); }
-void CanvasScene::focus_out_text_item(CanvasCodeLineItem* item) {
-  edit().focus_out_text_item(item);
+bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
+  return edit().focus_in_text_item(item);
 }
+void CanvasScene::lose_focus(CanvasCodeLineItem& item) { edit().lose_focus(item); }
+void CanvasScene::begin_edit(CanvasCodeLineItem& item) { edit().begin(item); }
 void CanvasScene::leave_edit() { edit().leave(); }
 void CanvasScene::set_now_cursor_info(CanvasItem* item, int index) {
   edit().set_now_cursor_info(item, index);
 }
-void CanvasScene::dis_high_light() { highlighted_text().clear(); }
 void CanvasScene::show_same_text_at_cursor() { search().show_same_text_at_cursor(); }
 void CanvasScene::forget_same_text() { search().forget_same_text(); }
 void CanvasScene::text_has_changed() { search().after_search_no_change = false; }
@@ -121,6 +122,10 @@ void CanvasScene::search_item_line_items_has_define() {
   navigation().search_item_line_items_has_define();
 }
 bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
+CanvasCodeLineItem* CanvasScene::item_in_edit() const { return edit().in_edit_text_item; }
+bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
+  return &item == edit().in_edit_text_item || &item == edit().activeTextItem;
+}
 
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
   cancel_action();
@@ -129,8 +134,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};
-  now_cursor_info = fix_cursor_info = {};
-  activeTextItem = in_edit_text_item = nullptr;
+  parts_->edit.forget_lines();
   line_property = {};
   parts_->highlighted_text.clear();
   parts_->traced_lines.forget_lines();
@@ -302,7 +306,7 @@ QPoint CanvasScene::scene_point_to_screen_point(double x, double y) const {
 std::pair<QPoint, QPoint> CanvasScene::get_show_both_word_point() const {
   constexpr QPoint beside(85, 0);
   QPointF place = view_in_use().visible_scene_rect().center();
-  if (const CanvasCodeLineItem* item = in_edit_text_item)
+  if (const CanvasCodeLineItem* item = parts_->edit.in_edit_text_item)
     place = {item->get_cursor_pos_x(), double(item->bottom())};
   const QPoint below = scene_point_to_screen_point(place.x(), place.y());
   return {below, below + beside};

@@ -101,10 +101,11 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   // What lines in edit and views tell
   void text_typed(CanvasCodeLineItem& item);
   void record_typing();
-  void focus_out_text_item(CanvasCodeLineItem* item);
+  bool focus_in_text_item(CanvasCodeLineItem& item);
+  void lose_focus(CanvasCodeLineItem& item);
+  void begin_edit(CanvasCodeLineItem& item);
   void leave_edit();
   void set_now_cursor_info(CanvasItem* item, int index);
-  void dis_high_light();
   void show_same_text_at_cursor();
   void forget_same_text();
   void text_has_changed();
@@ -113,6 +114,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void search_item_line_items_has_define();
 
   bool inhighlight() const;
+  // The line that takes what is typed has it.
+  CanvasCodeLineItem* item_in_edit() const;
+  // It takes what is typed, or has the keyboard.
+  bool is_in_use(const CanvasCodeLineItem& item) const;
   // Ends what is under way: what follows the pointer goes back.
   void cancel_action();
   void show_tips_of_syntax();

@@ -27,7 +27,6 @@ struct SceneFile {
 
 struct ScenePlaces {
   LinePtr posline;  // on which menus, edits and breakpoints act
-  LinePtr posline_store;
   ColumnPtr poscolumn;
   HousePtr poshouse;
   LinePtr activeline;  // under the pointer at the last press, unless it is a name line
@@ -36,8 +35,6 @@ struct ScenePlaces {
   std::optional<QPoint> right_press_position;
   bool right_cancel = false;  // the press has ended what was under way, and opens no menu
   std::optional<QPoint> last_clicked_position;
-  LinePtr last_edit_line;
-  LinePtr in_editing_line;
 
   double mousepos_x = 0;
   double mousepos_y = 0;
@@ -49,23 +46,16 @@ struct ScenePlaces {
 };
 
 struct SceneEdit {
-  QPointer<CanvasCodeLineItem> activeTextItem;     // has the keyboard focus
-  QPointer<CanvasCodeLineItem> in_edit_text_item;  // takes what is typed
-  QPointer<CanvasCodeLineItem> punc_target_item;   // of spoken punctuation
-  bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
-
   // What an item asks of the scene with its keyPressEvent().
   QPointer<CanvasCodeLineItem> enter_from_item;  // to divide its line at its text cursor
   QPointer<CanvasCodeLineItem> now_edit_item;    // to remove what stands left of it
   enum Direction { Nowhere, Left, Right, Up, Down };
   Direction to_edit_left_or_right_up_down = Nowhere;
 
-  int show_completions_flag = 1;  // 0: no words are offered, 2: also without a current line
-  QString middle_add_punc;        // while not empty, insertions offer no words
-  bool old_completer = false;     // the toolkit's popup opens as well
-  bool add_space = false;         // the blank before the cursor is to be taken back
-  // Views other than `canvas_view` hold their position while a line takes the focus.
-  bool stop_scrollContentsBy = false;
+  int show_completions_flag = 1;    // 0: no words are offered, 2: also without a current line
+  QString middle_add_punc;          // while not empty, insertions offer no words
+  bool old_completer = false;       // the toolkit's popup opens as well
+  bool add_space = false;           // the blank before the cursor is to be taken back
   QPointer<SceneView> canvas_view;  // that had the focus last
 
   struct Cursor {
@@ -74,9 +64,6 @@ struct SceneEdit {
 
     bool operator==(const Cursor&) const = default;
   };
-  std::optional<Cursor> now_cursor_info;  // moved by voice
-  std::optional<Cursor> fix_cursor_info;
-  bool show_guding_line = false;  // the fixed cursor is drawn
 
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
   ItemProperties line_property;                                    // of the item shown last

@@ -8,6 +8,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_navigation.h"
@@ -41,7 +42,8 @@ QCompleter* SceneView::completer() {
   connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
           [this](const QString& word) {
             CanvasScene* scene = canvas_scene();
-            if (scene && scene->in_edit_text_item) scene->in_edit_text_item->insertCompletion(word);
+            if (scene && scene->edit().in_edit_text_item)
+              scene->edit().in_edit_text_item->insertCompletion(word);
           });
   return completer_;
 }
@@ -178,7 +180,7 @@ void SceneView::focusOutEvent(QFocusEvent* event) {
 
 void SceneView::scrollContentsBy(int dx, int dy) {
   CanvasScene* scene = canvas_scene();
-  if (scene && scene->stop_scrollContentsBy && &scene->view_in_use() != this &&
+  if (scene && scene->edit().stop_scrollContentsBy && &scene->view_in_use() != this &&
       !is_asked_to_move_) {
     const QPoint wanted = recorded_view_pos_;
     horizontalScrollBar()->setValue(wanted.x());

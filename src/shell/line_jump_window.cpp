@@ -10,6 +10,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/items/line_places.h"
 #include "shell/search_canvas_view.h"
 
@@ -94,7 +95,7 @@ void LineJumpWindow::on_return_pressed() {
 }
 
 void LineJumpWindows::show_subwindow(CanvasScene& scene, const LinePtr& line) {
-  LinePtr shown = present_line(line ? line : scene.last_edit_line);
+  LinePtr shown = present_line(line ? line : scene.edit().last_edit_line);
   if (!shown) shown = scene.document().structure_house()->list0().first()->list0().first();
   shown = name_line_of(shown);
   const HousePtr house = get_house_of_item(*shown);
@@ -120,7 +121,7 @@ void LineJumpWindows::view_subWindows_remove_window(const LineJumpWindow* window
   view_subWindows_.removeOne(window);
   if (!scene || std::ranges::count(view_subWindows_, scene, &LineJumpWindow::canvas_scene)) return;
   scene->first_canvas_view()->fix_pos = false;
-  scene->stop_scrollContentsBy = false;
+  scene->edit().stop_scrollContentsBy = false;
 }
 
 void LineJumpWindows::close_all() { qDeleteAll(std::exchange(view_subWindows_, {})); }

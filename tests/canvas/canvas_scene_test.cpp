@@ -135,7 +135,7 @@ class CanvasSceneTest : public QObject {
     TestCanvas canvas(QString("x = 1\n").repeated(500));
     CanvasScene& scene = canvas.scene();
     scene.items_of(canvas.line(1))[0]->graphics().setFocus();
-    scene.in_edit_text_item = scene.line_items().first_code_item(canvas.line(2));
+    scene.edit().in_edit_text_item = scene.line_items().first_code_item(canvas.line(2));
     for (int number = 3; number <= 500; ++number) scene.items_of(canvas.line(number));
     QTRY_COMPARE(scene.items().size(), 100);
     QVERIFY(LineItems::has_items(*canvas.line(1)) || !scene.focusItem());

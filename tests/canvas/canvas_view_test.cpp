@@ -190,7 +190,7 @@ class CanvasViewTest : public QObject {
     other.setScene(&canvas.scene());
     other.show();
     canvas.scene().canvas_view = &other;
-    canvas.scene().stop_scrollContentsBy = true;
+    canvas.scene().edit().stop_scrollContentsBy = true;
 
     const QPointF corner = view.mapToScene(0, 0);
     view.horizontalScrollBar()->setValue(0);
@@ -203,7 +203,7 @@ class CanvasViewTest : public QObject {
     QCOMPARE(bars(view), QPoint(500, 2053));
     QCOMPARE(view.jump_to_item_line(canvas.line(1)), false);
     QVERIFY(view.point_is_in_view(canvas.line(1)->x, canvas.line(1)->y));
-    QVERIFY(canvas.scene().stop_scrollContentsBy);
+    QVERIFY(canvas.scene().edit().stop_scrollContentsBy);
 
     QFocusEvent focus(QEvent::FocusIn);
     QCoreApplication::sendEvent(&view, &focus);

@@ -89,8 +89,8 @@ class ProjectRunnerTest : public QObject {
   void what_is_typed_last_runs() {
     Project project("x = 1\n\n");
     project.canvas.scene().edit().enter({project.canvas.line(2), -1});
-    QVERIFY(project.canvas.scene().in_edit_text_item);
-    project.canvas.scene().in_edit_text_item->insert_text("print(x)");
+    QVERIFY(project.canvas.scene().edit().in_edit_text_item);
+    project.canvas.scene().edit().in_edit_text_item->insert_text("print(x)");
     project.press("Run File");
     QTRY_COMPARE(project.output(), "1\n[Finished, exit code 0]\n");
   }
@@ -120,7 +120,7 @@ class ProjectRunnerTest : public QObject {
     project.press("Run File");
     QTRY_COMPARE(project.output(), "begins\n");
     project.canvas.scene().edit().enter({project.canvas.line(3), 0});
-    project.canvas.scene().in_edit_text_item->insert_text("# ");
+    project.canvas.scene().edit().in_edit_text_item->insert_text("# ");
     project.press("Run File");
     QTRY_COMPARE(project.output(), "begins\n[Finished, exit code 0]\n");
 

@@ -102,7 +102,7 @@ bool keeps_column(int key) {
 }  // namespace
 
 std::optional<EditState::Cursor> EditState::text_cursor() const {
-  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* item = in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line) return {};
   return Cursor{line, item->get_pos_of_self(line).second + item->textCursor().position()};
@@ -111,7 +111,7 @@ std::optional<EditState::Cursor> EditState::text_cursor() const {
 void EditState::enter(const Cursor& place) {
   Cursor next = place;
   if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
-    const Cursor old_place = leave_from(*scene_.in_edit_text_item);
+    const Cursor old_place = leave_from(*in_edit_text_item);
     if (!can_be_edited(present_line(place.line))) next = old_place;
   }
   const LinePtr line = present_line(next.line);
@@ -126,7 +126,7 @@ void EditState::enter(const Cursor& place) {
 // With the whole beginning of its line where there is room for it: after a long line the view goes
 // back to the line numbers.
 void EditState::show_text_cursor() {
-  const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  const CanvasCodeLineItem& item = *in_edit_text_item;
   const LinePtr line = scene_.upitem(item);
   SceneView& view = scene_.view_in_use();
   constexpr int room = 24;
@@ -141,7 +141,7 @@ void EditState::show_text_cursor() {
 }
 
 void EditState::leave() {
-  const QPointer<CanvasCodeLineItem> item = scene_.in_edit_text_item;
+  const QPointer<CanvasCodeLineItem> item = in_edit_text_item;
   if (!item) return;
   item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
   focus_out_text_item(item);  // for when the window has no focus that it could lose
@@ -160,10 +160,45 @@ EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item) {
   return {line, std::max(0, int(line->text_find().size() - text.size()) + start + index)};
 }
 
+void EditState::forget_lines() {
+  activeTextItem = in_edit_text_item = nullptr;
+  last_edit_line = posline_store = nullptr;
+  now_cursor_info = fix_cursor_info = {};
+}
+
+bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
+  punc_target_item = &item;
+  if (refuse_text_focusin) return false;
+  activeTextItem = in_edit_text_item = &item;
+  const LinePtr line = scene_.upitem(item);
+  if (line) scene_.posline = line;
+  if (last_edit_line && last_edit_line != line) scene_.collect_names(*last_edit_line);
+  last_edit_line = line;
+  stop_scrollContentsBy = true;
+  return true;
+}
+
+void EditState::begin(CanvasCodeLineItem& item) {
+  in_edit_text_item = activeTextItem = &item;
+  set_now_cursor_info(&item, item.textCursor().position());
+  scene_.selected_item_lines.clear();
+  scene_.highlighted_text().clear();
+  scene_.show_same_text_at_cursor();
+  scene_.update();
+}
+
+void EditState::lose_focus(CanvasCodeLineItem& item) {
+  posline_store = std::exchange(scene_.posline, nullptr);
+  stop_scrollContentsBy = false;
+  item.clear_selection();
+  if (activeTextItem == &item) activeTextItem = nullptr;
+  focus_out_text_item(&item);
+}
+
 void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
-  if (!item || scene_.in_edit_text_item != item) return;
+  if (!item || in_edit_text_item != item) return;
   scene_.undo().record_typing();
-  scene_.in_edit_text_item = nullptr;
+  in_edit_text_item = nullptr;
   scene_.show_same_text_at_cursor();  // nowhere now
   filled_placeholder_.reset();
   const LinePtr line = scene_.upitem(*item);
@@ -191,14 +226,14 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
     return take_back_line(line);
   scene_.follow_typing();
   // A view that scrolled to the cursor can have begun a drag, which ended the edit.
-  if (scene_.in_edit_text_item != &item)
+  if (in_edit_text_item != &item)
     scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [] {});
 }
 
 // Nothing is left of what was typed into an empty house, so the file gets no line.
 void EditState::take_back_line(const LinePtr& line) {
   const HousePtr house = get_uphouse(*line);
-  scene_.in_edit_text_item = nullptr;  // its line goes, which is not the same as leaving it
+  in_edit_text_item = nullptr;  // its line goes, which is not the same as leaving it
   scene_.document().take_line(line);
   scene_.follow_typing();
   enter({house->list0().first()->list0().first(), 0});
@@ -207,7 +242,7 @@ void EditState::take_back_line(const LinePtr& line) {
 bool EditState::event(QEvent* event) {
   switch (event->type()) {
     case QEvent::WindowDeactivate:  // other programs shall find the present text
-      if (scene_.in_edit_text_item) scene_.undo().record_typing();
+      if (in_edit_text_item) scene_.undo().record_typing();
       return false;
     case QEvent::FocusIn:
       if (const auto place = std::exchange(place_to_return_, {}); place && !scene_.focusItem())
@@ -242,7 +277,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   const std::optional<Cursor> cursor = text_cursor();
   const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
   if (is_command(event)) {
-    if (house && !scene_.in_edit_text_item)  // the line has lost its place
+    if (house && !in_edit_text_item)  // the line has lost its place
       enter(present_line(cursor->line) ? *cursor : Cursor{house->name_line(), -1});
     return event->accept();
   }
@@ -276,7 +311,7 @@ bool EditState::is_command(QKeyEvent* event) {
   const bool removes = removes_text(*event);
   const bool has_selection =
       scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());
-  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* item = in_edit_text_item;
   if (is_tab) {
     is_back ? scene_.placer().voice_dedent() : scene_.placer().voice_indent();
   } else if (removes && has_selection) {
@@ -333,7 +368,7 @@ bool EditState::moves_far(QKeyEvent* event) {
 }
 
 void EditState::move_on(const Cursor& from, Direction direction) {
-  const CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  const CanvasCodeLineItem& item = *in_edit_text_item;
   const bool is_back = direction == SceneEdit::Left || direction == SceneEdit::Up;
   const bool is_across = direction == SceneEdit::Left || direction == SceneEdit::Right;
   const QList<CanvasItem*> items = scene_.items_of(from.line);
@@ -365,7 +400,7 @@ void EditState::move_by_page(const Cursor& from, int direction) {
 }
 
 void EditState::sanitize_text() {
-  CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  CanvasCodeLineItem* item = in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line || scene_.folder_canvas_scene) return;
   const auto [text, item_start] = item->get_pos_of_self(line);
@@ -387,12 +422,12 @@ void EditState::set_now_cursor_info(CanvasItem* item, int index) {
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line) return;
   if (index >= 0) index += item->get_pos_of_self(line).second;
-  scene_.now_cursor_info = Cursor{line, index};
+  now_cursor_info = Cursor{line, index};
 }
 
 std::optional<EditState::Cursor> EditState::get_cursor_info_of_moving(int n) const {
-  if (!scene_.now_cursor_info) return {};
-  const auto& [line, index] = *scene_.now_cursor_info;
+  if (!now_cursor_info) return {};
+  const auto& [line, index] = *now_cursor_info;
   const int size = int(line->text_find().size());
   return Cursor{line, std::clamp((index < 0 ? size : index) + n, 0, size)};
 }
@@ -401,13 +436,13 @@ void EditState::make_sure_posline() {
   if (scene_.posline) return;
   if (const auto cursor = text_cursor())
     scene_.posline = cursor->line;
-  else if (scene_.now_cursor_info)
-    scene_.posline = scene_.now_cursor_info->line;
+  else if (now_cursor_info)
+    scene_.posline = now_cursor_info->line;
 }
 
 void EditState::out_guding() {
-  scene_.show_guding_line = false;
-  scene_.fix_cursor_info.reset();
+  show_guding_line = false;
+  fix_cursor_info.reset();
 }
 
 int EditState::calculate_directions() const {

@@ -16,6 +16,18 @@ class EditState {
 
   explicit EditState(CanvasScene& scene) : scene_(scene) {}
 
+  QPointer<CanvasCodeLineItem> activeTextItem;     // has the keyboard focus
+  QPointer<CanvasCodeLineItem> in_edit_text_item;  // takes what is typed
+  QPointer<CanvasCodeLineItem> punc_target_item;   // of spoken punctuation
+  LinePtr last_edit_line;
+  LinePtr posline_store;             // the current line before the focus went
+  bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
+  // Views other than `canvas_view` hold their position while a line takes the focus.
+  bool stop_scrollContentsBy = false;
+  std::optional<Cursor> now_cursor_info;  // moved by voice
+  std::optional<Cursor> fix_cursor_info;
+  bool show_guding_line = false;  // the fixed cursor is drawn
+
   // The text cursor in the whole line that is in edit; none while no line takes typing.
   std::optional<Cursor> text_cursor() const;
   // Ends the edit of the present line and begins that of another, with the cursor at this index of
@@ -24,7 +36,13 @@ class EditState {
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
 
-  // From the items
+  // The canvas gets another text.
+  void forget_lines();
+
+  // From the items. False when the one with the focus does not become the current one.
+  bool focus_in_text_item(CanvasCodeLineItem& item);
+  void lose_focus(CanvasCodeLineItem& item);
+  void begin(CanvasCodeLineItem& item);
   void text_typed(CanvasCodeLineItem& item);
   void focus_out_text_item(CanvasCodeLineItem* item);
 

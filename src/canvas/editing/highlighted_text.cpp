@@ -64,7 +64,7 @@ bool HighlightedText::contains(const Cursor& place) const {
 }
 
 std::optional<HighlightedText::Range> HighlightedText::selection_in_line() const {
-  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
   if (!line || !item->textCursor().hasSelection()) return {};
   const int start = item->get_pos_of_self(line).second;
@@ -75,9 +75,9 @@ std::optional<HighlightedText::Range> HighlightedText::selection_in_line() const
 void HighlightedText::select(Cursor from, const Cursor& to) {
   LineItems& items = scene_.line_items();
   const int behind = from_end(*from.line, from.index);
-  if (items.code_item_at(to.line, to.index).first != scene_.in_edit_text_item)
+  if (items.code_item_at(to.line, to.index).first != scene_.edit().in_edit_text_item)
     scene_.edit().enter(to);
-  CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   from.line = present_line(from.line);
   if (!item || !from.line) return clear();
   from.index = from_end(*from.line, behind);
@@ -104,7 +104,7 @@ void HighlightedText::mark(const Cursor& from, const Cursor& to) {
     ranges += {*line, *line == start.line ? std::min(start.index, size) : 0,
                *line == end.line ? std::min(end.index, size) : size};
   }
-  if (CanvasCodeLineItem* item = scene_.in_edit_text_item)
+  if (CanvasCodeLineItem* item = scene_.edit().in_edit_text_item)
     item->put_cursor_at_index(item->textCursor().position());
   scene_.selected_item_lines.clear();
   scene_.in_duoxuan = false;
@@ -118,7 +118,7 @@ std::optional<Cursor> HighlightedText::anchor() const {
   if (!is_empty()) return from_;
   std::optional<Cursor> cursor = scene_.edit().text_cursor();
   if (cursor) {
-    const QTextCursor selection = scene_.in_edit_text_item->textCursor();
+    const QTextCursor selection = scene_.edit().in_edit_text_item->textCursor();
     cursor->index += selection.anchor() - selection.position();
   }
   return cursor;
@@ -234,7 +234,7 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
   Cursor from = *anchor();
   const int behind = from_end(*from.line, from.index);
   clear();
-  CanvasCodeLineItem& item = *scene_.in_edit_text_item;
+  CanvasCodeLineItem& item = *scene_.edit().in_edit_text_item;
   item.put_cursor_at_index(item.textCursor().position());
   QKeyEvent plain(event.type(), event.key(), event.modifiers() & ~Qt::ShiftModifier);
   scene_.keyPressEvent(&plain);

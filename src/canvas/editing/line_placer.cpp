@@ -53,7 +53,7 @@ void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
   copy_edited_lines.clear();
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
-  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   const bool is_in_edit = item && item->textInteractionFlags() & Qt::TextEditable;
   if (into_edit && (is_in_edit || scene_.inhighlight())) {
     scene_.clipboard().paste_into_edit(text);
@@ -268,7 +268,7 @@ void LinePlacer::cancel_action() {
 
 void LinePlacer::mouseMove_drag_handle() {
   if (!items_followed.isEmpty()) return;
-  const LinePtr current = scene_.posline ? scene_.posline : scene_.posline_store;
+  const LinePtr current = scene_.posline ? scene_.posline : scene_.edit().posline_store;
   const QList<LinePtr>& selected = scene_.selected_item_lines;
   items_followed = lines_of_file(
       scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);

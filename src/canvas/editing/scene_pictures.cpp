@@ -10,6 +10,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/canvas_animated_image_item.h"
 #include "canvas/items/canvas_pixmap_item.h"
@@ -40,7 +41,7 @@ void ScenePictures::create_pixmap_item() {
   if (!line || line->codelineno_with_comment() == 0)
     return tell(ui_text("Click the line that shall get the picture.", "请先点击要插入图片的行。"));
   qsizetype index = line->text_find().size();
-  const CanvasCodeLineItem* item = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   if (item && item->line_belongto.lock() == line)
     index = item->get_pos_of_self().second + item->textCursor().position();
 

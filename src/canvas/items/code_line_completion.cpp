@@ -64,7 +64,7 @@ QStringList CanvasCodeLineItem::words_to_offer(int empty) const {
 void CanvasCodeLineItem::show_single_words(const QStringList& words, bool no_del) {
   CanvasScene& scene = *canvas_scene();
   QPoint position = beside_cursor;
-  if (scene.in_edit_text_item == this)
+  if (scene.item_in_edit() == this)
     position = get_textCursor_position_xy();
   else if (textCursor_position_xy_)
     position = *textCursor_position_xy_ - beside_cursor;

@@ -26,18 +26,9 @@ void report_focus(Qt::FocusReason reason) {
 }  // namespace
 
 void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
-  CanvasScene& scene = *canvas_scene();
-  scene.punc_target_item = this;
   setTextInteractionFlags(Qt::TextEditorInteraction);
   report_focus(event->reason());
-  if (scene.refuse_text_focusin) return;
-  scene.activeTextItem = scene.in_edit_text_item = this;
-  const LinePtr line = scene.upitem(*this);
-  if (line) scene.posline = line;
-  if (scene.last_edit_line && scene.last_edit_line != line)
-    scene.collect_names(*scene.last_edit_line);
-  scene.last_edit_line = line;
-  scene.stop_scrollContentsBy = true;
+  if (!canvas_scene()->focus_in_text_item(*this)) return;
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
@@ -53,13 +44,9 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
     return scene->record_typing();
   }
 
-  scene->posline_store = std::exchange(scene->posline, nullptr);
-  scene->stop_scrollContentsBy = false;
   CanvasHostState& state = scene->main_window().state;
   if (!scene->folder_canvas_scene && state.text_edit_2_type == 1) state.text_edit_2 = this;
-  clear_selection();
-  if (scene->activeTextItem == this) scene->activeTextItem = nullptr;
-  scene->focus_out_text_item(this);
+  scene->lose_focus(*this);
 }
 
 void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
@@ -83,12 +70,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
     if (blank.selectedText() == " ") blank.removeSelectedText();
   }
   if (!insert_key.isEmpty()) insert_text(insert_key);
-  scene->in_edit_text_item = scene->activeTextItem = this;
-  scene->set_now_cursor_info(this, textCursor().position());
-  scene->selected_item_lines.clear();
-  scene->dis_high_light();
-  scene->show_same_text_at_cursor();
-  scene->update();
+  scene->begin_edit(*this);
 }
 
 void CanvasCodeLineItem::clear_selection() {

@@ -17,7 +17,8 @@ bool is_identifier_key(int key) {
 
 // A line that lost all that was typed into an empty house has given way to a new one.
 CanvasCodeLineItem& in_edit(const CanvasScene& scene, CanvasCodeLineItem& typed) {
-  return scene.in_edit_text_item ? *scene.in_edit_text_item : typed;
+  CanvasCodeLineItem* item = scene.item_in_edit();
+  return item ? *item : typed;
 }
 
 }  // namespace
@@ -44,7 +45,6 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   enter_in_edit(cursor, place);
   if (scene.folder_canvas_scene) return;
   get_textCursor_position_xy();
-  scene.in_editing_line = scene.upitem(*this);
   QTimer::singleShot(0, this, &CanvasCodeLineItem::send_message_to_super_from_item);
 }
 
@@ -88,7 +88,7 @@ void CanvasCodeLineItem::send_message_to_super_from_item() {
 void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   // The toolkit also asks the item that had the focus last.
   const CanvasScene* scene = canvas_scene();
-  if (scene && scene->in_edit_text_item != this) return event->ignore();
+  if (scene && scene->item_in_edit() != this) return event->ignore();
   clear_scene_searched_item_lines_at_press();
   QInputMethodEvent one_line(event->preeditString(), event->attributes());
   one_line.setCommitString(with_line_ends_as_blanks(event->commitString()),

@@ -109,6 +109,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void enter_in_edit(const QTextCursor& cursor, int index = -1, const QString& insert_key = {});
   // Drops the selection, and the line takes no more typing.
   QTextCursor clear_cursor();
+  void clear_selection();
   void focusout_moni();  // as if it had lost the focus
   void sim_mousepressevent();
   // Asks the completion agent what could follow the cursor.
@@ -151,7 +152,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
   void replace(QTextCursor place, const QString& text);
   void clear_scene_searched_item_lines_at_press();
-  void clear_selection();
   void handle_typed_key(QKeyEvent* event);
   bool leads_out_of_item(const QKeyEvent& event);
   void edit_by_key(QKeyEvent* event);

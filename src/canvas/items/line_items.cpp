@@ -215,8 +215,7 @@ bool LineItems::is_needed(const CodeLine& line) const {
   if (size_with_pictures(line)) return true;
   const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
   return &item == scene_.focusItem() || item.effect.playing || item.original_opacity != 1 ||
-         item.scale() != 1 || item.fix_color.isValid() || &item == scene_.in_edit_text_item ||
-         &item == scene_.activeTextItem;
+         item.scale() != 1 || item.fix_color.isValid() || scene_.is_in_use(item);
 }
 
 void LineItems::trim() {

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -149,7 +150,7 @@ void draw_cursor(QPainter& painter, const SceneEdit::Cursor& cursor, QRgb color,
 }  // namespace
 
 LinePtr SceneMarks::current_line() const {
-  const CanvasCodeLineItem* edited = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* edited = scene_.edit().in_edit_text_item;
   return edited ? edited->line_belongto.lock() : scene_.posline;
 }
 
@@ -321,13 +322,13 @@ void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
     draw_suggestion(scene_, painter, exposed);
   }
   // The line that has the keyboard shows the toolkit's cursor.
-  const CanvasCodeLineItem* edited = scene_.in_edit_text_item;
+  const CanvasCodeLineItem* edited = scene_.edit().in_edit_text_item;
   const bool has_focus = edited && edited->hasFocus();
   const bool is_in_use = edited || scene_.main_window().state.vosk_ready;
-  if (scene_.now_cursor_info && is_in_use &&
-      !(has_focus && edited->line_belongto.lock() == scene_.now_cursor_info->line))
-    draw_cursor(painter, *scene_.now_cursor_info, accent_color, false);
-  if (scene_.fix_cursor_info && scene_.show_guding_line)
-    draw_cursor(painter, *scene_.fix_cursor_info, note_color, true);
+  if (scene_.edit().now_cursor_info && is_in_use &&
+      !(has_focus && edited->line_belongto.lock() == scene_.edit().now_cursor_info->line))
+    draw_cursor(painter, *scene_.edit().now_cursor_info, accent_color, false);
+  if (scene_.edit().fix_cursor_info && scene_.edit().show_guding_line)
+    draw_cursor(painter, *scene_.edit().fix_cursor_info, note_color, true);
   painter.restore();
 }

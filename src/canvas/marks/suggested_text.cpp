@@ -6,6 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
@@ -22,7 +23,7 @@ double width_of(const QStringList& texts) {
 }
 
 const CanvasCodeLineItem* item_with_suggestion(const CanvasScene& scene) {
-  const CanvasCodeLineItem* item = scene.activeTextItem;
+  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
   const bool is_shown = item && !scene.super_completion.isEmpty() &&
                         scene.main_window().state.show_supermaven &&
                         is_on_canvas(item->line_belongto.lock());

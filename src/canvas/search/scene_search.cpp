@@ -117,8 +117,8 @@ int SceneSearch::first_match_from(int line_number, int index) const {
 void SceneSearch::jump_to_matched_after_posline() {
   const int count = int(searched_item_lines_info.size());
   if (count == 0) return;
-  LinePtr line = scene_.posline ? scene_.posline : scene_.posline_store;
-  if (!line) line = scene_.last_edit_line;
+  LinePtr line = scene_.posline ? scene_.posline : scene_.edit().posline_store;
+  if (!line) line = scene_.edit().last_edit_line;
   current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
 }
 

@@ -28,7 +28,7 @@ bool has_marked_text(CanvasScene& scene) {
 
 // Something stays where everything was replaced by nothing. Marked text would be another one now.
 void set_line(CanvasScene& scene, const LinePtr& line, const QString& text) {
-  scene.dis_high_light();
+  scene.highlighted_text().clear();
   scene.document().set_text(line, text.isEmpty() ? " " : text);
 }
 

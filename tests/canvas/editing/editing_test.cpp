@@ -286,7 +286,7 @@ void EditingTest::a_line_keeps_its_cursor_while_the_focus_is_elsewhere() {
   menu.popup(canvas.widget.mapToGlobal(QPoint(9, 9)));
   QTRY_VERIFY(menu.isVisible());
   QCOMPARE(canvas.widget.undo_stack.count(), 2);
-  QCOMPARE(scene.in_edit_text_item->textCursor().selectedText(), "4");
+  QCOMPARE(scene.edit().in_edit_text_item->textCursor().selectedText(), "4");
   menu.close();
   type(canvas.view(), "6");
   QCOMPARE(text_with_cursor(scene), "a\nb 356|= 2\n");
@@ -303,7 +303,7 @@ void EditingTest::composed_text_stays_until_it_is_done() {
   scene.undo().record_typing();  // as another window does
   scene.changed_add_item(canvas.line(1));
   scene.changed_layer_lists_check_subitems_and_boundary();
-  const QTextLayout& layout = *scene.in_edit_text_item->document()->firstBlock().layout();
+  const QTextLayout& layout = *scene.edit().in_edit_text_item->document()->firstBlock().layout();
   QCOMPARE(layout.preeditAreaText(), "ni");
   QCOMPARE(text_with_cursor(scene), "a | d\ne\n");
   compose(canvas.view(), {}, "你\n好");
@@ -401,7 +401,7 @@ void EditingTest::the_view_follows_the_cursor_and_comes_back_to_the_line_numbers
   const double line_start = row_of(*canvas.line(1)).left();
   for (const QString keys : {"<End>", "<Home>", "<End>1", "<Return>"}) {
     type(canvas.view(), keys);
-    QVERIFY(sees(canvas.scene().in_edit_text_item->get_cursor_pos_x()));
+    QVERIFY(sees(canvas.scene().edit().in_edit_text_item->get_cursor_pos_x()));
     QCOMPARE(sees(line_start), !keys.startsWith("<End>"));
   }
 }

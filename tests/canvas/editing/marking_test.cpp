@@ -68,7 +68,7 @@ struct UsedCanvas : TestCanvas {
   // Across lines, or within one.
   QString marked_text() {
     if (scene().inhighlight()) return scene().highlighted_text().text();
-    const CanvasCodeLineItem* item = scene().in_edit_text_item;
+    const CanvasCodeLineItem* item = scene().edit().in_edit_text_item;
     return item ? item->textCursor().selectedText() : QString();
   }
   QList<int> selected_lines() {

@@ -228,7 +228,7 @@ class ScenePicturesTest : public QObject {
           scene.edit().enter({canvas.line(1), 4});
           scene.posline = canvas.line(1);  // without a window the line gets no focus
           QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
-          scene.in_edit_text_item->handle_key(&backspace);
+          scene.edit().in_edit_text_item->handle_key(&backspace);
         });
     row("taken out with its line", "+ 1\n", "[logo]+ 1", "",
         [](TestCanvas& canvas, const QString& logo) {

@@ -25,7 +25,7 @@ LinePtr line_of(CanvasScene& scene, int number) {
 
 void type(CanvasScene& scene, const SceneEdit::Cursor& place, const QString& text) {
   scene.edit().enter(place);
-  scene.in_edit_text_item->insert_text(text);
+  scene.edit().in_edit_text_item->insert_text(text);
 }
 
 void replace_all(CanvasScene& scene, const QString& old_word, const QString& new_word) {
@@ -99,7 +99,7 @@ void SceneUndoTest::every_edit_is_one_step_data() {
   };
   row("typing", "def f():\n    axy\n    b\ndef g():\n    c\nd\n", [](CanvasScene& scene) {
     type(scene, {line_of(scene, 2), 1}, "x");
-    scene.in_edit_text_item->insert_text("y");
+    scene.edit().in_edit_text_item->insert_text("y");
     scene.edit().leave();
   });
   row("typing in a name line", "def xf():\n    a\n    b\ndef g():\n    c\nd\n",
@@ -265,7 +265,7 @@ void SceneUndoTest::typing_is_taken_back_before_older_steps() {
   move_line(scene, 1, 1);
   type(scene, {canvas.line(1), 1}, "x");
   scene.undo().record_typing();  // as when another window gets the focus
-  scene.in_edit_text_item->insert_text("y");
+  scene.edit().in_edit_text_item->insert_text("y");
   for (const char* text : {"bx\na\n", "b\na\n", "a\nb\n", "a\nb\n"}) {
     scene.undo().undo();
     QCOMPARE(scene.document().text(), text);
@@ -400,7 +400,7 @@ void SceneUndoTest::what_no_step_needs_is_freed() {
     scene.undo().undo();
     QVERIFY(!gone[0].expired());
     insert();  // what was undone can't come back
-    scene.last_edit_line.reset();
+    scene.edit().last_edit_line.reset();
     scene.main_window().state.past_line_list.clear();
     QVERIFY(gone[0].expired());
     gone += canvas.line(2);
@@ -465,10 +465,10 @@ void SceneUndoTest::what_was_arranged_by_hand_survives_typing() {
   const QUndoStack& stack = canvas.widget.undo_stack;
   for (const char* way : {"undone in edit", "left", "another window in between"}) {
     scene.edit().enter({canvas.line(line), -1});
-    scene.in_edit_text_item->setPlainText({});
-    scene.in_edit_text_item->insert_text(text.chopped(1));
+    scene.edit().in_edit_text_item->setPlainText({});
+    scene.edit().in_edit_text_item->insert_text(text.chopped(1));
     if (way == QString("another window in between")) scene.undo().record_typing();
-    scene.in_edit_text_item->insert_text(text.last(1));
+    scene.edit().in_edit_text_item->insert_text(text.last(1));
     if (way != QString("undone in edit")) scene.edit().leave();
     for (int round = 0; round < 2; ++round) {
       do scene.undo().undo();

@@ -40,7 +40,7 @@ class WordCanvas : public TestCanvas {
     scene().edit().enter({line(1), index});
     host().state.all_words_to_complete = {"print", "private", "Prime", "print", "pr", "other"};
   }
-  CanvasCodeLineItem& item() { return *scene().in_edit_text_item; }
+  CanvasCodeLineItem& item() { return *scene().edit().in_edit_text_item; }
   QAbstractItemView& list() { return *view().completer()->popup(); }
 
   NotedWords words;
@@ -222,7 +222,7 @@ class CodeLineCompletionTest : public QObject {
     QVERIFY(canvas.list().isVisible());
     canvas.view().clearFocus();
     QVERIFY(!canvas.list().isVisible());
-    QVERIFY(!canvas.scene().in_edit_text_item);
+    QVERIFY(!canvas.scene().edit().in_edit_text_item);
   }
 };
 

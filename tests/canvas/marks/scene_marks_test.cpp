@@ -89,18 +89,19 @@ const Mark marks[] = {
      }},
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
-       scene.activeTextItem = scene.line_items().first_code_item(line);
+       scene.edit().activeTextItem = scene.line_items().first_code_item(line);
        scene.super_completion = " + 1";
      }},
     {"voice cursor", accent_color,
      [](auto& scene, auto& line) {
-       scene.in_edit_text_item = scene.line_items().first_code_item(line);  // without the keyboard
-       scene.now_cursor_info = {line, 2};
+       scene.edit().in_edit_text_item =
+           scene.line_items().first_code_item(line);  // without the keyboard
+       scene.edit().now_cursor_info = {line, 2};
      }},
     {"fixed cursor", note_color,
      [](auto& scene, auto& line) {
-       scene.fix_cursor_info = {line, 99};
-       scene.show_guding_line = true;
+       scene.edit().fix_cursor_info = {line, 99};
+       scene.edit().show_guding_line = true;
      }},
 };
 

@@ -78,8 +78,8 @@ class SceneSearchTest : public QObject {
     const auto line = [&canvas](int number) { return number ? canvas.line(number) : nullptr; };
     for (const auto& row : rows) {
       scene.posline = line(row.posline);
-      scene.posline_store = line(row.posline_store);
-      scene.last_edit_line = line(row.last_edit_line);
+      scene.edit().posline_store = line(row.posline_store);
+      scene.edit().last_edit_line = line(row.last_edit_line);
       scene.search().jump_to_matched_after_posline();
       QCOMPARE(scene.search().current_match, row.match);
       scene.search().set_current_searched_item_index_after_posline();
