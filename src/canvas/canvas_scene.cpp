@@ -99,6 +99,7 @@ SceneWords& CanvasScene::words() const { return parts_->words; }
 SceneMarks& CanvasScene::marks() const { return parts_->marks; }
 Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
 TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
+ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
 void CanvasScene::record_typing() { undo().record_typing(); }
@@ -135,6 +136,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};
   parts_->edit.forget_lines();
+  parts_->pointer.forget_lines();
   line_property = {};
   parts_->highlighted_text.clear();
   parts_->traced_lines.forget_lines();
@@ -349,7 +351,7 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
-  if (folder_canvas_scene || right_cancel) return;
+  if (folder_canvas_scene || parts_->pointer.right_cancel) return;
   if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
     return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;

@@ -19,6 +19,7 @@ class LinePlacer;
 class SceneColumns;
 class SceneMarks;
 class SceneNavigation;
+class ScenePointer;
 class ScenePictures;
 class SceneSaving;
 class SceneSearch;
@@ -64,6 +65,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneMarks& marks() const;
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
+  ScenePointer& pointer() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);

@@ -5,6 +5,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/items/voice_edit_target.h"
 #include "canvas/search/scene_navigation.h"
 
@@ -37,7 +38,7 @@ void CanvasView::focusOutEvent(QFocusEvent* event) {
 
 void CanvasView::mousePressEvent(QMouseEvent* event) {
   CanvasScene* scene = canvas_scene();
-  if (scene && std::exchange(scene->refuse_mouse_press, false)) return;
+  if (scene && std::exchange(scene->pointer().refuse_mouse_press, false)) return;
   // The hand takes hold of the canvas also where a line would keep the press for itself.
   setInteractive(dragMode() != ScrollHandDrag || event->button() != Qt::LeftButton);
   SceneView::mousePressEvent(event);
@@ -55,7 +56,7 @@ void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
 void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
   SceneView::mouseReleaseEvent(event);
   CanvasScene* scene = canvas_scene();
-  if (scene && event->button() == Qt::MiddleButton) scene->dragging_scene = false;
+  if (scene && event->button() == Qt::MiddleButton) scene->pointer().dragging_scene = false;
 }
 
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
@@ -63,7 +64,7 @@ void CanvasView::mouseMoveEvent(QMouseEvent* event) {
   if (scene) note_pointer(*scene, event->position());
   SceneView::mouseMoveEvent(event);
   if (scene && event->buttons() == Qt::MiddleButton) {
-    scene->dragging_scene = true;
+    scene->pointer().dragging_scene = true;
     show_tips_and_err();
   }
 }

@@ -29,20 +29,7 @@ struct ScenePlaces {
   LinePtr posline;  // on which menus, edits and breakpoints act
   ColumnPtr poscolumn;
   HousePtr poshouse;
-  LinePtr activeline;  // under the pointer at the last press, unless it is a name line
-  LinePtr housename_line_atpoint;
-  LinePtr right_click_line;
-  std::optional<QPoint> right_press_position;
-  bool right_cancel = false;  // the press has ended what was under way, and opens no menu
-  std::optional<QPoint> last_clicked_position;
-
-  double mousepos_x = 0;
-  double mousepos_y = 0;
-  LinePtr pos_line_when_move;
-  bool mouse_middle_pressed = false;
   QList<QPoint> keypress_pos;  // the pointer's trail in the viewport while a letter is drawn
-  bool dragging_scene = false;
-  bool refuse_mouse_press = false;  // the next press is swallowed
 };
 
 struct SceneEdit {
@@ -72,8 +59,6 @@ struct SceneEdit {
 
 struct SceneSelection {
   QList<LinePtr> selected_item_lines;
-  bool moving_state = false;       // the left button drags
-  bool rect_select_state = false;  // it draws a box around lines
   QString add_completion_content;  // not empty while a suggestion is pasted
   bool in_duoxuan = false;         // a press adds a line
 };

@@ -64,14 +64,14 @@ class CanvasSceneTest : public QObject {
     press(canvas, middle_of(*line));
     QCOMPARE(canvas.scene().posline, line);
     QCOMPARE(canvas.scene().poshouse, canvas.line(3)->house());
-    QCOMPARE(canvas.scene().activeline, line);
+    QCOMPARE(canvas.scene().pointer().activeline, line);
     QCOMPARE(canvas.scene().focusItem(), &canvas.scene().items_of(line)[0]->graphics());
     QCOMPARE(canvas.scene().upitem(*canvas.scene().items_of(line)[0]), line);
 
     const LinePtr name = canvas.line(3)->house()->name_line();
     press(canvas, middle_of(*name));
-    QCOMPARE(canvas.scene().housename_line_atpoint, name);
-    QVERIFY(!canvas.scene().activeline);
+    QCOMPARE(canvas.scene().pointer().housename_line_atpoint, name);
+    QVERIFY(!canvas.scene().pointer().activeline);
   }
 
   void a_press_beside_the_text_means_its_line() {

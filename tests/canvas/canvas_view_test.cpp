@@ -243,7 +243,7 @@ class CanvasViewTest : public QObject {
 
   void a_refused_press_is_the_only_one() {
     ShownCanvas canvas;
-    canvas.scene().refuse_mouse_press = true;
+    canvas.scene().pointer().refuse_mouse_press = true;
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
     QVERIFY(!canvas.scene().posline);
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});

@@ -10,6 +10,7 @@
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/marks/breakpoints.h"

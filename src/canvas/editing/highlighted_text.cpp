@@ -7,6 +7,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_columns.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
@@ -252,7 +253,7 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
 
 // One thing after the other.
 bool HighlightedText::end_by_key() {
-  if (scene_.moving_state || !scene_.placer().items_followed.isEmpty() ||
+  if (scene_.pointer().moving_state || !scene_.placer().items_followed.isEmpty() ||
       scene_.columns().is_moving()) {
     scene_.cancel_action();
   } else if (!is_empty() || !scene_.selected_item_lines.isEmpty()) {

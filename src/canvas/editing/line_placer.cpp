@@ -11,6 +11,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
@@ -278,8 +279,8 @@ void LinePlacer::mouseMove_drag_handle() {
 
 void LinePlacer::draw_followed(QPainter& painter) const {
   if (!shows_followed_ || items_followed.isEmpty()) return;
-  const QPointF pointer(scene_.mousepos_x, scene_.mousepos_y);
-  draw_target(painter, get_insert_position(pointer, scene_.pos_line_when_move));
+  const QPointF pointer(scene_.pointer().mousepos_x, scene_.pointer().mousepos_y);
+  draw_target(painter, get_insert_position(pointer, scene_.pointer().pos_line_when_move));
 
   constexpr int most_lines = 12;
   constexpr QPointF below_pointer(14, 10);

@@ -66,7 +66,7 @@ ScenePointer::ScenePointer(CanvasScene& scene) : scene_(scene) {
 void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
   event->accept();  // or the view would draw a box
   const Qt::MouseButton button = event->button();
-  scene_.right_cancel = false;
+  right_cancel = false;
   if (end_what_follows(*event)) return;
   if (button != Qt::MiddleButton) let_go();
   LinePtr line = scene_.line_at(event->scenePos());
@@ -172,7 +172,7 @@ bool ScenePointer::end_what_follows(const QGraphicsSceneMouseEvent& event) {
   if (!moves_columns && scene_.placer().items_followed.isEmpty()) return false;
   if (event.button() != Qt::LeftButton) {
     scene_.cancel_action();
-    scene_.right_cancel = true;
+    right_cancel = true;
   } else if (moves_columns) {
     scene_.columns().keep();
   } else {
@@ -188,13 +188,13 @@ void ScenePointer::place_followed(const QPointF& point) {
 
 void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event) {
   const bool is_name = line && line->kind() == CodeLine::Kind::Name;
-  scene_.activeline = is_name ? nullptr : line;
-  scene_.housename_line_atpoint = is_name ? line : nullptr;
-  scene_.last_clicked_position = event.scenePos().toPoint();
-  scene_.mouse_middle_pressed = event.button() == Qt::MiddleButton;
+  activeline = is_name ? nullptr : line;
+  housename_line_atpoint = is_name ? line : nullptr;
+  last_clicked_position = event.scenePos().toPoint();
+  mouse_middle_pressed = event.button() == Qt::MiddleButton;
   if (event.button() != Qt::RightButton) return;
-  scene_.right_click_line = line;
-  scene_.right_press_position = scene_.last_clicked_position;
+  right_click_line = line;
+  right_press_position = last_clicked_position;
 }
 
 LinePtr ScenePointer::line_near(const QPointF& point) const {
@@ -222,22 +222,22 @@ std::optional<ScenePointer::Cursor> ScenePointer::cursor_at(const QPointF& point
 }
 
 void ScenePointer::move(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  scene_.mousepos_x = event->scenePos().x();
-  scene_.mousepos_y = event->scenePos().y();
-  scene_.pos_line_when_move = scene_.line_at(event->scenePos());
-  scene_.columns().move_to_pointer(scene_.mousepos_y);
+  mousepos_x = event->scenePos().x();
+  mousepos_y = event->scenePos().y();
+  pos_line_when_move = scene_.line_at(event->scenePos());
+  scene_.columns().move_to_pointer(mousepos_y);
   without_scrolling([&] {
     toolkit();
     drag(*event);
   });
   if (scene_.placer().items_followed.isEmpty()) return;
-  scene_.pos_line_when_move = line_near(event->scenePos());
+  pos_line_when_move = line_near(event->scenePos());
   scene_.update();
 }
 
 void ScenePointer::drag(const QGraphicsSceneMouseEvent& event) {
   if (drag_ == Drag::Nothing || !(event.buttons() & Qt::LeftButton)) return;
-  if (!scene_.moving_state && !begin_drag(event)) return;
+  if (!moving_state && !begin_drag(event)) return;
   if (drag_ == Drag::Text) {
     mark_text_to(event.scenePos());
   } else if (drag_ == Drag::Box) {
@@ -251,9 +251,9 @@ bool ScenePointer::begin_drag(const QGraphicsSceneMouseEvent& event) {
   constexpr int shortest_way = 10;
   const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
   if (way.manhattanLength() < shortest_way) return false;
-  scene_.moving_state = true;
-  scene_.rect_select_state = drag_ == Drag::Box;
-  const bool is_on_line = scene_.activeline || scene_.housename_line_atpoint;
+  moving_state = true;
+  rect_select_state = drag_ == Drag::Box;
+  const bool is_on_line = activeline || housename_line_atpoint;
   if (drag_ == Drag::Lines && is_on_line) {
     scene_.edit().leave();
     scene_.placer().mouseMove_drag_handle();
@@ -286,11 +286,11 @@ void ScenePointer::scroll_beyond_edge(const QGraphicsSceneMouseEvent& event) {
 }
 
 void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  scene_.mouse_middle_pressed = false;
+  mouse_middle_pressed = false;
   toolkit();
   if (event->button() != Qt::LeftButton) return;
   const Drag drag = drag_;
-  const bool was_moved = scene_.moving_state;
+  const bool was_moved = moving_state;
   let_go();
   const QPointF point = event->scenePos();
   if (drag == Drag::Lines && was_moved) {
@@ -314,6 +314,6 @@ void ScenePointer::mark_text_to(const QPointF& point) {
 
 void ScenePointer::let_go() {
   drag_ = Drag::Nothing;
-  scene_.moving_state = scene_.rect_select_state = false;
+  moving_state = rect_select_state = false;
   scroll_timer_.stop();
 }

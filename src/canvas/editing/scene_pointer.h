@@ -9,9 +9,28 @@ class CanvasScene;
 class QGraphicsSceneMouseEvent;
 class QGraphicsView;
 
+// What the mouse has done last.
+struct PointerPlaces {
+  LinePtr activeline;  // under the pointer at the last press, unless it is a name line
+  LinePtr housename_line_atpoint;
+  LinePtr right_click_line;
+  std::optional<QPoint> right_press_position;
+  bool right_cancel = false;  // the press has ended what was under way, and opens no menu
+  std::optional<QPoint> last_clicked_position;
+  bool refuse_mouse_press = false;  // the next press is swallowed
+
+  double mousepos_x = 0;
+  double mousepos_y = 0;
+  LinePtr pos_line_when_move;
+  bool mouse_middle_pressed = false;
+  bool dragging_scene = false;
+  bool moving_state = false;       // the left button drags
+  bool rect_select_state = false;  // it draws a box around lines
+};
+
 // What the mouse does on a canvas, before and beside the items. `toolkit` hands the event to the
 // items.
-class ScenePointer {
+class ScenePointer : public PointerPlaces {
  public:
   using Toolkit = std::function<void()>;
 
@@ -21,6 +40,8 @@ class ScenePointer {
   void double_click(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
   void move(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
   void release(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit);
+  // The canvas gets another text.
+  void forget_lines() { static_cast<PointerPlaces&>(*this) = {}; }
   // A drag ends, whatever the button does.
   void let_go();
 

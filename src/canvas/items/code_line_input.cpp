@@ -28,7 +28,6 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   const bool is_file_name = !(flags() & ItemIsFocusable);
   if (is_file_name || event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
     return event->ignore();
-  scene.rect_select_state = false;
   if (event->button() == Qt::LeftButton) QGraphicsTextItem::mousePressEvent(event);
   event->accept();  // or what lies under the item would get the press as well
   if (event->modifiers() & Qt::ShiftModifier) {

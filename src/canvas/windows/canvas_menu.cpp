@@ -14,6 +14,7 @@
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pictures.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
@@ -34,7 +35,9 @@ struct Entry {
   bool (*is_ticked)(const CanvasWidget&) = nullptr;  // never
 };
 
-bool is_on_line(const CanvasScene& scene) { return can_be_edited(scene.right_click_line); }
+bool is_on_line(const CanvasScene& scene) {
+  return can_be_edited(scene.pointer().right_click_line);
+}
 bool has_breakpoints(const CanvasScene& scene) {
   return scene.main_window().check_debugpy_started() &&
          std::ranges::any_of(scene.breakpoints().breakpoint_lines, is_on_canvas);
@@ -87,14 +90,14 @@ auto on_window(Operation operation) {
 // What is under the pointer is meant, whatever line is in edit. Beside all lines only marked text
 // counts.
 void take_clicked_line(CanvasScene& scene) {
-  if (!scene.right_click_line) {
+  if (!scene.pointer().right_click_line) {
     if (scene.highlighted_text().selection_in_line()) return;
     scene.edit().leave();
   }
   scene.posline = nullptr;
   scene.poscolumn = nullptr;
   scene.poshouse = nullptr;
-  scene.set_posline(present_line(scene.right_click_line));
+  scene.set_posline(present_line(scene.pointer().right_click_line));
 }
 
 auto copied_by(QString (LineClipboard::*copy)()) {
@@ -107,7 +110,7 @@ auto copied_by(QString (LineClipboard::*copy)()) {
 
 void show_subwindow(CanvasWidget& canvas) {
   CanvasScene& scene = *canvas.canvas_scene();
-  canvas.main_window().show_subwindow(scene, scene.right_click_line);
+  canvas.main_window().show_subwindow(scene, scene.pointer().right_click_line);
 }
 
 void split_column(CanvasWidget& canvas) {
@@ -126,10 +129,10 @@ void switch_maximize(CanvasWidget& canvas) {
 // The text cursor can be elsewhere, since marked text and selected lines don't take it along.
 void show_definition(CanvasWidget& canvas) {
   CanvasScene& scene = *canvas.canvas_scene();
-  if (!scene.right_press_position) return scene.search_item_line_items_has_define();
+  if (!scene.pointer().right_press_position) return scene.search_item_line_items_has_define();
   const LinePtr& line = scene.posline;
   const auto is_left_of_pointer = [&](int index) {
-    return x_in_line(*line, index + 1) <= scene.right_press_position->x();
+    return x_in_line(*line, index + 1) <= scene.pointer().right_press_position->x();
   };
   const auto indexes = std::views::iota(0, line ? int(line->text_find().size()) : 0);
   const auto place = std::ranges::partition_point(indexes, is_left_of_pointer);
@@ -253,7 +256,8 @@ void run(const Entry& entry, CanvasWidget& canvas) {
 CanvasMenu::CanvasMenu(CanvasWidget& canvas) : QObject(&canvas), canvas_(canvas) {}
 
 void CanvasMenu::open(const QPoint& screen_place) {
-  if (canvas_.canvas_scene()->right_click_line) take_clicked_line(*canvas_.canvas_scene());
+  if (canvas_.canvas_scene()->pointer().right_click_line)
+    take_clicked_line(*canvas_.canvas_scene());
   fill(make_menu());
   line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
   canvas_.main_window().state.context_menu.popup(*menu_, screen_place);
@@ -320,8 +324,8 @@ void CanvasMenu::show_context_menu() {
     place = {std::clamp(corner.x(), room.left(), room.right()),
              std::clamp(corner.y(), room.top(), room.bottom())};
   }
-  scene.right_click_line = line;
-  scene.right_press_position.reset();
+  scene.pointer().right_click_line = line;
+  scene.pointer().right_press_position.reset();
   open(view.viewport()->mapToGlobal(place));
 }
 
@@ -345,7 +349,7 @@ void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLi
     menu.addAction(text + around, this,
                    [&scene, sought] { scene.navigation().get_and_show_define_position(sought); });
   }
-  const QPoint place = scene.last_clicked_position.value_or(QPoint());
+  const QPoint place = scene.pointer().last_clicked_position.value_or(QPoint());
   host.state.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()),
                                 false);
 }

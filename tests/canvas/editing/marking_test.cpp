@@ -227,7 +227,7 @@ void MarkingTest::presses_select_lines() {
   const QPoint beside = canvas.point({1, 9}) + QPoint(60, 0);
   canvas.drag(beside, canvas.point({3, 4}), Qt::ControlModifier);
   QCOMPARE(canvas.selected_lines(), Lines({-2, 1, 2, 3, 5, 6}));
-  QVERIFY(!scene.rect_select_state);
+  QVERIFY(!scene.pointer().rect_select_state);
   press_right({4, 1});
   QCOMPARE(canvas.selected_lines(), Lines({4}));
   canvas.click(canvas.point({1, 1}));
@@ -276,12 +276,12 @@ void MarkingTest::a_press_places_pending_lines_or_gives_them_up() {
   scene.clipboard().add_text_to_clipboard("new = 1\n");
   scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}), {}, Qt::RightButton);
-  QVERIFY(scene.right_cancel);
+  QVERIFY(scene.pointer().right_cancel);
   QVERIFY(scene.placer().items_followed.isEmpty());
   QCOMPARE(scene.document().text(), code);
   scene.placer().paste_stored_item_lines(false);
   canvas.click(canvas.point({1, 3}) + QPoint(0, 6));
-  QVERIFY(!scene.right_cancel);
+  QVERIFY(!scene.pointer().right_cancel);
   QVERIFY(scene.document().text().startsWith("first = 1\nnew = 1\ndef total"));
 }
 
