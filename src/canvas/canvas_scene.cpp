@@ -154,7 +154,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
 
 void CanvasScene::tihuan_and_arr_whole_grid() {
   tihuan_lines_items_without_show(document_.item_line_list_as_codelineno());
-  apply_structure(document_, structure_list);
+  apply_structure(document_, parts_->saving.structure_list);
   document_.settle();
   arr_whole_grid_only();
 }
@@ -185,8 +185,8 @@ void CanvasScene::clear() {
   parts_->edit.leave();                         // what was typed belongs to the old file
   parts_->breakpoints.clear_all_breakpoints();  // while their path is known
   pyfile_path.clear();
-  backup_path.reset();
-  structure_list.clear();
+  parts_->saving.backup_path.reset();
+  parts_->saving.structure_list.clear();
   document_.set_name({});
   create_empty_canvas_scene_content();
 }

@@ -16,13 +16,11 @@ class SceneView;
 
 struct SceneFile {
   QString pyfile_path;
-  std::optional<QString> backup_path;  // safety copy of the file
-  int load_number = 0;                 // goes up whenever the content is replaced
+  int load_number = 0;  // goes up whenever the content is replaced
   bool readpy_finished = false;
   bool tihuan = false;  // the lines can be shown
   bool jiegou = false;  // the lines are laid out
   bool draw_whole_grid = false;
-  QStringList structure_list;
 };
 
 struct ScenePlaces {

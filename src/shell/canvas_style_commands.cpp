@@ -231,7 +231,7 @@ void CanvasStyleCommands::save_structure() {
     CanvasScene& scene = *canvas->canvas_scene();
     scene.saving().save_structure();
     if (file != json_file_path(host_.state.up_res_path, scene.pyfile_path))  // written already
-      write(file, scene.structure_list.join('\n'));
+      write(file, scene.saving().structure_list.join('\n'));
   };
   if (canvas->current_json_save_path.isEmpty())
     choose_file(*canvas, "json", json_files, write_lines);

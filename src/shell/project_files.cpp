@@ -82,7 +82,7 @@ CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File&
   emit file_read(&scene, **file.text);  // other threads can work on it while this one is busy
   scene.saving().take_file(path, **file.text);
   canvas->current_json_save_path = json_file_path(host_.state.up_res_path, path);
-  scene.structure_list = file.structure_list;
+  scene.saving().structure_list = file.structure_list;
   scene.create_canvas_scene_content_from_py(**file.text, false);
   return canvas;
 }

@@ -229,7 +229,7 @@ class CanvasSceneTest : public QObject {
     QCOMPARE(line->y, top);
     move_by(40, Qt::LeftButton);
     QCOMPARE(line->y, top + 40);
-    QVERIFY(scene.structure_list.join('\n').contains("shift"));
+    QVERIFY(scene.saving().structure_list.join('\n').contains("shift"));
 
     scene.poshouse = scene.document().structure_house();
     scene.columns().show_as_single_column_group_for_poshouse();

@@ -163,7 +163,7 @@ class CanvasStyleCommandsTest : public QObject {
         {&CanvasStyleCommands::export_to_pic, "canvas.png", {}},
         {&CanvasStyleCommands::save_json_as, "canvas.json", &canvas_scene_to_json},
         {&CanvasStyleCommands::save_structure, "structure.json",
-         [](CanvasScene& scene) { return scene.structure_list.join('\n'); }},
+         [](CanvasScene& scene) { return scene.saving().structure_list.join('\n'); }},
     };
     TestWindow window;
     window.scene().columns().recreate_column_group_from_line(window.line(2));

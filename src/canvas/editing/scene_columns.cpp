@@ -16,7 +16,8 @@ void SceneColumns::combine_column_by_pressmouse() {
 
 void SceneColumns::show_as_multiple_column_groups_for_poshouse() {
   const double height = scene_.first_canvas_view()->visible_scene_rect().height();
-  scene_.layout().show_as_multiple_column_groups(scene_.poshouse, height, scene_.structure_list);
+  scene_.layout().show_as_multiple_column_groups(scene_.poshouse, height,
+                                                 scene_.saving().structure_list);
   show_new_columns();
 }
 

@@ -30,7 +30,7 @@ void SceneSaving::follow_file(const QString& path) {
   scene_.edit().leave();  // its line may move for the new name
   name_canvas(path);
   make_state_files();
-  file_->follow_file(path, scene_.backup_path.value_or(QString()));
+  file_->follow_file(path, backup_path.value_or(QString()));
   show_name();
   if (cursor) scene_.edit().enter(*cursor);
 }
@@ -58,7 +58,7 @@ void SceneSaving::make_writers(const std::optional<QString>& text) {
   count_writing();
   make_state_files();
   if (path_.isEmpty()) return;
-  file_ = std::make_unique<PyFileStore>(path_, scene_.backup_path.value_or(QString()), text);
+  file_ = std::make_unique<PyFileStore>(path_, backup_path.value_or(QString()), text);
   connect(file_.get(), &PyFileStore::writing_ended, this, &SceneSaving::count_writing);
   connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell);
   connect(file_.get(), &PyFileStore::changed_by_another_program, this,
@@ -67,11 +67,11 @@ void SceneSaving::make_writers(const std::optional<QString>& text) {
 
 void SceneSaving::make_state_files() {
   path_ = scene_.pyfile_path;
-  scene_.backup_path.reset();
+  backup_path.reset();
   structure_file_.reset();
   const QString& folder = scene_.main_window().state.up_res_path;
   if (path_.isEmpty() || folder.isEmpty()) return;
-  scene_.backup_path = backup_file_path(folder, path_);
+  backup_path = backup_file_path(folder, path_);
   structure_file_ = std::make_unique<FileWriter>(json_file_path(folder, path_));
   connect(structure_file_.get(), &FileWriter::write_failed, this, &SceneSaving::tell);
 }
@@ -85,11 +85,11 @@ void SceneSaving::write(const QString& text) {
 }
 
 void SceneSaving::save_structure() {
-  scene_.structure_list = structure_output(scene_.document(), scene_.pyfile_path);
+  structure_list = structure_output(scene_.document(), scene_.pyfile_path);
   if (!has_file() || !structure_file_) return;
   const QString json_path = json_file_path(scene_.main_window().state.up_res_path, path_);
   structure_file_->write_with(
-      [json_path, path = path_, lines = scene_.structure_list]() -> FileWriter::Outcome {
+      [json_path, path = path_, lines = structure_list]() -> FileWriter::Outcome {
         // Nothing to say leaves alone what another Python file may have there.
         if (structure_list_readin(json_path, path) == lines) return {};
         QDir().mkpath(QFileInfo(json_path).path());

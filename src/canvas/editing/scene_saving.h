@@ -12,6 +12,9 @@ class SceneSaving : public QObject {
   explicit SceneSaving(CanvasScene& scene) : scene_(scene) {}
   ~SceneSaving() override;
 
+  std::optional<QString> backup_path;  // safety copy of the file
+  QStringList structure_list;          // where its houses and columns stand
+
   // The canvas belongs to this file from now on; `text` is what the file holds.
   void take_file(const QString& path, const QString& text);
   // The canvas's own file has moved.

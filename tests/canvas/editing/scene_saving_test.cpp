@@ -23,7 +23,8 @@ struct FileCanvas : TestCanvas {
     host().state.up_res_path = up_res_path;
     const QString text = *PyFileStore(path, {}).read();
     scene().saving().take_file(path, text);
-    scene().structure_list = structure_list_readin(json_file_path(up_res_path, path), path);
+    scene().saving().structure_list =
+        structure_list_readin(json_file_path(up_res_path, path), path);
     scene().create_canvas_scene_content_from_py(text);
   }
 
@@ -61,7 +62,7 @@ class SceneSavingTest : public QObject {
         canvas.set_line(1, "中 = '🌊'");
         QVERIFY(canvas.is_written());
         QCOMPARE(*read_file(path_), mark + "中 = '🌊'" + rest);
-        QCOMPARE(*read_file(*canvas.scene().backup_path), file);
+        QCOMPARE(*read_file(*canvas.scene().saving().backup_path), file);
         canvas.scene().undo().undo();
         QVERIFY(canvas.is_written());
         QCOMPARE(*read_file(path_), file);
@@ -125,7 +126,7 @@ class SceneSavingTest : public QObject {
     canvas.answer(true);
     QVERIFY(canvas.is_written());
     QCOMPARE(*read_file(path_), "own = 4\nb = 2\n");
-    QCOMPARE(*read_file(*canvas.scene().backup_path), "foreign = 1\n");
+    QCOMPARE(*read_file(*canvas.scene().saving().backup_path), "foreign = 1\n");
     QTest::qWait(0);
     QCOMPARE(canvas.messages.size(), 2);
   }

@@ -25,7 +25,7 @@ class CanvasProgramWindowTest : public QObject {
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     type("  # first");
     QVERIFY(canvas.scene().saving().canvas_scene_to_py_complete());
-    const QString backup = canvas.scene().backup_path.value();
+    const QString backup = canvas.scene().saving().backup_path.value();
     QCOMPARE(*read_file(backup), shown.toUtf8());
 
     CanvasProgramWindow& window = *canvas.widget.program_window();
