@@ -13,6 +13,7 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/editing/scene_pointer.h"
@@ -56,6 +57,7 @@ struct CanvasScene::Parts {
   SceneUndo undo;
   EditState edit;
   HighlightedText highlighted_text;
+  LineSelection selection;
   SceneSearch search;
   SceneWords words;
   SceneNavigation navigation;
@@ -92,6 +94,7 @@ ScenePictures& CanvasScene::pictures() const { return parts_->pictures; }
 LineClipboard& CanvasScene::clipboard() const { return parts_->clipboard; }
 LinePlacer& CanvasScene::placer() const { return parts_->placer; }
 HighlightedText& CanvasScene::highlighted_text() const { return parts_->highlighted_text; }
+LineSelection& CanvasScene::selection() const { return parts_->selection; }
 SceneSaving& CanvasScene::saving() const { return parts_->saving; }
 SceneNavigation& CanvasScene::navigation() const { return parts_->navigation; }
 SceneSearch& CanvasScene::search() const { return parts_->search; }
@@ -139,6 +142,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->pointer.forget_lines();
   line_property = {};
   parts_->highlighted_text.clear();
+  parts_->selection.clear();
   parts_->traced_lines.forget_lines();
   parts_->search.forget_lines();
   parts_->placer.forget_lines();

@@ -25,6 +25,7 @@ class SceneSaving;
 class SceneSearch;
 class SceneUndo;
 class SceneWords;
+struct LineSelection;
 class TracedLines;
 
 // The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
@@ -58,6 +59,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   LineClipboard& clipboard() const;
   LinePlacer& placer() const;
   HighlightedText& highlighted_text() const;
+  LineSelection& selection() const;
   SceneSaving& saving() const;
   SceneNavigation& navigation() const;
   SceneSearch& search() const;

@@ -56,9 +56,7 @@ struct SceneEdit {
 };
 
 struct SceneSelection {
-  QList<LinePtr> selected_item_lines;
   QString add_completion_content;  // not empty while a suggestion is pasted
-  bool in_duoxuan = false;         // a press adds a line
 };
 
 struct SceneFindings {

@@ -8,6 +8,7 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/editing/scene_pointer.h"

@@ -16,6 +16,7 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
@@ -181,7 +182,7 @@ bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
 void EditState::begin(CanvasCodeLineItem& item) {
   in_edit_text_item = activeTextItem = &item;
   set_now_cursor_info(&item, item.textCursor().position());
-  scene_.selected_item_lines.clear();
+  scene_.selection().selected_item_lines.clear();
   scene_.highlighted_text().clear();
   scene_.show_same_text_at_cursor();
   scene_.update();
@@ -310,7 +311,8 @@ bool EditState::is_command(QKeyEvent* event) {
   if (scene_.highlighted_text().key(event) || is_menu_command(event)) return true;
   const bool removes = removes_text(*event);
   const bool has_selection =
-      scene_.inhighlight() || (scene_.in_duoxuan && !scene_.selected_item_lines.isEmpty());
+      scene_.inhighlight() ||
+      (scene_.selection().in_duoxuan && !scene_.selection().selected_item_lines.isEmpty());
   const CanvasCodeLineItem* item = in_edit_text_item;
   if (is_tab) {
     is_back ? scene_.placer().voice_dedent() : scene_.placer().voice_indent();

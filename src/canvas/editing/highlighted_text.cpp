@@ -6,6 +6,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/items/code_line_item.h"
@@ -107,8 +108,7 @@ void HighlightedText::mark(const Cursor& from, const Cursor& to) {
   }
   if (CanvasCodeLineItem* item = scene_.edit().in_edit_text_item)
     item->put_cursor_at_index(item->textCursor().position());
-  scene_.selected_item_lines.clear();
-  scene_.in_duoxuan = false;
+  scene_.selection().clear();
   from_ = from;
   if (ranges == ranges_) return;
   ranges_ = ranges;
@@ -256,10 +256,9 @@ bool HighlightedText::end_by_key() {
   if (scene_.pointer().moving_state || !scene_.placer().items_followed.isEmpty() ||
       scene_.columns().is_moving()) {
     scene_.cancel_action();
-  } else if (!is_empty() || !scene_.selected_item_lines.isEmpty()) {
+  } else if (!is_empty() || !scene_.selection().selected_item_lines.isEmpty()) {
     clear();
-    scene_.selected_item_lines.clear();
-    scene_.in_duoxuan = false;
+    scene_.selection().clear();
     scene_.update();
   } else {
     return false;

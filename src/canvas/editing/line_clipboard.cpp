@@ -10,6 +10,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -38,7 +39,7 @@ bool LineClipboard::is_marked() const {
 
 QList<LinePtr> LineClipboard::chosen_lines(Functions functions) const {
   const CanvasDocument& document = scene_.document();
-  const auto selected = lines_of_file(document, scene_.selected_item_lines, functions);
+  const auto selected = lines_of_file(document, scene_.selection().selected_item_lines, functions);
   if (!selected.isEmpty()) return selected;
   const auto cursor = scene_.edit().text_cursor();
   return lines_of_file(document, {cursor ? cursor->line : scene_.posline}, functions);
@@ -88,13 +89,13 @@ void LineClipboard::delete_act() {
   if (!scene_.in_compare_content && is_marked())
     delete_marked();
   else
-    delete_lines(lines_of_file(scene_.document(), scene_.selected_item_lines, functions));
+    delete_lines(
+        lines_of_file(scene_.document(), scene_.selection().selected_item_lines, functions));
   end_selection();
 }
 
 void LineClipboard::end_selection() {
-  scene_.selected_item_lines.clear();
-  scene_.in_duoxuan = false;
+  scene_.selection().clear();
   scene_.highlighted_text().clear();
   scene_.update();
 }

@@ -11,6 +11,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
@@ -240,7 +241,7 @@ void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const Li
   if (line && word != "paste") {
     scene_.edit().leave();
     scene_.highlighted_text().clear();
-    scene_.selected_item_lines = {line};
+    scene_.selection().selected_item_lines = {line};
   }
   if (word == "del") scene_.clipboard().delete_act();
   if (word == "copy") scene_.clipboard().copy_words_flag_fun();
@@ -270,7 +271,7 @@ void LinePlacer::cancel_action() {
 void LinePlacer::mouseMove_drag_handle() {
   if (!items_followed.isEmpty()) return;
   const LinePtr current = scene_.posline ? scene_.posline : scene_.edit().posline_store;
-  const QList<LinePtr>& selected = scene_.selected_item_lines;
+  const QList<LinePtr>& selected = scene_.selection().selected_item_lines;
   items_followed = lines_of_file(
       scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);
   shows_followed_ = true;
@@ -337,7 +338,7 @@ void LinePlacer::voice_dedent() { indent_lines(::voice_dedent); }
 
 void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePtr>&)) {
   const auto cursor = scene_.edit().text_cursor();
-  QList<LinePtr> lines = scene_.selected_item_lines;
+  QList<LinePtr> lines = scene_.selection().selected_item_lines;
   if (lines.isEmpty()) {
     for (const HighlightedText::Range& range : scene_.highlighted_text().ranges())
       lines += range.line;

@@ -13,6 +13,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -85,8 +86,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
       return scene_.set_posline(line);
     }
     scene_.highlighted_text().clear();
-    scene_.selected_item_lines.clear();
-    scene_.in_duoxuan = false;
+    scene_.selection().clear();
     if (!line) line = line_near(event->scenePos());  // or what is typed next would be lost
   }
   line = leave_other_line(line, *event);
@@ -105,10 +105,10 @@ bool ScenePointer::press_right(const LinePtr& line, const QPointF& point) {
   const auto place = line ? cursor_at(point) : std::nullopt;
   if (place && scene_.highlighted_text().contains(*place)) return false;
   scene_.highlighted_text().clear();
-  if (line && scene_.selected_item_lines.contains(line)) return !scene_.in_duoxuan;
-  scene_.selected_item_lines.clear();
-  scene_.in_duoxuan = false;
-  if (can_be_edited(line)) scene_.selected_item_lines += line;
+  if (line && scene_.selection().selected_item_lines.contains(line))
+    return !scene_.selection().in_duoxuan;
+  scene_.selection().clear();
+  if (can_be_edited(line)) scene_.selection().selected_item_lines += line;
   return true;
 }
 
@@ -116,10 +116,10 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
   scene_.edit().leave();
   line = present_line(line);
   scene_.highlighted_text().clear();
-  scene_.in_duoxuan = true;
-  selected_before_ = scene_.selected_item_lines;
-  if (can_be_edited(line) && !scene_.selected_item_lines.removeOne(line))
-    scene_.selected_item_lines += line;
+  scene_.selection().in_duoxuan = true;
+  selected_before_ = scene_.selection().selected_item_lines;
+  if (can_be_edited(line) && !scene_.selection().selected_item_lines.removeOne(line))
+    scene_.selection().selected_item_lines += line;
   scene_.set_posline(line);
   drag_ = Drag::Box;
   if (QGraphicsView* view = view_of(event)) view->setDragMode(QGraphicsView::RubberBandDrag);
@@ -268,7 +268,7 @@ void ScenePointer::select_lines_in(const QRectF& box) {
     if (line->codelineno_with_comment() != 0 && line->kind() != CodeLine::Kind::Placeholder)
       lines += shared(*line);
   }
-  scene_.selected_item_lines = merge_missing_items(selected_before_, lines);
+  scene_.selection().selected_item_lines = merge_missing_items(selected_before_, lines);
   scene_.update();
 }
 

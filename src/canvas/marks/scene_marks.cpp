@@ -4,6 +4,7 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
@@ -179,7 +180,7 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
 }
 
 bool SceneMarks::is_selected(const CodeLine& line) {
-  return selected_.contains(scene_.selected_item_lines, line);
+  return selected_.contains(scene_.selection().selected_item_lines, line);
 }
 
 // The difference on show takes the line away.

@@ -50,7 +50,7 @@ void set_up(TestCanvas& canvas, const QString& text) {
   }
   if (marks.size() == 1) scene.edit().enter(marks[0]);
   if (marks.size() == 2) scene.highlighted_text().select(marks[1], marks[0]);
-  scene.selected_item_lines = selected;
+  scene.selection().selected_item_lines = selected;
 }
 
 QString without_marks(QString text) {
@@ -224,7 +224,7 @@ void LinePlacerTest::lines_go_where_they_are_dropped() {
   set_up(canvas, text.remove(u'▲').remove(u'▼'));
   QGuiApplication::clipboard()->setText(clipboard);
   if (clipboard.isEmpty()) {
-    scene.posline = scene.selected_item_lines[0];
+    scene.posline = scene.selection().selected_item_lines[0];
     scene.placer().mouseMove_drag_handle();
   } else {
     scene.placer().paste_stored_item_lines();
@@ -337,7 +337,7 @@ void LinePlacerTest::comparing_deletes_nothing_but_the_listed_lines() {
   scene.in_compare_content = true;
   scene.clipboard().delete_act();
   QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
-  scene.selected_item_lines = {canvas.line(2), canvas.line(0)};
+  scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};
   scene.clipboard().delete_act();
   QCOMPARE(scene.document().text(), "a\n    b\n");
   QCOMPARE(fault_of(scene.document()), "");
@@ -350,7 +350,7 @@ void LinePlacerTest::copied_text_is_plain_and_whole() {
   clipboard.setText("old");
   QCOMPARE(scene.clipboard().copy_words_flag_fun(), "");
   QCOMPARE(clipboard.text(), "old");
-  scene.selected_item_lines = {canvas.line(3), canvas.line(1)};
+  scene.selection().selected_item_lines = {canvas.line(3), canvas.line(1)};
   QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
   QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
   QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");

@@ -73,7 +73,7 @@ struct UsedCanvas : TestCanvas {
   }
   QList<int> selected_lines() {
     QList<int> numbers;
-    for (const LinePtr& line : scene().selected_item_lines) {
+    for (const LinePtr& line : scene().selection().selected_item_lines) {
       const LinePtr header = line->line_mapping();
       numbers += header ? -header->codelineno_with_comment() : line->codelineno_with_comment();
     }

@@ -39,7 +39,7 @@ struct Mark {
 const Mark marks[] = {
     {"current line", accent_color, [](auto& scene, auto& line) { scene.posline = line; }},
     {"selected line", selected_edge_color,
-     [](auto& scene, auto& line) { scene.selected_item_lines = {line}; }},
+     [](auto& scene, auto& line) { scene.selection().selected_item_lines = {line}; }},
     {"line jumped to", match_color,
      [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
     {"paused line", match_color,
@@ -135,7 +135,7 @@ void SceneMarksTest::a_part_is_painted_like_the_whole() {
   TestCanvas canvas(code);
   CanvasScene& scene = canvas.scene();
   for (const Mark& mark : marks) mark.set(scene, canvas.line(2));
-  scene.selected_item_lines = {canvas.line(4), canvas.line(3)};
+  scene.selection().selected_item_lines = {canvas.line(4), canvas.line(3)};
   const QRectF all(0, 0, 600, 300);
   const QImage whole = picture_of(scene, all);
   for (int y = 0; y < all.height(); y += 5) {
