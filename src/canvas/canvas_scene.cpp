@@ -151,21 +151,13 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   document_.create_canvas_scene_content_from_py(text);
   if (main_window().check_debugpy_started()) parts_->breakpoints.join_run();
   parts_->undo.begin_with(text);
-  readpy_finished = true;
-  tihuan = jiegou = false;
+  jiegou = false;
   if (build) tihuan_and_arr_whole_grid();
 }
 
 void CanvasScene::tihuan_and_arr_whole_grid() {
-  tihuan_lines_items_without_show(document_.item_line_list_as_codelineno());
   apply_structure(document_, parts_->saving.structure_list);
   document_.settle();
-  arr_whole_grid_only();
-}
-
-void CanvasScene::tihuan_lines_items_without_show(const QList<LinePtr>&) { tihuan = true; }
-
-void CanvasScene::arr_whole_grid_only() {
   layout_.arr_whole_grid_only();
   jiegou = true;
   show_layout();

@@ -73,8 +73,6 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
   void create_empty_canvas_scene_content() { create_canvas_scene_content_from_py({}); }
   void tihuan_and_arr_whole_grid();
-  void tihuan_lines_items_without_show(const QList<LinePtr>& lines);
-  void arr_whole_grid_only();
   // Leaves an empty canvas without a file. Hides the toolkit's operation, which only drops items.
   void clear();
 

@@ -17,8 +17,6 @@ class SceneView;
 struct SceneFile {
   QString pyfile_path;
   int load_number = 0;  // goes up whenever the content is replaced
-  bool readpy_finished = false;
-  bool tihuan = false;  // the lines can be shown
   bool jiegou = false;  // the lines are laid out
   bool draw_whole_grid = false;
 };

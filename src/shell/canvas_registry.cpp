@@ -18,12 +18,7 @@ CanvasSubWindow* sub_window_of(const CanvasWidget& canvas) {
 
 // A hidden canvas is read, but not all is made that only its display needs.
 void complete_canvas_scene_content(CanvasScene& scene) {
-  if (!scene.tihuan && !scene.jiegou)
-    scene.tihuan_and_arr_whole_grid();
-  else if (!scene.tihuan)
-    scene.tihuan_lines_items_without_show(scene.document().item_line_list_as_codelineno());
-  else if (!scene.jiegou)
-    scene.arr_whole_grid_only();
+  if (!scene.jiegou) scene.tihuan_and_arr_whole_grid();
   scene.draw_whole_grid = true;
   scene.update();
 }
