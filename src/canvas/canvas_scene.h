@@ -100,8 +100,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
   void update(const QRectF& rect = {});
 
-  // What lines in edit and views tell
+  // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
+  void split_line(const CanvasCodeLineItem& item);
+  void remove_left_of(const CanvasCodeLineItem& item);
   void record_typing();
   bool focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
@@ -110,15 +112,15 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void set_now_cursor_info(CanvasItem* item, int index);
   void show_same_text_at_cursor();
   void forget_same_text();
-  void text_has_changed();
+  void text_has_changed();  // a search has to begin anew
   void collect_names(const CodeLine& line);
   void add_line_to_past_line_list(const LinePtr& line);
   void search_item_line_items_has_define();
 
   bool inhighlight() const;
-  // The line that takes what is typed has it.
+  // That takes what is typed; none while no line is in edit.
   CanvasCodeLineItem* item_in_edit() const;
-  // It takes what is typed, or has the keyboard.
+  // Whether it is that one, or has the keyboard.
   bool is_in_use(const CanvasCodeLineItem& item) const;
   // Ends what is under way: what follows the pointer goes back.
   void cancel_action();
@@ -130,7 +132,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   // Where popups open: below the text cursor of the line in edit, and right of it.
   std::pair<QPoint, QPoint> get_show_both_word_point() const;
 
-  // Also called by items, for keys that concern more than their own text.
+  // Also called by the parts, for keys that the toolkit would take otherwise.
   void keyPressEvent(QKeyEvent* event) override;
 
  protected:

@@ -29,9 +29,7 @@ struct ScenePlaces {
 };
 
 struct SceneEdit {
-  // What an item asks of the scene with its keyPressEvent().
-  QPointer<CanvasCodeLineItem> enter_from_item;  // to divide its line at its text cursor
-  QPointer<CanvasCodeLineItem> now_edit_item;    // to remove what stands left of it
+  // Where the key that is under way leads to, out of its item.
   enum Direction { Nowhere, Left, Right, Up, Down };
   Direction to_edit_left_or_right_up_down = Nowhere;
 

@@ -270,11 +270,6 @@ bool EditState::event(QEvent* event) {
 }
 
 void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
-  if (const auto item = std::exchange(scene_.enter_from_item, nullptr))
-    return change_border(*item, &LineBreaks::split);
-  if (const auto item = std::exchange(scene_.now_edit_item, nullptr))
-    return change_border(*item, &LineBreaks::remove_left_of);
-
   const std::optional<Cursor> cursor = text_cursor();
   const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
   if (is_command(event)) {

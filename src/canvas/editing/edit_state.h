@@ -44,6 +44,11 @@ class EditState {
   void lose_focus(CanvasCodeLineItem& item);
   void begin(CanvasCodeLineItem& item);
   void text_typed(CanvasCodeLineItem& item);
+  // At its text cursor.
+  void split_line(const CanvasCodeLineItem& item) { change_border(item, &LineBreaks::split); }
+  void remove_left_of(const CanvasCodeLineItem& item) {
+    change_border(item, &LineBreaks::remove_left_of);
+  }
   void focus_out_text_item(CanvasCodeLineItem* item);
 
   // From the scene. `toolkit` hands the key to the item with the focus.

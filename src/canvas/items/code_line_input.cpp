@@ -149,13 +149,10 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
     if (event->modifiers() & Qt::ShiftModifier) return;
     textCursor().removeSelectedText();
     when_text_changed();
-    scene.enter_from_item = &in_edit(scene, *this);
-    return scene.keyPressEvent(event);
+    return scene.split_line(in_edit(scene, *this));
   }
-  if (is_backspace && textCursor().atStart() && !textCursor().hasSelection()) {
-    scene.now_edit_item = this;
-    return scene.keyPressEvent(event);
-  }
+  if (is_backspace && textCursor().atStart() && !textCursor().hasSelection())
+    return scene.remove_left_of(*this);
   const int revision = document()->revision();
   QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
