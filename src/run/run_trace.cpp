@@ -110,10 +110,9 @@ void RunTrace::get_trace_paremeter() {
 void RunTrace::clear_trace_record() {
   ::clear_trace_record(records, targets);
   for (const CanvasWidget* canvas : host_.canvas_widgets()) {
-    canvas->canvas_scene()
-        ->traced_lines()
-        .executed_lines.clear();  // a program that still runs brings more
-    canvas->canvas_scene()->update();
+    CanvasScene& scene = *canvas->canvas_scene();
+    scene.traced_lines().executed_lines.clear();  // a program that still runs brings more
+    scene.update();
   }
 }
 
