@@ -38,6 +38,7 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
     : QWidget(&canvas),
       canvas_(canvas),
       scene_(*canvas.canvas_scene()),
+      search_(scene_.search()),
       canvas_scene_search_line_(new CommandLineEdit(scene_)),
       canvas_scene_replace_line_(new CommandLineEdit(scene_)),
       results_label_(new QLabel("0 results")) {
@@ -152,8 +153,8 @@ void SceneSearchBar::hide_search_line() {
   if (isHidden()) return;
   give_back_focus();
   hide();
-  scene_.search().current_match.reset();
-  scene_.search().dis_high_light_lines();
+  search_.current_match.reset();
+  search_.dis_high_light_lines();
 }
 
 void SceneSearchBar::hide_search_line_when_key() {
@@ -166,8 +167,8 @@ void SceneSearchBar::give_back_focus() {
   const QWidget* focus = window()->focusWidget();
   if (!focus || !canvas_.isAncestorOf(focus) || scene_.edit().text_cursor()) return;
   canvas_.canvas_view()->setFocus();
-  if (scene_.search().current_match) {
-    const Match& match = scene_.search().searched_item_lines_info[*scene_.search().current_match];
+  if (search_.current_match) {
+    const Match& match = search_.searched_item_lines_info[*search_.current_match];
     cursor_before_ = {match.line, match.start};
   }
   if (const auto cursor = std::exchange(cursor_before_, {})) scene_.edit().enter(*cursor);
@@ -179,8 +180,7 @@ void SceneSearchBar::scene_on_return_pressed() {
   if (is_blank(text)) return;
   scene_.edit().leave();
   const bool is_same = text.compare(search_query_, Qt::CaseInsensitive) == 0;
-  if (is_same && scene_.search().after_search_no_change &&
-      !scene_.search().searched_item_lines_info.isEmpty())
+  if (is_same && search_.after_search_no_change && !search_.searched_item_lines_info.isEmpty())
     return go_to_next_item();
   search(text);
 }
@@ -188,8 +188,8 @@ void SceneSearchBar::scene_on_return_pressed() {
 void SceneSearchBar::search(const QString& query) {
   search_query_ = query;
   history_items_ += query;
-  scene_.search().search_text(query);
-  scene_.search().draw_searched_lines_flag = true;
+  search_.search_text(query);
+  search_.draw_searched_lines_flag = true;
   show_count();
   canvas_scene_search_line_->setFocus();
 }
@@ -204,53 +204,52 @@ bool SceneSearchBar::search_typed_text() {
 }
 
 SceneSearchBar::Place SceneSearchBar::current_place() const {
-  const Match match =
-      scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
+  const Match match = search_.searched_item_lines_info.value(search_.current_match.value_or(-1));
   return match.line ? Place{match.line->codelineno_with_comment(), match.start} : Place();
 }
 
 // The first match from a place on becomes the current one, unless there was none.
 void SceneSearchBar::search_again(const Place& place) {
-  const bool had_current = scene_.search().current_match.has_value();
-  scene_.search().search_text(search_query_);
-  scene_.search().draw_searched_lines_flag = true;
-  const QList<Match>& matches = scene_.search().searched_item_lines_info;
+  const bool had_current = search_.current_match.has_value();
+  search_.search_text(search_query_);
+  search_.draw_searched_lines_flag = true;
+  const QList<Match>& matches = search_.searched_item_lines_info;
   if (had_current && !matches.isEmpty()) {
-    const int index = scene_.search().first_match_from(place.line_number, place.index);
-    scene_.search().current_match = index % int(matches.size());
+    const int index = search_.first_match_from(place.line_number, place.index);
+    search_.current_match = index % int(matches.size());
     shows_current_next_ = !canvas_.canvas_view()->visible_scene_rect().contains(
-        place_of(matches[*scene_.search().current_match]));
+        place_of(matches[*search_.current_match]));
   }
   show_count();
 }
 
 void SceneSearchBar::follow_edit() {
-  if (isHidden() || scene_.search().after_search_no_change || search_query_.isEmpty()) return;
+  if (isHidden() || search_.after_search_no_change || search_query_.isEmpty()) return;
   search_again(current_place());
-  scene_.search().after_search_no_change = false;  // so that Return begins anew
+  search_.after_search_no_change = false;  // so that Return begins anew
 }
 
 // What was typed into the canvas or the search line counts from now on.
 void SceneSearchBar::begin_step() {
   scene_.edit().leave();
-  if (!search_typed_text() && !scene_.search().after_search_no_change && !search_query_.isEmpty())
+  if (!search_typed_text() && !search_.after_search_no_change && !search_query_.isEmpty())
     search_again(current_place());
-  scene_.search().draw_searched_lines_flag = true;
+  search_.draw_searched_lines_flag = true;
 }
 
 void SceneSearchBar::go_to_previous_item() {
   begin_step();
-  const int count = int(scene_.search().searched_item_lines_info.size());
-  if (count > 0) show_match((scene_.search().current_match.value_or(0) + count - 1) % count);
+  const int count = int(search_.searched_item_lines_info.size());
+  if (count > 0) show_match((search_.current_match.value_or(0) + count - 1) % count);
 }
 
 void SceneSearchBar::go_to_next_item() {
   begin_step();
-  const int count = int(scene_.search().searched_item_lines_info.size());
+  const int count = int(search_.searched_item_lines_info.size());
   if (count == 0) return;
-  if (just_enter_in_edit_) scene_.search().jump_to_matched_after_posline();
+  if (just_enter_in_edit_) search_.jump_to_matched_after_posline();
   const bool stays = just_enter_in_edit_ || shows_current_next_;
-  int index = scene_.search().current_match.value_or(-1) + (stays ? 0 : 1);
+  int index = search_.current_match.value_or(-1) + (stays ? 0 : 1);
   if (index >= count) {
     index = restart_from_first_ ? 0 : count - 1;
     if (!restart_from_first_) tell({"Already the last match.", "Already the last match."});
@@ -260,9 +259,9 @@ void SceneSearchBar::go_to_next_item() {
 }
 
 void SceneSearchBar::show_match(int index) {
-  scene_.search().current_match = index;
+  search_.current_match = index;
   just_enter_in_edit_ = false;
-  bring_into_sight(scene_.search().searched_item_lines_info[index]);
+  bring_into_sight(search_.searched_item_lines_info[index]);
   scene_.update();
   show_count();
 }
@@ -288,9 +287,9 @@ bool SceneSearchBar::bring_into_sight(const Match& match) {
 }
 
 std::optional<SceneSearchBar::Match> SceneSearchBar::match_to_replace() const {
-  const QList<Match>& matches = scene_.search().searched_item_lines_info;
+  const QList<Match>& matches = search_.searched_item_lines_info;
   if (matches.isEmpty()) return {};
-  return matches[scene_.search().current_match.value_or(int(matches.size()) - 1)];
+  return matches[search_.current_match.value_or(int(matches.size()) - 1)];
 }
 
 void SceneSearchBar::replace_searched_text() {
@@ -303,8 +302,8 @@ void SceneSearchBar::replace_searched_text() {
         {"There is no target to be replaced or the content is the same as the target to be "
          "replaced.",
          "没有被替换目标或者与被替换目标内容相同."});
-  if (!scene_.search().after_search_no_change) search_again(current_place());
-  if (scene_.search().searched_item_lines_info.isEmpty())
+  if (!search_.after_search_no_change) search_again(current_place());
+  if (search_.searched_item_lines_info.isEmpty())
     return tell({"No items were found that can be replaced.", "没有搜索到可以被替换的项."});
   if (match != match_to_replace()) return;  // it was edited, and the next one is shown only now
   if (bring_into_sight(*match)) replace(*match, text);
@@ -340,8 +339,8 @@ void SceneSearchBar::replace_all_searched_text() {
 
 void SceneSearchBar::show_count() {
   results_label_->setText(QString("%1  %2 results")
-                              .arg(scene_.search().current_match.value_or(-1) + 1)
-                              .arg(scene_.search().searched_item_lines_info.size()));
+                              .arg(search_.current_match.value_or(-1) + 1)
+                              .arg(search_.searched_item_lines_info.size()));
 }
 
 void SceneSearchBar::tell(const UiText& text) {

@@ -70,6 +70,7 @@ class SceneSearchBar : public QWidget {
 
   CanvasWidget& canvas_;
   CanvasScene& scene_;
+  SceneSearch& search_;
   CommandLineEdit* const canvas_scene_search_line_;
   CommandLineEdit* const canvas_scene_replace_line_;
   QLabel* const results_label_;
