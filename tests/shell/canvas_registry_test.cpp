@@ -179,7 +179,6 @@ class CanvasRegistryTest : public QObject {
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
     QTest::keyClicks(canvas->canvas_view(), "2");
     scene.saving().save();
-    QTest::qWait(50);  // the writer has come as far as it can
     QElapsedTimer time;
     time.start();
     test.registry.move_files(

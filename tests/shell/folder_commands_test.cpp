@@ -142,7 +142,8 @@ class FolderCommandsTest : public QObject {
       begun.acquire();
       test.type(canvas, "2");
       canvas->canvas_scene()->saving().save();
-      QTest::qWait(50);  // the writer has come as far as it can
+      const auto is_written = [&test] { return test.text("a.py") != "a = 1\n"; };
+      QVERIFY(!QTest::qWaitFor(is_written, 50));  // while the file moves
       may_end.release();
       QTRY_VERIFY(is_done);
       if (!new_name.isEmpty()) QTRY_COMPARE(test.text(new_name), "a = 12\n");
@@ -163,7 +164,8 @@ class FolderCommandsTest : public QObject {
     hanging.reset();
     QTRY_VERIFY(opened);
     QCOMPARE(opened->widget_file_path, test.path("b.py"));
-    QTest::qWait(50);
+    QThreadPool::globalInstance()->waitForDone();  // it is read at its old place, too
+    QCoreApplication::processEvents();
     QCOMPARE(test.registry.canvas_widgets(), QList({opened}));
     QCOMPARE(test.message(), "");
   }
