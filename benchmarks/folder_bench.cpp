@@ -7,8 +7,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/folders/folder_scene.h"
 #include "paint_watch.h"
-#include "shell/canvas_services.h"
-#include "shell/messenger.h"
+#include "quiet_host.h"
 #include "shell/theme.h"
 
 namespace {
@@ -30,11 +29,8 @@ const QString& folder_path(int index) {
 
 CanvasWidget& folder_canvas() {
   apply_theme(*qApp);
-  static auto* window = new QWidget;
-  static const UserSettings settings;
-  static Messenger messenger(*window, settings);
-  static CanvasServices services(*window, messenger);
-  auto* canvas = new CanvasWidget(services, CanvasKind::Folder);
+  static QuietHost host;
+  auto* canvas = new CanvasWidget(host, CanvasKind::Folder);
   canvas->resize(300, 800);
   canvas->show();
   return *canvas;

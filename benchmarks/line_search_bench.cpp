@@ -9,12 +9,11 @@
 #include "canvas/editing/edit_state.h"
 #include "paint_watch.h"
 #include "python_source.h"
+#include "quiet_host.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
 #include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
 #include "shell/search_session.h"
@@ -41,14 +40,11 @@ struct SearchedProject {
       if (auto* found = qobject_cast<CanvasSearchWindow*>(each)) window = found;
   }
 
-  QWidget main_window;
-  UserSettings settings;
-  Messenger messenger{main_window, settings};
-  CanvasServices services{main_window, messenger};
+  QuietHost host;
   CanvasMdiArea area{{}};
   FileTabBar tabs;
-  CanvasRegistry registry{services, area, tabs};
-  SearchSession session{services, registry};
+  CanvasRegistry registry{host, area, tabs};
+  SearchSession session{host, registry};
   CanvasSearchWindow* window = nullptr;
 };
 

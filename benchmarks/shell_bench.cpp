@@ -14,10 +14,9 @@
 #include "canvas/canvas_widget.h"
 #include "paint_watch.h"
 #include "python_source.h"
-#include "shell/canvas_services.h"
+#include "quiet_host.h"
 #include "shell/file_tab_bar.h"
 #include "shell/main_window.h"
-#include "shell/messenger.h"
 #include "shell/theme.h"
 
 namespace {
@@ -92,11 +91,9 @@ QMdiArea& bare_area() {
   auto* area = new QMdiArea;
   area->resize(window_size);
   area->show();
-  static const UserSettings settings;
-  static Messenger messenger(*area, settings);
-  static CanvasServices services(*area, messenger);
+  static QuietHost host;
   for (int count = 0; count < canvas_count; ++count) {
-    auto* canvas = new CanvasWidget(services);
+    auto* canvas = new CanvasWidget(host);
     canvas->canvas_scene()->create_canvas_scene_content_from_py(python_source(1000));
     canvas->canvas_scene()->draw_whole_grid = true;
     area->addSubWindow(canvas)->showMaximized();

@@ -8,11 +8,10 @@
 #include "canvas/search/scene_words.h"
 #include "paint_watch.h"
 #include "python_source.h"
+#include "quiet_host.h"
 #include "shell/canvas_registry.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
 #include "shell/project_files.h"
 #include "voice/word_counts.h"
 
@@ -21,7 +20,7 @@ namespace {
 // As much of the main window as opens files.
 struct FileWindow {
   FileWindow() {
-    services.state.up_res_path = folder.path();
+    host.state.up_res_path = folder.path();
     if (!write_file(path, python_source(10'000).toUtf8())) std::abort();
     area.resize(1200, 800);
     area.show();
@@ -29,7 +28,7 @@ struct FileWindow {
 
   // Until the canvas is painted and its words are there.
   void open(bool counts_words) {
-    ProjectFiles files(services, registry);
+    ProjectFiles files(host, registry);
     if (counts_words)
       QObject::connect(&files, &ProjectFiles::file_read, &words,
                        &ProjectWords::count_words_in_file);
@@ -48,10 +47,8 @@ struct FileWindow {
   const QString path = folder.filePath("code.py");
   CanvasMdiArea area{{}};
   FileTabBar tabs;
-  UserSettings settings;
-  Messenger messenger{area, settings};
-  CanvasServices services{area, messenger};
-  CanvasRegistry registry{services, area, tabs};
+  QuietHost host;
+  CanvasRegistry registry{host, area, tabs};
   ProjectWords words;
 };
 

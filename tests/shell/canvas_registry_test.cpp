@@ -9,10 +9,9 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_saving.h"
 #include "hanging_file.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
+#include "shell/test_host.h"
 #include "test_registry.h"
 
 namespace {
@@ -39,8 +38,7 @@ struct TestRegistry {
   CanvasScene* shown() const { return registry.get_non_folder_the_last_paint_scene(); }
 
   QWidget window;
-  CanvasServices host{window, messenger};
-  Messenger messenger{window, host.state};
+  TestHost host{window};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

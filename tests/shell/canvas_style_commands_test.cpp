@@ -20,10 +20,9 @@
 #include "canvas/items/picture_item.h"
 #include "canvas/windows/scene_json.h"
 #include "shell/canvas_registry.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
+#include "shell/test_host.h"
 #include "test_registry.h"
 
 namespace {
@@ -65,12 +64,11 @@ struct TestWindow : QWidget {
   }
 
   const QTemporaryDir folder;
-  CanvasServices host{*this, messenger};
-  Messenger messenger{*this, host.state};
+  TestHost host{*this};
   CanvasMdiArea mdi_area{{}};
   FileTabBar tab_bar;
   CanvasRegistry registry{host, mdi_area, tab_bar};
-  CanvasStyleCommands commands{registry, host, messenger};
+  CanvasStyleCommands commands{registry, host, host.messenger};
   QPointer<CanvasWidget> canvas;
 };
 

@@ -15,13 +15,12 @@
 #include "canvas/editing/scene_saving.h"
 #include "hanging_file.h"
 #include "shell/canvas_registry.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
 #include "shell/name_dialog.h"
 #include "shell/new_files.h"
 #include "shell/project_files.h"
+#include "shell/test_host.h"
 #include "test_registry.h"
 
 namespace {
@@ -79,8 +78,7 @@ struct TestFolder {
 
   const QTemporaryDir folder;
   QWidget window;
-  CanvasServices host{window, messenger};
-  Messenger messenger{window, host.state};
+  TestHost host{window};
   CanvasMdiArea area{"empty", &window};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
@@ -89,7 +87,7 @@ struct TestFolder {
   NewFiles new_files{host, name_dialog, project_files};
   CanvasWidget folders{host, CanvasKind::Folder};
   FolderScene& scene{static_cast<FolderScene&>(*folders.canvas_scene())};
-  FolderCommands commands{scene, registry, messenger, name_dialog, new_files};
+  FolderCommands commands{scene, registry, host.messenger, name_dialog, new_files};
   QSignalSpy changed{&commands, &FolderCommands::folder_changed};
 };
 

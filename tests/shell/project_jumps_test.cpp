@@ -4,10 +4,9 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "shell/canvas_registry.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
+#include "shell/test_host.h"
 #include "test_registry.h"
 
 namespace {
@@ -36,8 +35,7 @@ struct TestProject {
   }
 
   QWidget window;
-  CanvasServices host{window, messenger};
-  Messenger messenger{window, host.state};
+  TestHost host{window};
   CanvasMdiArea area{{}};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
