@@ -147,6 +147,21 @@ void CanvasRegistry::save_all_py_files() {
     canvas->canvas_scene()->saving().save_python_file_for_canvas_scene();
 }
 
+Result<> CanvasRegistry::save_before_closing() const {
+  const QList<CanvasWidget*> canvases = canvas_widgets();
+  for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->saving().try_again();
+  const QDeadlineTimer deadline(FileWriter::patience);  // for all: their writers work side by side
+  UiText errors;
+  for (const CanvasWidget* canvas : canvases) {
+    const Result<> saved = canvas->canvas_scene()->saving().save_before_closing(deadline);
+    if (saved) continue;
+    errors.english += saved.error().english + '\n';
+    errors.chinese += saved.error().chinese + '\n';
+  }
+  if (errors == UiText()) return {};
+  return Error{errors};
+}
+
 void CanvasRegistry::hide_sub_window(int tab_index) {
   CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
   if (!sub_window) return;

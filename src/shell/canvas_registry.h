@@ -43,6 +43,8 @@ class CanvasRegistry : public QObject {
   void show_hidden_canvas(CanvasWidget* canvas);
   // The hidden ones come up, and all are written to their files.
   void save_all_py_files();
+  // Has all texts written and waits for the disk. The error tells of all that is not on it.
+  Result<> save_before_closing() const;
   void hide_sub_window(int tab_index);
   void hide_canvas(const CanvasWidget& canvas);
   void close_sub_window(int tab_index);

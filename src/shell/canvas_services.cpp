@@ -4,7 +4,7 @@
 #include <QPushButton>
 
 #include "run/console_dock.h"
-#include "run/debugger.h"
+#include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/line_jump_window.h"
 #include "shell/messenger.h"
@@ -30,39 +30,37 @@ void CanvasServices::ask(const UiText& question, const UiText& yes, const UiText
 
 void CanvasServices::open_py_file(const QString& path,
                                   const std::function<void(CanvasWidget*)>& then) {
-  if (services_.files) services_.files->open_py_file(path, then);
+  services_.files.open_py_file(path, then);
 }
 
 QList<CanvasWidget*> CanvasServices::canvas_widgets() {
-  return services_.registry ? services_.registry->canvas_widgets() : QList<CanvasWidget*>();
+  return services_.registry.canvas_widgets();
 }
 
 CanvasScene* CanvasServices::get_non_folder_the_last_paint_scene() {
-  return services_.registry ? services_.registry->get_non_folder_the_last_paint_scene() : nullptr;
+  return services_.registry.get_non_folder_the_last_paint_scene();
 }
 
 void CanvasServices::show_hidden_canvas(CanvasWidget* canvas) {
-  if (services_.registry) services_.registry->show_hidden_canvas(canvas);
+  services_.registry.show_hidden_canvas(canvas);
 }
 
 void CanvasServices::close_huabu_from_voice(CanvasWidget* canvas) {
-  if (services_.registry) services_.registry->hide_canvas(*canvas);
+  services_.registry.hide_canvas(*canvas);
 }
 
 void CanvasServices::show_matched_info(const QList<FoundLine>& lines) {
-  if (services_.search) services_.search->show_matched_info(lines);
+  services_.search.show_matched_info(lines);
 }
 
-void CanvasServices::show_past_edit_lines() {
-  if (services_.search) services_.search->show_past_edit_lines();
-}
+void CanvasServices::show_past_edit_lines() { services_.search.show_past_edit_lines(); }
 
 void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
-  if (services_.search) services_.search->open_search_window_for_widget(canvas);
+  services_.search.open_search_window_for_widget(canvas);
 }
 
 void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {
-  if (services_.line_jumps) services_.line_jumps->show_subwindow(scene, line);
+  services_.line_jumps.show_subwindow(scene, line);
 }
 
 // A console without what would change or close it.
@@ -75,9 +73,9 @@ QTextEdit* CanvasServices::make_text_pane(const QString& title) {
 }
 
 bool CanvasServices::check_debugpy_started() {
-  return services_.debugger && services_.debugger->check_debugpy_started();
+  return services_.docks.debugger.check_debugpy_started();
 }
 
 void CanvasServices::breakpoints_changed(CanvasScene& scene) {
-  if (services_.debugger) services_.debugger->breakpoints_changed(scene);
+  services_.docks.debugger.breakpoints_changed(scene);
 }

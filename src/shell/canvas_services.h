@@ -2,26 +2,26 @@
 
 #include "canvas/canvas_host.h"
 
+class BottomDocks;
 class CanvasRegistry;
-class Debugger;
 class LineJumpWindows;
 class Messenger;
 class ProjectFiles;
 class SearchSession;
 
-// What nobody answers does nothing.
+// They need not exist yet: they get the CanvasServices when they are made, and canvases come later.
 struct AnsweringServices {
-  ProjectFiles* files = nullptr;
-  CanvasRegistry* registry = nullptr;
-  SearchSession* search = nullptr;
-  LineJumpWindows* line_jumps = nullptr;
-  Debugger* debugger = nullptr;
+  ProjectFiles& files;
+  CanvasRegistry& registry;
+  SearchSession& search;
+  LineJumpWindows& line_jumps;
+  BottomDocks& docks;
 };
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
 class CanvasServices : public CanvasHost {
  public:
-  CanvasServices(QWidget& window, Messenger& messenger, const AnsweringServices& services = {})
+  CanvasServices(QWidget& window, Messenger& messenger, const AnsweringServices& services)
       : window_(window), messenger_(messenger), services_(services) {}
 
   QWidget* window() override { return &window_; }

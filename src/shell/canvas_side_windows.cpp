@@ -1,12 +1,34 @@
 #include "shell/canvas_side_windows.h"
 
 #include <QFileInfo>
+#include <QVBoxLayout>
 
 #include "canvas/canvas_widget.h"
 #include "canvas/windows/canvas_data_window.h"
 #include "canvas/windows/canvas_image_window.h"
 #include "canvas/windows/canvas_program_window.h"
 #include "shell/canvas_registry.h"
+#include "shell/file_docks.h"
+#include "shell/press_watcher.h"
+
+CanvasSideWindows::CanvasSideWindows(const CanvasRegistry& registry, QWidget& canvases)
+    : registry_(registry) {
+  connect(new PressWatcher(&canvases), &PressWatcher::pressed, this,
+          &CanvasSideWindows::close_image_program_json_window);
+}
+
+QLayout* CanvasSideWindows::make_handles() {
+  auto* column = new QVBoxLayout;
+  const auto add = [&](const QString& name, void (CanvasSideWindows::*bring_up_window)()) {
+    auto* handle = new FileDockHandle(name);
+    column->addWidget(handle);
+    connect(handle, &FileDockHandle::touched, this, bring_up_window);
+  };
+  add("image", &CanvasSideWindows::show_image_source_window);
+  add("code", &CanvasSideWindows::show_program);
+  add("json", &CanvasSideWindows::show_json_window);
+  return column;
+}
 
 void CanvasSideWindows::show_program() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();

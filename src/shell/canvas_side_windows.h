@@ -1,16 +1,21 @@
 #pragma once
 
-#include <QList>
+#include <QObject>
 #include <QPointer>
 
 class CanvasRegistry;
-class QWidget;
+class QLayout;
 
 // Shows what stands behind the canvas that the user works on, each in a window that is open only
 // until the user goes on working.
-class CanvasSideWindows {
+class CanvasSideWindows : public QObject {
+  Q_OBJECT
  public:
-  explicit CanvasSideWindows(const CanvasRegistry& registry) : registry_(registry) {}
+  // `canvases` is where the user works.
+  CanvasSideWindows(const CanvasRegistry& registry, QWidget& canvases);
+
+  // For the edge of the main window; each brings up one of the windows.
+  QLayout* make_handles();
 
   void show_program();
   void show_image_source_window();

@@ -6,11 +6,10 @@
 #include "canvas/windows/canvas_image_window.h"
 #include "canvas/windows/canvas_program_window.h"
 #include "shell/canvas_registry.h"
-#include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
+#include "shell/file_docks.h"
 #include "shell/file_tab_bar.h"
-#include "shell/messenger.h"
-#include "shell/press_watcher.h"
+#include "shell/test_host.h"
 #include "test_registry.h"
 
 class CanvasSideWindowsTest : public QObject {
@@ -18,25 +17,21 @@ class CanvasSideWindowsTest : public QObject {
  private slots:
   void a_press_on_a_canvas_closes_the_windows_beside_it() {
     QWidget window;
-    const UserSettings settings;
-    Messenger messenger(window, settings);
-    CanvasServices services(window, messenger);
+    TestHost host(window);
     CanvasMdiArea area({}, &window);
     FileTabBar tabs;
-    CanvasRegistry registry(services, area, tabs);
-    CanvasSideWindows side_windows(registry);
-    connect(new PressWatcher(&window), &PressWatcher::pressed, this,
-            [&] { side_windows.close_image_program_json_window(); });
+    CanvasRegistry registry(host, area, tabs);
+    CanvasSideWindows side_windows(registry, area);
+    window.setLayout(side_windows.make_handles());
     window.show();
     side_windows.show_program();  // there is none
 
     const QTemporaryDir folder;
-    services.state.folder_path = folder.path();
+    host.state.folder_path = folder.path();
     CanvasWidget* canvas = registry.create_new_canvas(false, true);
     canvas->widget_file_path = folder.filePath("a.py");
-    side_windows.show_program();
-    side_windows.show_image_source_window();
-    side_windows.show_json_window();
+    for (FileDockHandle* handle : window.findChildren<FileDockHandle*>())
+      QTest::mouseClick(handle, Qt::LeftButton);
     QMainWindow* const opened[] = {canvas->program_window(), canvas->image_window(),
                                    canvas->json_window()};
     const QRect screen = window.screen()->availableGeometry();

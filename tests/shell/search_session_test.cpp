@@ -2,18 +2,23 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QMainWindow>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/search/scene_navigation.h"
+#include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
+#include "shell/line_jump_window.h"
+#include "shell/main_menu_bar.h"
 #include "shell/messenger.h"
+#include "shell/project_files.h"
 #include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
 #include "shell/toast_label.h"
@@ -71,13 +76,17 @@ struct TestProject {
     return toast ? toast->text() : QString();
   }
 
-  QWidget window;
-  CanvasServices host{window, messenger, {.registry = &registry}};
+  QMainWindow window;
+  CanvasServices host{window, messenger, {project_files, registry, session, line_jumps, docks}};
   Messenger messenger{window, host.state};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
+  ProjectFiles project_files{host, registry};
   SearchSession session{host, registry};
+  LineJumpWindows line_jumps;
+  MainMenuBar menu_bar{host.state, {}};
+  BottomDocks docks{window, menu_bar, host};
 };
 
 }  // namespace

@@ -3,8 +3,7 @@
 
 #include "canvas/canvas_widget.h"
 #include "canvas/windows/canvas_program_window.h"
-#include "shell/canvas_services.h"
-#include "shell/messenger.h"
+#include "shell/main_window.h"
 #include "shell/theme.h"
 #include "test_registry.h"
 
@@ -13,13 +12,12 @@ class TextPaneTest : public QObject {
  private slots:
   void the_program_window_searches_its_text() {
     apply_theme(*qApp);
-    QWidget main_window;
+    const QTemporaryDir folder;
+    const MainWindow main_window(folder.path());
+    CanvasHost& host = main_window.findChild<FolderScene*>()->main_window();
     for (const Language language : {Language::English, Language::Chinese}) {
-      const UserSettings settings{.language = language};
-      Messenger messenger(main_window, settings);
-      CanvasServices services(main_window, messenger);
-      services.state.language = language;
-      CanvasWidget canvas(services);
+      host.state.language = language;
+      CanvasWidget canvas(host);
       CanvasProgramWindow& window = *canvas.program_window();
       window.setText("a = 1\nb = a\n");
       QTest::qWait(0);

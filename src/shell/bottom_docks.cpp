@@ -1,0 +1,97 @@
+#include "shell/bottom_docks.h"
+
+#include <QMainWindow>
+
+#include "run/console_dock.h"
+#include "run/debugger_panel.h"
+#include "run/project_runner_dock.h"
+#include "shell/main_menu_bar.h"
+
+BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host)
+    : project_runner(host, [this]() -> ConsoleOutputDock& { return console_output_window(); }),
+      debugger(host),
+      window_(window),
+      host_(host) {
+  connect_menu(menu_bar);
+  connect(&debugger, &Debugger::starting, this, [this] {
+    // Or the code would have no room.
+    if (console_output_window_ && !console_output_window_->isFloating())
+      console_output_window_->hide();
+    show_debugger(true);
+  });
+}
+
+void BottomDocks::connect_menu(const MainMenuBar& menu_bar) {
+  connect(menu_bar.view_menu, &QMenu::aboutToShow, this, [this, &menu_bar] {
+    menu_bar.console_action->setChecked(console_output_window_ &&
+                                        !console_output_window_->isHidden());
+    menu_bar.runner_action->setChecked(!run_code_window().isHidden());
+    menu_bar.debugger_action->setChecked(debugger_panel_ && !debugger_panel_->isHidden());
+  });
+  connect(menu_bar.console_action, &QAction::triggered, this,
+          [this](bool shows) { console_output_window().setVisible(shows); });
+  connect(menu_bar.runner_action, &QAction::triggered, this,
+          [this](bool shows) { run_code_window().setVisible(shows); });
+  connect(menu_bar.debugger_action, &QAction::triggered, this, &BottomDocks::show_debugger);
+}
+
+ProjectRunnerDock& BottomDocks::run_code_window() {
+  if (run_code_window_) return *run_code_window_;
+  run_code_window_ = new ProjectRunnerDock(project_runner, debugger, host_.state);
+  window_.addDockWidget(Qt::BottomDockWidgetArea, run_code_window_);
+  return *run_code_window_;
+}
+
+ConsoleOutputDock& BottomDocks::console_output_window() {
+  if (console_output_window_) return *console_output_window_;
+  console_output_window_ = new ConsoleOutputDock(host_.state, "console output window");
+  place_console();
+  follow_folder();
+  connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner,
+          &ProjectRunner::close_processes);
+  connect(console_output_window_->console_output, &ConsoleText::anchorClicked, &project_runner,
+          &ProjectRunner::open_file_at_line);
+  connect(console_output_window_, &ConsoleOutputDock::command_finished, this,
+          &BottomDocks::command_finished);
+  return *console_output_window_;
+}
+
+// Above the others, which keep their tabs and the one in front.
+void BottomDocks::place_console() {
+  window_.addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
+  const bool has_debugger =
+      window_.tabifiedDockWidgets(&run_code_window()).contains(debugger_panel_);
+  const bool is_debugger_in_front = has_debugger && !debugger_panel_->visibleRegion().isEmpty();
+  console_output_window_->reDockConsoleWindow(run_code_window_);
+  if (has_debugger) window_.tabifyDockWidget(run_code_window_, debugger_panel_);
+  if (!is_debugger_in_front) run_code_window_->raise();
+  console_output_window_->hide();
+  const auto share_room = [this](bool is_visible) {
+    if (!is_visible && debugger_panel_) debugger_panel_->take_height();
+  };
+  connect(console_output_window_, &QDockWidget::visibilityChanged, this, share_room,
+          Qt::QueuedConnection);  // the console still counts when it tells
+}
+
+void BottomDocks::show_debugger(bool shows) {
+  if (!debugger_panel_) {
+    debugger_panel_ = new DebuggerPanel(debugger, host_);
+    window_.addDockWidget(Qt::BottomDockWidgetArea, debugger_panel_);
+    window_.tabifyDockWidget(&run_code_window(), debugger_panel_);
+    connect(debugger_panel_->output_text, &ConsoleText::anchorClicked, &project_runner,
+            &ProjectRunner::open_file_at_line);
+  }
+  debugger_panel_->setVisible(shows);
+  if (shows) debugger_panel_->raise();
+}
+
+void BottomDocks::follow_folder() {
+  if (console_output_window_) console_output_window_->set_folder(host_.state.folder_path);
+}
+
+void BottomDocks::close_processes() {
+  if (console_output_window_) console_output_window_->close_processes();
+  debugger.close_process();
+  project_runner.wait_for_programs();
+  debugger.wait_for_program();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "run/debugger.h"
+#include "run/project_runner.h"
+
+class ConsoleOutputDock;
+class DebuggerPanel;
+class MainMenuBar;
+class ProjectRunnerDock;
+class QMainWindow;
+
+// What runs the user's programs, and the docks for it at the lower edge of the window: console,
+// runner and debugger. A dock is made when it is needed: each takes a tenth of the start.
+class BottomDocks : public QObject {
+  Q_OBJECT
+ public:
+  // The entries of the View menu show and hide the docks.
+  BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host);
+
+  ProjectRunner project_runner;
+  Debugger debugger;
+
+  ProjectRunnerDock& run_code_window();
+  // The console's commands run in the project folder, which is another one now.
+  void follow_folder();
+  // Until nothing runs any more; for the end of the window.
+  void close_processes();
+
+ signals:
+  // In the console; it may have changed files.
+  void command_finished();
+
+ private:
+  void connect_menu(const MainMenuBar& menu_bar);
+  ConsoleOutputDock& console_output_window();
+  void place_console();
+  void show_debugger(bool shows);
+
+  QMainWindow& window_;
+  CanvasHost& host_;
+  ProjectRunnerDock* run_code_window_ = nullptr;
+  ConsoleOutputDock* console_output_window_ = nullptr;
+  DebuggerPanel* debugger_panel_ = nullptr;
+};

@@ -1,0 +1,75 @@
+#include "shell/project_pane.h"
+
+#include <QGuiApplication>
+#include <QVBoxLayout>
+
+#include "base/system_opener.h"
+#include "canvas/canvas_host.h"
+#include "canvas/canvas_widget.h"
+#include "shell/canvas_registry.h"
+#include "shell/main_menu_bar.h"
+#include "shell/messenger.h"
+#include "shell/project_files.h"
+#include "shell/tool_panel.h"
+
+ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
+                         CanvasRegistry& registry, ProjectFiles& project_files)
+    : tool_panel(new ToolPanel(ProjectFolder::default_folder())),
+      file_canvas_widget(new CanvasWidget(host, CanvasKind::Folder)),
+      file_canvas_scene(static_cast<FolderScene&>(*file_canvas_widget->canvas_scene())),
+      project_folder(host, registry, file_canvas_scene),
+      name_dialog(*host.window()),
+      new_files(host, name_dialog, project_files),
+      folder_commands(file_canvas_scene, registry, messenger, name_dialog, new_files),
+      messenger_(messenger),
+      registry_(registry),
+      project_files_(project_files) {
+  connect_menu(menu_bar);
+  connect_files();
+}
+
+void ProjectPane::connect_menu(const MainMenuBar& menu_bar) {
+  const auto on_menu = [](const QAction* action, auto* service, auto operation) {
+    connect(action, &QAction::triggered, service, [=] { (service->*operation)(); });
+  };
+  on_menu(menu_bar.new_canvas_action, &new_files, &NewFiles::create_empty_canvas);
+  on_menu(menu_bar.open_folder_action, &project_folder,
+          &ProjectFolder::open_history_of_folder_or_open_input_folder);
+  on_menu(menu_bar.open_source_folder_action, &project_folder, &ProjectFolder::open_source_folder);
+}
+
+void ProjectPane::connect_files() {
+  connect(&file_canvas_scene, &FolderScene::file_chosen, this, &ProjectPane::open_file);
+  connect(&file_canvas_scene, &FolderScene::menu_wanted, &folder_commands,
+          &FolderCommands::show_menu);
+  connect(&file_canvas_scene, &FolderScene::folder_read, tool_panel, &ToolPanel::renew);
+  connect(&new_files, &NewFiles::made, &file_canvas_scene, &FolderScene::show_path);
+  connect(&folder_commands, &FolderCommands::folder_changed, &file_canvas_scene,
+          &FolderScene::show_path);
+  // A disk in the network does not tell what others do in the folder.
+  connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState now) {
+    if (now == Qt::ApplicationActive) project_folder.open_folder_renew();
+  });
+  connect(&registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    const CanvasWidget* canvas = registry_.get_active_canvas_widget();
+    file_canvas_scene.mark_file(canvas ? canvas->widget_file_path : QString());
+    project_folder.save_scenes_state();
+  });
+}
+
+// Python files are for a canvas, all others for the programs that the desktop has for them.
+void ProjectPane::open_file(const QString& path) {
+  if (path.endsWith(".py")) return project_files_.open_py_file(path);
+  open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
+}
+
+void ProjectPane::set_layout(QWidget& pane) {
+  auto* column = new QVBoxLayout(&pane);
+  column->setContentsMargins(0, 0, 0, 0);
+  column->setSpacing(8);
+  auto* tools = new QHBoxLayout;
+  tools->setContentsMargins(10, 0, 10, 0);
+  tools->addWidget(tool_panel);
+  column->addLayout(tools);
+  column->addWidget(file_canvas_widget, 1);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "shell/folder_commands.h"
+#include "shell/name_dialog.h"
+#include "shell/new_files.h"
+#include "shell/project_folder.h"
+
+class CanvasWidget;
+class MainMenuBar;
+class ToolPanel;
+
+// The project's folder in the left pane of the window, all that the user does with the files in it,
+// and above them the user's tools.
+class ProjectPane : public QObject {
+  Q_OBJECT
+ public:
+  ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
+              CanvasRegistry& registry, ProjectFiles& project_files);
+
+  ToolPanel* const tool_panel;
+  CanvasWidget* const file_canvas_widget;
+  FolderScene& file_canvas_scene;
+
+  ProjectFolder project_folder;
+  NameDialog name_dialog;
+  NewFiles new_files;
+  FolderCommands folder_commands;
+
+  void set_layout(QWidget& pane);
+
+ private:
+  void connect_menu(const MainMenuBar& menu_bar);
+  void connect_files();
+  void open_file(const QString& path);
+
+  Messenger& messenger_;
+  CanvasRegistry& registry_;
+  ProjectFiles& project_files_;
+};
