@@ -25,16 +25,6 @@ QString arrangement(const CanvasDocument& document) {
   return texts.join('\n');
 }
 
-void restore(CanvasDocument& document, const LinesState& state) {
-  const Arrangement old = arrangement_of(document);
-  take_out(document, state.del_items);
-  put_back(document, state.add_items);
-  set_contents(document, state.replace_content_of_lines);
-  document.settle();
-  arrange(document, old, state);
-  document.settle();
-}
-
 void arrange_at_random(CanvasDocument& document, QRandomGenerator& random) {
   const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
   const LinePtr line = lines[random.bounded(int(lines.size()))];
