@@ -1,7 +1,6 @@
 #include "base/ai_code_text.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "base/python_text.h"
 
@@ -59,12 +58,4 @@ QString join_indent_entries(const IndentEntries& entries, int remove_indent) {
     text += QString(std::max(0, entry.indent - remove_indent), ' ') + entry.text + '\n';
   while (text.endsWith('\n')) text.chop(1);
   return text;
-}
-
-int offset_direction_code(const QPointF& pos_diff) {
-  const double x = std::abs(pos_diff.x());
-  const double y = std::abs(pos_diff.y());
-  if (x == y || std::max(x, y) < 10) return 0;
-  if (x > y) return pos_diff.x() > 0 ? 3 : 1;
-  return pos_diff.y() > 0 ? 4 : 2;
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointF>
 #include <QStringList>
 #include <utility>
 
@@ -24,6 +23,3 @@ IndentEntries drop_blank_entries(const IndentEntries& entries);
 std::pair<IndentEntries, IndentEntries> split_entries_at_dedent(const IndentEntries& entries,
                                                                 int remove_indent);
 QString join_indent_entries(const IndentEntries& entries, int remove_indent = 0);
-
-// 1 left, 2 up, 3 right, 4 down; 0 for less than 10 and for no main direction.
-int offset_direction_code(const QPointF& pos_diff);

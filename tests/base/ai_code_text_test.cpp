@@ -41,13 +41,6 @@ class AiCodeTextTest : public QObject {
     QCOMPARE(join_indent_entries(entries, 6), "if a:\n  b\nc\n  d");
     QCOMPARE(join_indent_entries({{0, "a \n"}, {4, ""}}, 4), "a ");
   }
-
-  void tells_the_main_direction_of_an_offset() {
-    const std::pair<QPointF, int> cases[] = {{{12, 3}, 3},  {{-12, 3}, 1}, {{3, 12}, 4},
-                                             {{3, -12}, 2}, {{9, 2}, 0},   {{10, 9.5}, 3},
-                                             {{12, 12}, 0}, {{0, 0}, 0}};
-    for (const auto& [offset, code] : cases) QCOMPARE(offset_direction_code(offset), code);
-  }
 };
 
 const AddTest<AiCodeTextTest> add("ai_code_text_test");
