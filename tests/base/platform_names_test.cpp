@@ -20,16 +20,16 @@ class PlatformNamesTest : public QObject {
     for (const auto& [reported, folder] : processors) QCOMPARE(cpu_folder_name(reported), folder);
   }
 
-#ifdef Q_OS_LINUX
   void recognises_this_computer() {
+#ifdef Q_OS_LINUX
     QCOMPARE(detect_os_name(), "linux");
 #if defined(Q_PROCESSOR_X86_64)
     QCOMPARE(detect_cpu_arch(), "x86_64");
 #elif defined(Q_PROCESSOR_ARM_64)
     QCOMPARE(detect_cpu_arch(), "aarch64");
 #endif
-  }
 #endif
+  }
 };
 
 const AddTest<PlatformNamesTest> add("platform_names_test");
