@@ -7,6 +7,7 @@
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_completion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_state.h"
@@ -47,7 +48,8 @@ struct CanvasScene::Parts {
         breakpoints(scene),
         clipboard(scene),
         placer(scene),
-        pointer(scene) {}
+        pointer(scene),
+        completion(scene) {}
 
   SceneMarks marks;
   SceneColumns columns;
@@ -66,6 +68,7 @@ struct CanvasScene::Parts {
   LineClipboard clipboard;
   LinePlacer placer;
   ScenePointer pointer;
+  LineCompletion completion;
 };
 
 CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
@@ -103,8 +106,14 @@ SceneMarks& CanvasScene::marks() const { return parts_->marks; }
 Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
 TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
 ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
+LineCompletion& CanvasScene::completion() const { return parts_->completion; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
+void CanvasScene::begin_key() { completion().begin_key(); }
+void CanvasScene::key_typed(CanvasCodeLineItem& item, int key) {
+  completion().key_typed(item, key);
+}
+void CanvasScene::text_came_in(CanvasCodeLineItem& item) { completion().text_came_in(item); }
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
 void CanvasScene::record_typing() { undo().record_typing(); }

@@ -15,6 +15,7 @@ class CanvasWidget;
 class EditState;
 class HighlightedText;
 class LineClipboard;
+class LineCompletion;
 class LinePlacer;
 class SceneColumns;
 class SceneMarks;
@@ -68,6 +69,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
   ScenePointer& pointer() const;
+  LineCompletion& completion() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -102,6 +104,9 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
+  void begin_key();
+  void key_typed(CanvasCodeLineItem& item, int key);
+  void text_came_in(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void record_typing();

@@ -7,6 +7,7 @@
 #include <QTimer>
 
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/line_completion.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
@@ -42,8 +43,8 @@ QCompleter* SceneView::completer() {
   connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
           [this](const QString& word) {
             CanvasScene* scene = canvas_scene();
-            if (scene && scene->edit().in_edit_text_item)
-              scene->edit().in_edit_text_item->insertCompletion(word);
+            if (scene && scene->item_in_edit())
+              scene->completion().insertCompletion(*scene->item_in_edit(), word);
           });
   return completer_;
 }

@@ -10,11 +10,6 @@
 
 namespace {
 
-bool is_identifier_key(int key) {
-  return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
-         key == Qt::Key_Period || key == Qt::Key_Underscore;
-}
-
 // A line that lost all that was typed into an empty house has given way to a new one.
 CanvasCodeLineItem& in_edit(const CanvasScene& scene, CanvasCodeLineItem& typed) {
   CanvasCodeLineItem* item = scene.item_in_edit();
@@ -86,7 +81,7 @@ void CanvasCodeLineItem::send_message_to_super_from_item() {
 
 void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   // The toolkit also asks the item that had the focus last.
-  const CanvasScene* scene = canvas_scene();
+  CanvasScene* scene = canvas_scene();
   if (scene && scene->item_in_edit() != this) return event->ignore();
   clear_scene_searched_item_lines_at_press();
   QInputMethodEvent one_line(event->preeditString(), event->attributes());
@@ -95,12 +90,12 @@ void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   QGraphicsTextItem::inputMethodEvent(&one_line);
   event->setAccepted(one_line.isAccepted());
   when_text_changed();
-  show_completions();
+  if (scene) scene->text_came_in(*this);
 }
 
 void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   CanvasScene& scene = *canvas_scene();
-  scene.show_completions_flag = 1;
+  scene.begin_key();
   if (!scene.posline) return;
   if (scene.main_window().state.use_small_keyboard_flag) {
     if (event->key() == Qt::Key_Meta) return;
@@ -156,12 +151,5 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   const int revision = document()->revision();
   QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
-  if (is_identifier_key(event->key()) && !scene.folder_canvas_scene) {
-    scene.show_completions_flag = 0;
-    return;
-  }
-  CanvasCodeLineItem& item = in_edit(scene, *this);
-  const LinePtr line = scene.upitem(item);
-  const bool is_empty_line = line && line->text_find().isEmpty();
-  item.show_completions(!is_backspace ? 1 : is_empty_line ? 2 : 0);
+  scene.key_typed(in_edit(scene, *this), event->key());
 }
