@@ -39,7 +39,6 @@ struct CanvasHostState : UserSettings {
   int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
-  bool show_supermaven = true;  // the pending suggestion is drawn
 
   QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
   NumberedMenu context_menu;

@@ -17,6 +17,7 @@ class HighlightedText;
 class LineClipboard;
 class LineCompletion;
 class LinePlacer;
+class LineSuggestion;
 class SceneColumns;
 class SceneMarks;
 class SceneNavigation;
@@ -70,6 +71,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   TracedLines& traced_lines() const;
   ScenePointer& pointer() const;
   LineCompletion& completion() const;
+  LineSuggestion& suggestion() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -107,6 +109,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void begin_key();
   void key_typed(CanvasCodeLineItem& item, int key);
   void text_came_in(CanvasCodeLineItem& item);
+  void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void record_typing();

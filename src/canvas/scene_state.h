@@ -45,11 +45,6 @@ struct SceneEdit {
 
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
   ItemProperties line_property;                                    // of the item shown last
-  QString super_completion;                                        // pending suggestion
-};
-
-struct SceneSelection {
-  QString add_completion_content;  // not empty while a suggestion is pasted
 };
 
 struct SceneFindings {
@@ -65,4 +60,4 @@ struct SceneFindings {
   bool finding_unuse = false;
 };
 
-struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};
+struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneFindings {};

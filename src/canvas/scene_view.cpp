@@ -8,6 +8,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
@@ -125,10 +126,7 @@ void SceneView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void SceneView::mouseMoveEvent(QMouseEvent* event) {
-  if (CanvasScene* scene = canvas_scene()) {
-    const bool was_shown = std::exchange(scene->main_window().state.show_supermaven, false);
-    if (was_shown && !scene->super_completion.isEmpty()) scene->update();
-  }
+  if (const CanvasScene* scene = canvas_scene()) scene->suggestion().hide();
   QGraphicsView::mouseMoveEvent(event);
   const QPoint place = event->position().toPoint();
   if (event->buttons() == Qt::MiddleButton && last_position_) {

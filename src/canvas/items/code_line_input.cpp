@@ -39,7 +39,9 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   enter_in_edit(cursor, place);
   if (scene.folder_canvas_scene) return;
   get_textCursor_position_xy();
-  QTimer::singleShot(0, this, &CanvasCodeLineItem::send_message_to_super_from_item);
+  QTimer::singleShot(0, this, [this] {
+    if (CanvasScene* now = canvas_scene()) now->send_message_to_super_from_item(*this);
+  });
 }
 
 // The scene marks text across lines.
@@ -54,29 +56,6 @@ void CanvasCodeLineItem::sim_mousepressevent() {
   setTextInteractionFlags(Qt::TextEditorInteraction);
   put_cursor_at_index(0);
   setFocus(Qt::MouseFocusReason);
-}
-
-void CanvasCodeLineItem::send_message_to_super_from_item() {
-  CanvasScene* scene = canvas_scene();
-  const LinePtr line = scene ? scene->upitem(*this) : nullptr;
-  if (!line || !scene->main_window().word_helpers().wants_completion_requests()) return;
-  const CanvasDocument& document = scene->document();
-  const int index = get_pos_of_self(line).second + textCursor().position();
-  QString before;
-  QString after;
-  for (const LinePtr& other : document.item_line_list_as_codelineno()) {
-    QString& part =
-        other->codelineno_with_comment() < line->codelineno_with_comment() ? before : after;
-    part += other->source() + '\n';
-  }
-  const int cursor = int(before.size() + line->white_space().size()) + index;
-  const QString text = before + after;
-  // Blanks at the end say nothing, but the cursor may stand behind them.
-  const auto is_space = [](QChar c) { return c.isSpace(); };
-  const auto end = std::find_if_not(text.rbegin(), text.rend(), is_space).base() - text.begin();
-  scene->main_window().word_helpers().send_message_to_super(
-      {this, textCursor().position(), text.first(cursor).toUtf8().size(), scene->pyfile_path,
-       text.first(std::max<qsizetype>(end, cursor))});
 }
 
 void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {

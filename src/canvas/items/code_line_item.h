@@ -114,8 +114,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void clear_selection();
   void focusout_moni();  // as if it had lost the focus
   void sim_mousepressevent();
-  // Asks the completion agent what could follow the cursor.
-  void send_message_to_super_from_item();
 
   // On the screen, below the cursor. `get_cursor_position` is right of where this was last.
   static constexpr QPoint beside_cursor{85, 0};
