@@ -15,7 +15,9 @@ class CanvasWidget;
 class EditState;
 class HighlightedText;
 class LineClipboard;
+class LineCompletion;
 class LinePlacer;
+class LineSuggestion;
 class SceneColumns;
 class SceneMarks;
 class SceneNavigation;
@@ -68,6 +70,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
   ScenePointer& pointer() const;
+  LineCompletion& completion() const;
+  LineSuggestion& suggestion() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -102,6 +106,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
+  void begin_key();
+  void key_typed(CanvasCodeLineItem& item, int key);
+  void text_came_in(CanvasCodeLineItem& item);
+  void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void record_typing();

@@ -450,8 +450,3 @@ int EditState::calculate_directions() const {
   if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
   return way.x() < 0 ? 3 : 4;
 }
-
-void EditState::clear_super_completion() {
-  scene_.super_completion.clear();
-  scene_.update();
-}
