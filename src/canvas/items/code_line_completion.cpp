@@ -29,8 +29,8 @@ void CanvasCodeLineItem::show_completions(int empty, const QStringList& certen_l
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
   CanvasHostState& state = scene->main_window().state;
-  if (std::exchange(state.refuse_show_completions_once, false) || scene->folder_canvas_scene ||
-      scene->show_completions_flag == 0)
+  if (std::exchange(state.refuse_show_completions_once, false) ||
+      scene->kind() == CanvasKind::AiArea || scene->show_completions_flag == 0)
     return;
   state.buquan_len_remove = 0;
   const qsizetype size = certen_list.size();

@@ -42,7 +42,7 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   cursor.setPosition(place);
   if (event->button() != Qt::LeftButton) return setTextCursor(cursor);
   enter_in_edit(cursor, place);
-  if (scene.folder_canvas_scene) return;
+  if (scene.kind() == CanvasKind::AiArea) return;
   get_textCursor_position_xy();
   QTimer::singleShot(0, this, &CanvasCodeLineItem::send_message_to_super_from_item);
 }
@@ -156,7 +156,7 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   const int revision = document()->revision();
   QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
-  if (is_identifier_key(event->key()) && !scene.folder_canvas_scene) {
+  if (is_identifier_key(event->key()) && scene.kind() == CanvasKind::Code) {
     scene.show_completions_flag = 0;
     return;
   }
