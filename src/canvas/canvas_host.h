@@ -16,6 +16,8 @@ class CanvasWidget;
 class QWidget;
 class SceneView;
 
+enum class CanvasKind { Code, Folder, AiArea };
+
 // What the canvases and the main window tell one another without a call.
 struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
@@ -26,8 +28,8 @@ struct CanvasHostState : UserSettings {
   bool vosk_ready = false;
   QString voice_stage = "代码";
   QString last_main_stage = "代码";
-  QList<LinePtr> voice_choose_lines_list;  // by label
-  int voice_scope = 2;  // the pointer is over 1 the folders, 2 code, 3 the AI area
+  QList<LinePtr> voice_choose_lines_list;     // by label
+  CanvasKind voice_scope = CanvasKind::Code;  // what the pointer is over
   bool letter_long = false;
   bool word_allowed = false;
   int text_edit2_x = 0;

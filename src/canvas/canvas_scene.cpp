@@ -74,9 +74,9 @@ struct CanvasScene::Parts {
   LineSuggestion suggestion;
 };
 
-CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
+CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind)
     : QGraphicsScene(view),
-      folder_canvas_scene(is_folder_canvas),
+      kind_(kind),
       host_(widget->main_window()),
       canvas_widget_(widget),
       first_canvas_view_(view),
@@ -365,7 +365,7 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
-  if (folder_canvas_scene || parts_->pointer.right_cancel) return;
+  if (kind_ == CanvasKind::AiArea || parts_->pointer.right_cancel) return;
   if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
     return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;

@@ -49,7 +49,7 @@ void LineCompletion::text_came_in(CanvasCodeLineItem& item) {
 void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
   CanvasHost& host = scene_.main_window();
-  if (host.shared_completion.take_refusal() || scene_.folder_canvas_scene ||
+  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
       show_completions_flag == Offers::Never)
     return;
   host.shared_completion.buquan_len_remove = 0;

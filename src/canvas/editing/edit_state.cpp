@@ -399,7 +399,7 @@ void EditState::move_by_page(const Cursor& from, int direction) {
 void EditState::sanitize_text() {
   CanvasCodeLineItem* item = in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
-  if (!line || scene_.folder_canvas_scene) return;
+  if (!line || scene_.kind() == CanvasKind::AiArea) return;
   const auto [text, item_start] = item->get_pos_of_self(line);
   const QString recorded = scene_.document().recorded_source(line);
   const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));

@@ -110,7 +110,7 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
   CanvasScene* scene = canvas_scene();
   const QString line = with_line_ends_as_blanks(text);
   QTextCursor cursor = textCursor();
-  if (scene && scene->ai_canvas_scene) {
+  if (scene && scene->kind() == CanvasKind::AiArea) {
     if (from_kaldi == 1) cursor.movePosition(QTextCursor::End);
     cursor.insertText(from_kaldi == 0 ? ' ' + line + ' ' : line);
     if (from_kaldi == 0) cursor.movePosition(QTextCursor::Left);
