@@ -5,6 +5,7 @@
 #include <QTextEdit>
 #include <functional>
 
+#include "canvas/completion/shared_completion.h"
 #include "canvas/found_line.h"
 #include "canvas/user_settings.h"
 #include "canvas/widgets/menu_numbers.h"
@@ -14,6 +15,8 @@ class CanvasScene;
 class CanvasWidget;
 class QWidget;
 class SceneView;
+
+enum class CanvasKind { Code, Folder, AiArea };
 
 // What the canvases and the main window tell one another without a call.
 struct CanvasHostState : UserSettings {
@@ -25,8 +28,8 @@ struct CanvasHostState : UserSettings {
   bool vosk_ready = false;
   QString voice_stage = "代码";
   QString last_main_stage = "代码";
-  QList<LinePtr> voice_choose_lines_list;  // by label
-  int voice_scope = 2;  // the pointer is over 1 the folders, 2 code, 3 the AI area
+  QList<LinePtr> voice_choose_lines_list;     // by label
+  CanvasKind voice_scope = CanvasKind::Code;  // what the pointer is over
   bool letter_long = false;
   bool word_allowed = false;
   int text_edit2_x = 0;
@@ -35,18 +38,9 @@ struct CanvasHostState : UserSettings {
   int text_edit_2_type = 1;
   QPointer<QObject> text_edit_2;  // a VoiceEditTarget, which can go at any time
 
-  // Words offered to whoever types
-  bool refuse_show_completions_once = false;
-  bool in_buquan_edit = false;            // a completion is being put in
-  QStringList voice_similar_words;        // that sound like the last one heard
-  QStringList new_add_words_to_complete;  // from lines edited lately
-  QStringList all_words_to_complete;
-  int buquan_len_remove = 0;
-
   int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
   QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
-  bool show_supermaven = true;  // the pending suggestion is drawn
 
   QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
   NumberedMenu context_menu;
@@ -95,4 +89,5 @@ class CanvasHost {
   }
 
   CanvasHostState state;
+  SharedCompletion shared_completion;
 };

@@ -7,6 +7,8 @@
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_state.h"
@@ -47,7 +49,9 @@ struct CanvasScene::Parts {
         breakpoints(scene),
         clipboard(scene),
         placer(scene),
-        pointer(scene) {}
+        pointer(scene),
+        completion(scene),
+        suggestion(scene) {}
 
   SceneMarks marks;
   SceneColumns columns;
@@ -66,11 +70,13 @@ struct CanvasScene::Parts {
   LineClipboard clipboard;
   LinePlacer placer;
   ScenePointer pointer;
+  LineCompletion completion;
+  LineSuggestion suggestion;
 };
 
-CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
+CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind)
     : QGraphicsScene(view),
-      folder_canvas_scene(is_folder_canvas),
+      kind_(kind),
       host_(widget->main_window()),
       canvas_widget_(widget),
       first_canvas_view_(view),
@@ -103,8 +109,18 @@ SceneMarks& CanvasScene::marks() const { return parts_->marks; }
 Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
 TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
 ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
+LineCompletion& CanvasScene::completion() const { return parts_->completion; }
+LineSuggestion& CanvasScene::suggestion() const { return parts_->suggestion; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
+void CanvasScene::begin_key() { completion().begin_key(); }
+void CanvasScene::key_typed(CanvasCodeLineItem& item, int key) {
+  completion().key_typed(item, key);
+}
+void CanvasScene::text_came_in(CanvasCodeLineItem& item) { completion().text_came_in(item); }
+void CanvasScene::send_message_to_super_from_item(CanvasCodeLineItem& item) {
+  suggestion().send_message_to_super_from_item(item);
+}
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
 void CanvasScene::record_typing() { undo().record_typing(); }
@@ -138,7 +154,6 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   line_items_.take_off();
   parts_->breakpoints.forget_lines();
   static_cast<ScenePlaces&>(*this) = {};
-  static_cast<SceneSelection&>(*this) = {};
   static_cast<SceneFindings&>(*this) = {};
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();
@@ -148,6 +163,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->traced_lines.forget_lines();
   parts_->search.forget_lines();
   parts_->placer.forget_lines();
+  parts_->suggestion.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
@@ -349,7 +365,7 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
-  if (folder_canvas_scene || parts_->pointer.right_cancel) return;
+  if (kind_ == CanvasKind::AiArea || parts_->pointer.right_cancel) return;
   if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
     return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;

@@ -15,7 +15,9 @@ class CanvasWidget;
 class EditState;
 class HighlightedText;
 class LineClipboard;
+class LineCompletion;
 class LinePlacer;
+class LineSuggestion;
 class SceneColumns;
 class SceneMarks;
 class SceneNavigation;
@@ -28,19 +30,16 @@ class SceneWords;
 struct LineSelection;
 class TracedLines;
 
-// The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
-// parts that do the work and shares its state with whoever works on the canvas.
+// The scene of one canvas with text: a Python file or the AI area. It joins the parts that do the
+// work and shares its state with whoever works on the canvas.
 class CanvasScene : public QGraphicsScene, public SceneState {
   Q_OBJECT
  public:
   // Shows itself in the view, which owns it.
-  CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas = false);
+  CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind);
   ~CanvasScene() override;
 
-  const bool folder_canvas_scene;
-  bool ai_canvas_scene = false;  // the AI area is a folder canvas, too
-  bool cfg_scene = false;
-
+  CanvasKind kind() const { return kind_; }
   CanvasHost& main_window() const { return host_; }
   CanvasWidget* canvas_widget() const { return canvas_widget_; }
   CanvasView* first_canvas_view() const { return first_canvas_view_; }
@@ -68,6 +67,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
   ScenePointer& pointer() const;
+  LineCompletion& completion() const;
+  LineSuggestion& suggestion() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -102,6 +103,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
+  void begin_key();
+  void key_typed(CanvasCodeLineItem& item, int key);
+  void text_came_in(CanvasCodeLineItem& item);
+  void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void record_typing();
@@ -151,6 +156,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void make_room();
   void follow(const DocumentChange& change);
 
+  const CanvasKind kind_;
   CanvasHost& host_;
   CanvasWidget* const canvas_widget_;
   CanvasView* const first_canvas_view_;

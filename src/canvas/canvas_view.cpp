@@ -8,7 +8,6 @@
 
 #include "base/geometry.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/search/scene_navigation.h"
@@ -34,8 +33,8 @@ class InkPlate : public QGraphicsEffect {
 
 }  // namespace
 
-CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
-    : SceneView(parent), canvas_widget_(canvas_widget), tip_label_(new QLabel(viewport())) {
+CanvasView::CanvasView(CanvasHost& host, QWidget* parent)
+    : SceneView(parent), host_(host), tip_label_(new QLabel(viewport())) {
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
@@ -87,8 +86,7 @@ void CanvasView::set_verticalScroll_value(int posh) {
   QScrollBar* bar = verticalScrollBar();
   bar->setValue(posh);
   if (bar->value() < bar->maximum()) return;
-  CanvasHost& host = canvas_widget_->main_window();
-  host.show_message(host.window(), {"Bottom!", "Bottom!"}, 1500);
+  host_.show_message(host_.window(), {"Bottom!", "Bottom!"}, 1500);
 }
 
 void CanvasView::moveViewUp_half(int xiangshang) {
@@ -122,7 +120,7 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
 void CanvasView::show_tips_and_err() {
   const CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  const CanvasHostState& state = scene->main_window().state;
+  const CanvasHostState& state = host_.state;
   const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
   show_counts(
       edits_code ? "()tips" : "tips",
@@ -134,7 +132,7 @@ void CanvasView::update_tips_label() {
 }
 
 void CanvasView::show_counts(const QString& word, qsizetype error_count) {
-  if (canvas_scene()->folder_canvas_scene) return;
+  if (canvas_scene()->kind() == CanvasKind::AiArea) return;
   const qsizetype tip_count = canvas_scene()->tip_info_lines.size();
   const QString text =
       error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";

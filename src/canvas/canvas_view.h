@@ -3,17 +3,16 @@
 #include "canvas/document/canvas_boxes.h"
 #include "canvas/scene_view.h"
 
+class CanvasHost;
 class CanvasItem;
-class CanvasWidget;
 class QLabel;
 
-// The view in which a canvas is read and worked on.
+// The view in which a canvas is read and worked on: text or the project's folders.
 class CanvasView : public SceneView {
   Q_OBJECT
  public:
-  CanvasView(QWidget* parent, CanvasWidget* canvas_widget);
+  explicit CanvasView(CanvasHost& host, QWidget* parent = nullptr);
 
-  CanvasWidget* canvas_widget() const { return canvas_widget_; }
   // The view keeps its height while another window shows a block of the same canvas.
   bool fix_pos = false;
 
@@ -63,9 +62,9 @@ class CanvasView : public SceneView {
  private:
   void show_counts(const QString& word, qsizetype error_count);
   void place_tip_label();
-  void note_pointer(CanvasScene& scene, const QPointF& place);
+  void note_pointer(const QPointF& place);
 
-  CanvasWidget* const canvas_widget_;
+  CanvasHost& host_;
   QLabel* tip_label_;
   int small_turns_ = 0;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge

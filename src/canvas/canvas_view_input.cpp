@@ -16,11 +16,8 @@ constexpr int least_turn = 50;  // of the wheel, before the view moves
 }  // namespace
 
 void CanvasView::keyPressEvent(QKeyEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) {
-    const CanvasHostState& state = scene->main_window().state;
-    auto* target = dynamic_cast<VoiceEditTarget*>(state.text_edit_2.data());
-    if (state.text_edit_2_type == 0 && target) return target->handle_key(event);
-  }
+  auto* target = dynamic_cast<VoiceEditTarget*>(host_.state.text_edit_2.data());
+  if (host_.state.text_edit_2_type == 0 && target) return target->handle_key(event);
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
@@ -60,33 +57,31 @@ void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
-  CanvasScene* scene = canvas_scene();
-  if (scene) note_pointer(*scene, event->position());
+  note_pointer(event->position());
   SceneView::mouseMoveEvent(event);
+  CanvasScene* scene = canvas_scene();
   if (scene && event->buttons() == Qt::MiddleButton) {
     scene->pointer().dragging_scene = true;
     show_tips_and_err();
   }
 }
 
-void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
+void CanvasView::note_pointer(const QPointF& place) {
   const QPoint pos = place.toPoint();
-  if (!scene.keypress_pos.isEmpty()) scene.keypress_pos += pos;
+  CanvasScene* scene = canvas_scene();
+  if (scene && !scene->keypress_pos.isEmpty()) scene->keypress_pos += pos;
   point_in_center_aera_flag_ = point_in_center_aera(pos);
 
-  CanvasHostState& state = scene.main_window().state;
-  state.voice_scope = scene.ai_canvas_scene ? 3 : scene.folder_canvas_scene ? 1 : 2;
+  CanvasHostState& state = host_.state;
+  state.voice_scope = scene ? scene->kind() : CanvasKind::Folder;
   state.mouse_move_view = this;
-  const int x_in_window = viewport()->mapTo(scene.main_window().window(), pos).x();
+  const int x_in_window = host_.window()->mapFromGlobal(viewport()->mapToGlobal(pos)).x();
   state.letter_long = x_in_window > state.text_edit2_x - 150;
   state.word_allowed = place.x() < 700;
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) {
-    CanvasHost& host = scene->main_window();
-    if (!host.state.all_button_widgets_cleared_flag) host.clear_all_button_widgets();
-  }
+  if (!host_.state.all_button_widgets_cleared_flag) host_.clear_all_button_widgets();
   SceneView::wheelEvent(event);
   update_tips_label();
 }
@@ -100,7 +95,8 @@ void CanvasView::scroll_by_wheel(QWheelEvent* event) {
   }
   small_turns_ = 0;
   CanvasScene* scene = canvas_scene();
-  if (!scene || scene->folder_canvas_scene || event->position().x() <= viewport()->width() - 100) {
+  if (!scene || scene->kind() == CanvasKind::AiArea ||
+      event->position().x() <= viewport()->width() - 100) {
     const int step = int(3 * std::pow(std::abs(turn), 0.6));
     verticalScrollBar()->setValue(verticalScrollBar()->value() - (turn > 0 ? step : -step));
     return;

@@ -33,9 +33,6 @@ struct SceneEdit {
   enum Direction { Nowhere, Left, Right, Up, Down };
   Direction to_edit_left_or_right_up_down = Nowhere;
 
-  int show_completions_flag = 1;    // 0: no words are offered, 2: also without a current line
-  QString middle_add_punc;          // while not empty, insertions offer no words
-  bool old_completer = false;       // the toolkit's popup opens as well
   bool add_space = false;           // the blank before the cursor is to be taken back
   QPointer<SceneView> canvas_view;  // that had the focus last
 
@@ -48,11 +45,6 @@ struct SceneEdit {
 
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
   ItemProperties line_property;                                    // of the item shown last
-  QString super_completion;                                        // pending suggestion
-};
-
-struct SceneSelection {
-  QString add_completion_content;  // not empty while a suggestion is pasted
 };
 
 struct SceneFindings {
@@ -68,4 +60,4 @@ struct SceneFindings {
   bool finding_unuse = false;
 };
 
-struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};
+struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneFindings {};

@@ -129,7 +129,7 @@ void MainWindow::load_words() {
   const QString folder = canvas_services_.state.up_res_path + "/Plenwick_res";
   const auto load = [folder] { return load_all_word_lists(folder); };
   in_background(this, load, [this](const WordLists& lists) {
-    canvas_services_.state.all_words_to_complete = lists.all_words_to_complete;
+    canvas_services_.shared_completion.all_words_to_complete = lists.all_words_to_complete;
   });
 }
 

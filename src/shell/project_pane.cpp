@@ -5,6 +5,7 @@
 
 #include "base/system_opener.h"
 #include "canvas/canvas_host.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "shell/canvas_registry.h"
 #include "shell/main_menu_bar.h"
@@ -15,8 +16,8 @@
 ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
                          CanvasRegistry& registry, ProjectFiles& project_files)
     : tool_panel(new ToolPanel(ProjectFolder::default_folder())),
-      file_canvas_widget(new CanvasWidget(host, CanvasKind::Folder)),
-      file_canvas_scene(static_cast<FolderScene&>(*file_canvas_widget->canvas_scene())),
+      file_canvas_view(new CanvasView(host)),
+      file_canvas_scene(*new FolderScene(host, file_canvas_view)),
       project_folder(host, registry, file_canvas_scene),
       name_dialog(*host.window()),
       new_files(host, name_dialog, project_files),
@@ -65,11 +66,8 @@ void ProjectPane::open_file(const QString& path) {
 
 void ProjectPane::set_layout(QWidget& pane) {
   auto* column = new QVBoxLayout(&pane);
-  column->setContentsMargins(0, 0, 0, 0);
+  column->setContentsMargins(10, 0, 10, 0);
   column->setSpacing(8);
-  auto* tools = new QHBoxLayout;
-  tools->setContentsMargins(10, 0, 10, 0);
-  tools->addWidget(tool_panel);
-  column->addLayout(tools);
-  column->addWidget(file_canvas_widget, 1);
+  column->addWidget(tool_panel);
+  column->addWidget(file_canvas_view, 1);
 }

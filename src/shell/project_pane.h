@@ -5,7 +5,7 @@
 #include "shell/new_files.h"
 #include "shell/project_folder.h"
 
-class CanvasWidget;
+class CanvasView;
 class MainMenuBar;
 class ToolPanel;
 
@@ -18,7 +18,7 @@ class ProjectPane : public QObject {
               CanvasRegistry& registry, ProjectFiles& project_files);
 
   ToolPanel* const tool_panel;
-  CanvasWidget* const file_canvas_widget;
+  CanvasView* const file_canvas_view;
   FolderScene& file_canvas_scene;
 
   ProjectFolder project_folder;

@@ -275,8 +275,8 @@ class CanvasViewTest : public QObject {
   }
 
   void a_view_without_a_scene_takes_all_events() {
-    CanvasWidget* const no_widget = nullptr;
-    CanvasView view(nullptr, no_widget);
+    TestCanvas canvas;
+    CanvasView view(canvas.host());
     view.show();
     QVERIFY(QTest::qWaitForWindowExposed(&view));
     drag(view, Qt::MiddleButton, {9, 9}, {20, 20});
@@ -299,6 +299,15 @@ class CanvasViewTest : public QObject {
     move_pointer(view, middle + QPoint(-200, 100));
     QVERIFY(view.point_in_center_aera_flag());
     QCOMPARE(canvas.host().state.mouse_move_view, &view);
+
+    const CanvasKind& kind = canvas.host().state.voice_scope;
+    QCOMPARE(kind, CanvasKind::Code);
+    CanvasView folders(canvas.host());
+    move_pointer(folders, middle);
+    QCOMPARE(kind, CanvasKind::Folder);
+    const CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    move_pointer(*area.canvas_view(), middle);
+    QCOMPARE(kind, CanvasKind::AiArea);
   }
 };
 

@@ -399,7 +399,7 @@ void EditState::move_by_page(const Cursor& from, int direction) {
 void EditState::sanitize_text() {
   CanvasCodeLineItem* item = in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
-  if (!line || scene_.folder_canvas_scene) return;
+  if (!line || scene_.kind() == CanvasKind::AiArea) return;
   const auto [text, item_start] = item->get_pos_of_self(line);
   const QString recorded = scene_.document().recorded_source(line);
   const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));
@@ -449,9 +449,4 @@ int EditState::calculate_directions() const {
   if (std::hypot(way.x(), way.y()) < shortest) return 0;
   if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
   return way.x() < 0 ? 3 : 4;
-}
-
-void EditState::clear_super_completion() {
-  scene_.super_completion.clear();
-  scene_.update();
 }

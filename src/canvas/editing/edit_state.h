@@ -62,7 +62,6 @@ class EditState {
   void make_sure_posline();
   void out_guding();
   int calculate_directions() const;
-  void clear_super_completion();
 
   // What no Python source can have and came in since the line was recorded becomes "?", outside of
   // strings and comments. The user is told.

@@ -71,7 +71,7 @@ QList<int> CanvasItem::rectcategory() const {
 
 ItemProperties CanvasItem::store_property(const ItemProperties& properties) const {
   CanvasScene* scene = canvas_scene();
-  if (scene && !scene->folder_canvas_scene) scene->line_property = properties;
+  if (scene && scene->kind() == CanvasKind::Code) scene->line_property = properties;
   return properties;
 }
 

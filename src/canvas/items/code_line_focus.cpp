@@ -45,7 +45,7 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
   }
 
   CanvasHostState& state = scene->main_window().state;
-  if (!scene->folder_canvas_scene && state.text_edit_2_type == 1) state.text_edit_2 = this;
+  if (scene->kind() == CanvasKind::Code && state.text_edit_2_type == 1) state.text_edit_2 = this;
   scene->lose_focus(*this);
 }
 
@@ -55,7 +55,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   if (!scene) return;
   CanvasHost& host = scene->main_window();
   host.state.text_edit_2_type = 1;
-  if (!scene->folder_canvas_scene) host.state.text_edit_2 = this;
+  if (scene->kind() == CanvasKind::Code) host.state.text_edit_2 = this;
   host.word_helpers().clear_candidates();
 
   setTextInteractionFlags(Qt::TextEditorInteraction);
