@@ -40,7 +40,8 @@ struct SearchedProject {
       if (auto* found = qobject_cast<CanvasSearchWindow*>(each)) window = found;
   }
 
-  QuietHost host;
+  QWidget main_window;
+  QuietHost host{&main_window};
   CanvasMdiArea area{{}};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

@@ -3,11 +3,18 @@
 #include "canvas/canvas_host.h"
 
 // For a canvas without a main window. Nobody is there to be told anything.
-struct QuietHost : CanvasHost {
-  QWidget* window() override { return nullptr; }
+class QuietHost : public CanvasHost {
+ public:
+  // Only the search needs a window, to which it leads back.
+  explicit QuietHost(QWidget* window = nullptr) : window_(window) {}
+
+  QWidget* window() override { return window_; }
   void message_box(const UiText&) override {}
   void show_message(QWidget*, const UiText&, int) override {}
   void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
   }
   void clear_all_button_widgets() override {}
+
+ private:
+  QWidget* const window_;
 };
