@@ -107,6 +107,7 @@ ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
+void CanvasScene::lead_out(int key) { edit().lead_out(key); }
 void CanvasScene::record_typing() { undo().record_typing(); }
 bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
   return edit().focus_in_text_item(item);

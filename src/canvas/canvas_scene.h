@@ -104,6 +104,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void text_typed(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
+  void lead_out(int key);
   void record_typing();
   bool focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);

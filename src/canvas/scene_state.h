@@ -29,22 +29,11 @@ struct ScenePlaces {
 };
 
 struct SceneEdit {
-  // Where the key that is under way leads to, out of its item.
-  enum Direction { Nowhere, Left, Right, Up, Down };
-  Direction to_edit_left_or_right_up_down = Nowhere;
-
   int show_completions_flag = 1;    // 0: no words are offered, 2: also without a current line
   QString middle_add_punc;          // while not empty, insertions offer no words
   bool old_completer = false;       // the toolkit's popup opens as well
   bool add_space = false;           // the blank before the cursor is to be taken back
   QPointer<SceneView> canvas_view;  // that had the focus last
-
-  struct Cursor {
-    LinePtr line;
-    int index = 0;
-
-    bool operator==(const Cursor&) const = default;
-  };
 
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
   ItemProperties line_property;                                    // of the item shown last

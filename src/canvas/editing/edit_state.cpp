@@ -279,9 +279,8 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   }
   if (is_for_menus(*event)) return event->ignore();
   toolkit();
-  const Direction direction =
-      std::exchange(scene_.to_edit_left_or_right_up_down, SceneEdit::Nowhere);
-  if (cursor && direction != SceneEdit::Nowhere) return move_on(*cursor, direction);
+  const int way_out = std::exchange(to_edit_left_or_right_up_down_, 0);
+  if (cursor && way_out) return move_on(*cursor, way_out);
   const std::optional<Cursor> new_cursor = text_cursor();
   if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
 }
@@ -364,10 +363,10 @@ bool EditState::moves_far(QKeyEvent* event) {
   return true;
 }
 
-void EditState::move_on(const Cursor& from, Direction direction) {
+void EditState::move_on(const Cursor& from, int key) {
   const CanvasCodeLineItem& item = *in_edit_text_item;
-  const bool is_back = direction == SceneEdit::Left || direction == SceneEdit::Up;
-  const bool is_across = direction == SceneEdit::Left || direction == SceneEdit::Right;
+  const bool is_back = key == Qt::Key_Left || key == Qt::Key_Up;
+  const bool is_across = key == Qt::Key_Left || key == Qt::Key_Right;
   const QList<CanvasItem*> items = scene_.items_of(from.line);
   const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
   if (is_across && beside >= 0 && beside < items.size()) {  // a picture

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <QPointer>
 #include <functional>
 
 #include "canvas/editing/line_breaks.h"
 
+class CanvasCodeLineItem;
+class CanvasItem;
 class CanvasScene;
 class QEvent;
 class QKeyEvent;
@@ -11,8 +14,7 @@ class QKeyEvent;
 // Where the user types: which line is in edit, and how keys lead from line to line.
 class EditState {
  public:
-  using Cursor = SceneEdit::Cursor;
-  using Direction = SceneEdit::Direction;
+  using Cursor = LineCursor;
 
   explicit EditState(CanvasScene& scene) : scene_(scene) {}
 
@@ -49,6 +51,8 @@ class EditState {
   void remove_left_of(const CanvasCodeLineItem& item) {
     change_border(item, &LineBreaks::remove_left_of);
   }
+  // An arrow key leads out of its item. The cursor follows once the toolkit is done.
+  void lead_out(int key) { to_edit_left_or_right_up_down_ = key; }
   void focus_out_text_item(CanvasCodeLineItem* item);
 
   // From the scene. `toolkit` hands the key to the item with the focus.
@@ -79,14 +83,15 @@ class EditState {
   bool is_menu_command(QKeyEvent* event);
   bool removes_text(const QKeyEvent& event) const;
   bool moves_far(QKeyEvent* event);
-  void move_on(const Cursor& from, Direction direction);
+  void move_on(const Cursor& from, int key);
   void move_to_row(const LinePtr& line, int index);
   void move_by_page(const Cursor& from, int direction);
 
   CanvasScene& scene_;
   LineBreaks breaks_{scene_};
-  std::optional<int> column_;  // that Up and Down keep, also past shorter lines
-  bool has_typed_ = false;     // since the line was entered
+  int to_edit_left_or_right_up_down_ = 0;  // the arrow key that leads out
+  std::optional<int> column_;              // that Up and Down keep, also past shorter lines
+  bool has_typed_ = false;                 // since the line was entered
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "canvas/document/line_block.h"
-#include "canvas/scene_state.h"
 
 class CanvasScene;
 class QPainter;

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <QPoint>
+#include <QPointer>
 #include <QTimer>
 #include <functional>
+#include <optional>
 
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
 class QGraphicsSceneMouseEvent;
@@ -46,7 +49,7 @@ class ScenePointer : public PointerPlaces {
   void let_go();
 
  private:
-  using Cursor = SceneEdit::Cursor;
+  using Cursor = LineCursor;
   enum class Drag { Nothing, Text, Lines, Box };
 
   bool end_what_follows(const QGraphicsSceneMouseEvent& event);

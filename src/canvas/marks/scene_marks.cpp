@@ -137,7 +137,7 @@ void draw_minus(QPainter& painter) {
   painter.fillRect(QRectF(-5.5, -1, 11, 2), QColor(danger_color));
 }
 
-void draw_cursor(QPainter& painter, const SceneEdit::Cursor& cursor, QRgb color, bool has_foot) {
+void draw_cursor(QPainter& painter, const LineCursor& cursor, QRgb color, bool has_foot) {
   if (!is_on_canvas(cursor.line)) return;
   const QRectF row = row_of(*cursor.line);
   const double width = at_least(2, painter);

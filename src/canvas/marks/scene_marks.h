@@ -3,7 +3,6 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/marks/line_labels.h"
 #include "canvas/marks/line_lookup.h"
-#include "canvas/scene_state.h"
 #include "canvas/search/scene_search.h"
 
 class CodePainter;

@@ -57,12 +57,12 @@ void SceneNavigation::jump_to_line(const LinePtr& line) {
 
 void SceneNavigation::search_item_line_items_has_define() {
   if (scene_.folder_canvas_scene) return;
-  std::optional<SceneEdit::Cursor> cursor = scene_.edit().text_cursor();
+  std::optional<LineCursor> cursor = scene_.edit().text_cursor();
   if (!cursor) cursor = scene_.edit().get_cursor_info_of_moving(0);
-  show_definition_at(cursor.value_or(SceneEdit::Cursor()));
+  show_definition_at(cursor.value_or(LineCursor()));
 }
 
-void SceneNavigation::show_definition_at(const SceneEdit::Cursor& cursor) {
+void SceneNavigation::show_definition_at(const LineCursor& cursor) {
   scene_.follow_typing();  // what is typed counts at once
   const LinePtr line = present_line(cursor.line);
   if (!can_be_edited(line)) return tell_nothing_found();

@@ -26,7 +26,7 @@ class LinePlacerTest : public QObject {
 
 namespace {
 
-using Cursor = SceneEdit::Cursor;
+using Cursor = LineCursor;
 
 // A line of the file, or behind the last one the empty place in its house.
 LinePtr line_or_placeholder(TestCanvas& canvas, int number) {

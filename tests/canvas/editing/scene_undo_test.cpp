@@ -23,7 +23,7 @@ LinePtr line_of(CanvasScene& scene, int number) {
   return scene.document().get_item_line_by_lineno_in_pyfile(number);
 }
 
-void type(CanvasScene& scene, const SceneEdit::Cursor& place, const QString& text) {
+void type(CanvasScene& scene, const LineCursor& place, const QString& text) {
   scene.edit().enter(place);
   scene.edit().in_edit_text_item->insert_text(text);
 }
