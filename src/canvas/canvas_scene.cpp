@@ -143,7 +143,6 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   static_cast<SceneFindings&>(*this) = {};
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();
-  line_property = {};
   parts_->highlighted_text.clear();
   parts_->selection.clear();
   parts_->traced_lines.forget_lines();

@@ -47,10 +47,8 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return {};
   jump_to_item(item);
-  const LinePtr line = scene->upitem(item);
-  (line ? *scene->items_of(line).first() : item).output_property();
   scene->navigation().jump_item_visible = false;
-  scene->add_line_to_past_line_list(line);
+  scene->add_line_to_past_line_list(scene->upitem(item));
   return false;
 }
 

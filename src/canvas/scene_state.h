@@ -36,7 +36,6 @@ struct SceneEdit {
   QPointer<SceneView> canvas_view;  // that had the focus last
 
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
-  ItemProperties line_property;                                    // of the item shown last
   QString super_completion;                                        // pending suggestion
 };
 

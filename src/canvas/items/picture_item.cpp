@@ -30,16 +30,14 @@ QString PictureItem::toPlainText(bool show_or_comp) const {
 
 ItemProperties PictureItem::output_property() {
   const QList<int> address = rectcategory();
-  return store_property(
-      {this,
-       {{"type", QString::number(item_type)},
-        {"x", float_text(x())},
-        {"y", float_text(y())},
-        {"width", QString::number(w())},
-        {"height", QString::number(h())},
-        {"represent", toPlainText()},
-        {"url", file_path},
-        {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}});
+  return {{{"type", QString::number(item_type)},
+           {"x", float_text(x())},
+           {"y", float_text(y())},
+           {"width", QString::number(w())},
+           {"height", QString::number(h())},
+           {"represent", toPlainText()},
+           {"url", file_path},
+           {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}};
 }
 
 void PictureItem::highlight_itself(const QColor& color) {

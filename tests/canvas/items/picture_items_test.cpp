@@ -173,10 +173,6 @@ class PictureItemsTest : public QObject {
                                                    {"url", "/pics/logo.png"},
                                                    {"rectcategory", "[0, 0, 0, 0, 0, 1, 1]"}};
     QCOMPARE(properties.texts, texts);
-    const ItemPointer& shown = canvas.scene().line_property.item;
-    QCOMPARE(shown, picture);
-    canvas.scene().line_items().set_items(line, {});
-    QCOMPARE(shown, nullptr);
   }
 };
 
