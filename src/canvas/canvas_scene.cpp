@@ -22,8 +22,10 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/scene_marks.h"
 #include "canvas/marks/scene_painter.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
@@ -44,6 +46,7 @@ struct CanvasScene::Parts {
         words(scene),
         navigation(scene),
         traced_lines(scene),
+        syntax_tips(scene),
         breakpoints(scene),
         clipboard(scene),
         placer(scene),
@@ -62,6 +65,8 @@ struct CanvasScene::Parts {
   SceneWords words;
   SceneNavigation navigation;
   TracedLines traced_lines;
+  SceneCompare compare;
+  SyntaxTips syntax_tips;
   Breakpoints breakpoints;
   LineClipboard clipboard;
   LinePlacer placer;
@@ -102,6 +107,8 @@ SceneWords& CanvasScene::words() const { return parts_->words; }
 SceneMarks& CanvasScene::marks() const { return parts_->marks; }
 Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
 TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
+SceneCompare& CanvasScene::compare() const { return parts_->compare; }
+SyntaxTips& CanvasScene::syntax_tips() const { return parts_->syntax_tips; }
 ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
@@ -129,6 +136,7 @@ void CanvasScene::search_item_line_items_has_define() {
   navigation().search_item_line_items_has_define();
 }
 bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
+bool CanvasScene::in_compare_content() const { return compare().in_compare_content; }
 CanvasCodeLineItem* CanvasScene::item_in_edit() const { return edit().in_edit_text_item; }
 bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
   return &item == edit().in_edit_text_item || &item == edit().activeTextItem;
@@ -146,6 +154,8 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->highlighted_text.clear();
   parts_->selection.clear();
   parts_->traced_lines.forget_lines();
+  parts_->compare.forget_lines();
+  parts_->syntax_tips.forget_lines();
   parts_->search.forget_lines();
   parts_->placer.forget_lines();
   ++load_number;
@@ -267,19 +277,6 @@ void CanvasScene::update_view_blank_when_move() {
 void CanvasScene::make_room() {
   const QRectF needed = layout_.bounds();
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
-}
-
-// One sentence for each, with the number of its line.
-void CanvasScene::show_tips_of_syntax() {
-  QStringList tips;
-  for (const LinePtr& line : tip_info_lines + err_info_lines) {
-    const LineRecord* record = find_record(*line);
-    if (!record) continue;
-    for (const QString& tip : record->tip_info + record->err_info)
-      tips += QString("%1: %2").arg(line->codelineno_with_comment()).arg(tip);
-  }
-  const QString text = tips.join('\n');
-  host_.message_box(tips.isEmpty() ? ui_text("No tips.", "没有提示。") : ui_text(text, text));
 }
 
 void CanvasScene::cancel_action() {

@@ -17,6 +17,7 @@ class HighlightedText;
 class LineClipboard;
 class LinePlacer;
 class SceneColumns;
+class SceneCompare;
 class SceneMarks;
 class SceneNavigation;
 class ScenePointer;
@@ -26,6 +27,7 @@ class SceneSearch;
 class SceneUndo;
 class SceneWords;
 struct LineSelection;
+class SyntaxTips;
 class TracedLines;
 
 // The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
@@ -67,6 +69,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneMarks& marks() const;
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
+  SceneCompare& compare() const;
+  SyntaxTips& syntax_tips() const;
   ScenePointer& pointer() const;
 
   // Loading
@@ -119,13 +123,13 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void search_item_line_items_has_define();
 
   bool inhighlight() const;
+  bool in_compare_content() const;
   // That takes what is typed; none while no line is in edit.
   CanvasCodeLineItem* item_in_edit() const;
   // Whether it is that one, or has the keyboard.
   bool is_in_use(const CanvasCodeLineItem& item) const;
   // Ends what is under way: what follows the pointer goes back.
   void cancel_action();
-  void show_tips_of_syntax();
 
   // Coordinates
   QPointF scene_pos_to_main_window_pos(const QPointF& point) const;

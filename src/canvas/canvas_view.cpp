@@ -11,6 +11,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_columns.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
@@ -122,18 +123,19 @@ void CanvasView::show_tips_and_err() {
   if (!scene) return;
   const CanvasHostState& state = scene->main_window().state;
   const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
-  show_counts(
-      edits_code ? "()tips" : "tips",
-      scene->err_info_lines.size() + scene->columns().no_item_lineY_column_first_lines.size());
+  show_counts(edits_code ? "()tips" : "tips",
+              scene->syntax_tips().err_info_lines.size() +
+                  scene->columns().no_item_lineY_column_first_lines.size());
 }
 
 void CanvasView::update_tips_label() {
-  if (const CanvasScene* scene = canvas_scene()) show_counts("tips", scene->err_info_lines.size());
+  if (const CanvasScene* scene = canvas_scene())
+    show_counts("tips", scene->syntax_tips().err_info_lines.size());
 }
 
 void CanvasView::show_counts(const QString& word, qsizetype error_count) {
   if (canvas_scene()->folder_canvas_scene) return;
-  const qsizetype tip_count = canvas_scene()->tip_info_lines.size();
+  const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
   const QString text =
       error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";
   tip_label_->setText(text.arg(word).arg(tip_count).arg(error_count));

@@ -7,6 +7,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/items/voice_edit_target.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
@@ -45,7 +46,7 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   setInteractive(true);
   if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&
       is_in_bottom_right_corner(event->position().toPoint()))
-    scene->show_tips_of_syntax();
+    scene->syntax_tips().show_tips_of_syntax();
 }
 
 // Whoever grabs the canvas twice in a row does not mean the line under the pointer.

@@ -45,15 +45,6 @@ struct SceneSelection {
 
 struct SceneFindings {
   LinePtr matched_item_need_show;  // found
-
-  bool in_compare_content = false;
-  LinePtr compare_info_line;
-  QStringList compare_lines;  // shown beside it
-  QList<LinePtr> replace_aim_lines;
-
-  QList<LinePtr> tip_info_lines;
-  QList<LinePtr> err_info_lines;
-  bool finding_unuse = false;
 };
 
 struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};

@@ -257,12 +257,12 @@ class CanvasViewTest : public QObject {
     view.show_tips_and_err();
     QVERIFY(!label->isVisible());
 
-    canvas.scene().tip_info_lines = {canvas.line(1), canvas.line(2)};
-    canvas.scene().err_info_lines = {canvas.line(3)};
+    canvas.scene().syntax_tips().tip_info_lines = {canvas.line(1), canvas.line(2)};
+    canvas.scene().syntax_tips().err_info_lines = {canvas.line(3)};
     view.show_tips_and_err();
     QVERIFY(label->isVisible());
     QCOMPARE(label->text(), "()tips: 2, <span style='color: red;'>err: 1</span>");
-    canvas.scene().err_info_lines.clear();
+    canvas.scene().syntax_tips().err_info_lines.clear();
     turn_wheel(view, {9, 9}, down);
     QCOMPARE(label->text(), "tips: 2, err: 0");
 

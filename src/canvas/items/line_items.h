@@ -34,6 +34,8 @@ class LineItems : public QObject {
  public:
   explicit LineItems(CanvasScene& scene);
 
+  bool finding_unuse = false;  // pictures are marked in grey
+
   // At least one.
   QList<CanvasItem*> items_of(const LinePtr& line);
   CanvasCodeLineItem* first_code_item(const LinePtr& line);

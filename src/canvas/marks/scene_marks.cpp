@@ -8,6 +8,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/suggested_text.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_search.h"
@@ -185,7 +186,8 @@ bool SceneMarks::is_selected(const CodeLine& line) {
 
 // The difference on show takes the line away.
 bool SceneMarks::goes_out(const CodeLine& line) {
-  return !scene_.compare_lines.isEmpty() && old_lines_.contains(scene_.replace_aim_lines, line);
+  return !scene_.compare().compare_lines.isEmpty() &&
+         old_lines_.contains(scene_.compare().replace_aim_lines, line);
 }
 
 // The user was led there, or the debugged program waits there.

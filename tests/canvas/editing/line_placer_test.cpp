@@ -334,7 +334,7 @@ void LinePlacerTest::comparing_deletes_nothing_but_the_listed_lines() {
   TestCanvas canvas("a\ndef f():\n    b\n");
   CanvasScene& scene = canvas.scene();
   scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
-  scene.in_compare_content = true;
+  scene.compare().in_compare_content = true;
   scene.clipboard().delete_act();
   QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
   scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};

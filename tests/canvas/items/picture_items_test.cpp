@@ -121,7 +121,7 @@ class PictureItemsTest : public QObject {
     item.highlight_itself();
     QCOMPARE(color(), QColor(120, 120, 120));  // 204 at an opacity of 150
     canvas.scene().addItem(&item);
-    canvas.scene().finding_unuse = true;
+    canvas.scene().line_items().finding_unuse = true;
     QCOMPARE(color(), QColor(64, 64, 64));
     item.highlight_itself(Qt::yellow);
     QCOMPARE(color(), QColor(Qt::yellow));

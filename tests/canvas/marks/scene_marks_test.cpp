@@ -79,13 +79,13 @@ const Mark marks[] = {
      }},
     {"line to be replaced", old_line_color,
      [](auto& scene, auto& line) {
-       scene.compare_lines = {"delete"};
-       scene.replace_aim_lines = {line};
+       scene.compare().compare_lines = {"delete"};
+       scene.compare().replace_aim_lines = {line};
      }},
     {"new line", new_line_color,
      [](auto& scene, auto& line) {
-       scene.compare_lines = {"insert", "\n", "both = 0"};
-       scene.compare_info_line = line;
+       scene.compare().compare_lines = {"insert", "\n", "both = 0"};
+       scene.compare().compare_info_line = line;
      }},
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
