@@ -72,7 +72,8 @@ void CanvasView::mouseMoveEvent(QMouseEvent* event) {
 
 void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
   const QPoint pos = place.toPoint();
-  if (!scene.keypress_pos.isEmpty()) scene.keypress_pos += pos;
+  QList<QPoint>& trail = scene.pointer().keypress_pos;
+  if (!trail.isEmpty()) trail += pos;
   point_in_center_aera_flag_ = point_in_center_aera(pos);
 
   CanvasHostState& state = scene.main_window().state;

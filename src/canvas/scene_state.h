@@ -25,7 +25,6 @@ struct ScenePlaces {
   LinePtr posline;  // on which menus, edits and breakpoints act
   ColumnPtr poscolumn;
   HousePtr poshouse;
-  QList<QPoint> keypress_pos;  // the pointer's trail in the viewport while a letter is drawn
 };
 
 struct SceneEdit {

@@ -291,10 +291,10 @@ class CanvasViewTest : public QObject {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();
     const QPoint middle = view.viewport()->rect().center();
-    canvas.scene().keypress_pos = {{1, 1}};
+    canvas.scene().pointer().keypress_pos = {{1, 1}};
     for (int i = 0; i < 7; ++i) move_pointer(view, middle + QPoint(200, 97 + i));
-    QCOMPARE(canvas.scene().keypress_pos.size(), 8);
-    QCOMPARE(canvas.scene().keypress_pos.last(), middle + QPoint(200, 103));
+    QCOMPARE(canvas.scene().pointer().keypress_pos.size(), 8);
+    QCOMPARE(canvas.scene().pointer().keypress_pos.last(), middle + QPoint(200, 103));
     QVERIFY(!view.point_in_center_aera_flag());
     move_pointer(view, middle + QPoint(-200, 100));
     QVERIFY(view.point_in_center_aera_flag());

@@ -4,7 +4,6 @@
 #include <QTextBlock>
 #include <QTextLayout>
 #include <QTimer>
-#include <cmath>
 
 #include "base/python_text.h"
 #include "base/text_difference.h"
@@ -439,15 +438,6 @@ void EditState::make_sure_posline() {
 void EditState::out_guding() {
   show_guding_line = false;
   fix_cursor_info.reset();
-}
-
-int EditState::calculate_directions() const {
-  if (scene_.keypress_pos.isEmpty()) return 0;
-  const QPoint way = scene_.keypress_pos.last() - scene_.keypress_pos.first();
-  constexpr int shortest = 15;
-  if (std::hypot(way.x(), way.y()) < shortest) return 0;
-  if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
-  return way.x() < 0 ? 3 : 4;
 }
 
 void EditState::clear_super_completion() {

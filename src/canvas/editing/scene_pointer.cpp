@@ -317,3 +317,12 @@ void ScenePointer::let_go() {
   moving_state = rect_select_state = false;
   scroll_timer_.stop();
 }
+
+int ScenePointer::calculate_directions() const {
+  if (keypress_pos.isEmpty()) return 0;
+  const QPoint way = keypress_pos.last() - keypress_pos.first();
+  constexpr int shortest = 15;
+  if (std::hypot(way.x(), way.y()) < shortest) return 0;
+  if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
+  return way.x() < 0 ? 3 : 4;
+}

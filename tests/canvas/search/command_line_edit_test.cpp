@@ -166,7 +166,7 @@ class CommandLineEditTest : public QObject {
       line.point_at(QPoint(300, 200) + way);
       send(QEvent::KeyRelease, 1000 + milliseconds);
       QCOMPARE(line.edit->text(), letter);
-      QVERIFY(line.canvas.scene().keypress_pos.isEmpty());
+      QVERIFY(line.canvas.scene().pointer().keypress_pos.isEmpty());
     }
   }
 
