@@ -132,6 +132,7 @@ void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(li
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);
 }
+void CanvasScene::forget_found_line() { navigation().matched_item_need_show = nullptr; }
 void CanvasScene::search_item_line_items_has_define() {
   navigation().search_item_line_items_has_define();
 }
@@ -148,7 +149,6 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->breakpoints.forget_lines();
   static_cast<ScenePlaces&>(*this) = {};
   static_cast<SceneSelection&>(*this) = {};
-  static_cast<SceneFindings&>(*this) = {};
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();
   parts_->highlighted_text.clear();
@@ -157,6 +157,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->compare.forget_lines();
   parts_->syntax_tips.forget_lines();
   parts_->search.forget_lines();
+  forget_found_line();
   parts_->placer.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
@@ -234,9 +235,8 @@ void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
   follow(document_.settle());
 }
 
-// Of those that got another text by a call, which tells the document nothing.
 void CanvasScene::take_item_texts() {
-  for (const auto& item : std::exchange(changed_content_text_items, {})) {
+  for (const auto& item : std::exchange(line_items_.changed_content_text_items, {})) {
     const LinePtr line = item ? upitem(*item) : nullptr;
     if (line) document_.set_text(line, item->get_pos_of_self(line).first);
   }

@@ -120,6 +120,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void text_has_changed();  // a search has to begin anew
   void collect_names(const CodeLine& line);
   void add_line_to_past_line_list(const LinePtr& line);
+  void forget_found_line();  // the user has seen it
   void search_item_line_items_has_define();
 
   bool inhighlight() const;

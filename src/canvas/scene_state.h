@@ -31,19 +31,13 @@ struct SceneEdit {
   int show_completions_flag = 1;    // 0: no words are offered, 2: also without a current line
   QString middle_add_punc;          // while not empty, insertions offer no words
   bool old_completer = false;       // the toolkit's popup opens as well
-  bool add_space = false;           // the blank before the cursor is to be taken back
   QPointer<SceneView> canvas_view;  // that had the focus last
 
-  QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;  // from outside
-  QString super_completion;                                        // pending suggestion
+  QString super_completion;  // pending suggestion
 };
 
 struct SceneSelection {
   QString add_completion_content;  // not empty while a suggestion is pasted
 };
 
-struct SceneFindings {
-  LinePtr matched_item_need_show;  // found
-};
-
-struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection, SceneFindings {};
+struct SceneState : SceneFile, ScenePlaces, SceneEdit, SceneSelection {};

@@ -78,7 +78,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
     return scene_.set_posline(line);
   if (button == Qt::RightButton && !line) return;  // the line in edit stays, too
   if (button == Qt::LeftButton) {
-    scene_.matched_item_need_show = nullptr;  // it has been seen
+    scene_.forget_found_line();
     if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
       return press_with_control(line, *event);
     if (event->modifiers() & Qt::ShiftModifier) {

@@ -64,11 +64,6 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   else
     setTextCursor(cursor);
   setFocus(Qt::MouseFocusReason);
-  if (std::exchange(scene->add_space, false)) {
-    QTextCursor blank = textCursor();
-    blank.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
-    if (blank.selectedText() == " ") blank.removeSelectedText();
-  }
   if (!insert_key.isEmpty()) insert_text(insert_key);
   scene->begin_edit(*this);
 }

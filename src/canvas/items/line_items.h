@@ -35,6 +35,8 @@ class LineItems : public QObject {
   explicit LineItems(CanvasScene& scene);
 
   bool finding_unuse = false;  // pictures are marked in grey
+  // That got another text by a call. The document hears of it when the canvas settles.
+  QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;
 
   // At least one.
   QList<CanvasItem*> items_of(const LinePtr& line);

@@ -11,6 +11,7 @@
 #include "canvas/marks/scene_compare.h"
 #include "canvas/marks/suggested_text.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
 
 namespace {
@@ -193,7 +194,7 @@ bool SceneMarks::goes_out(const CodeLine& line) {
 // The user was led there, or the debugged program waits there.
 bool SceneMarks::is_shown(const CodeLine& line) const {
   const LinePtr& pause = scene_.breakpoints().pause_line;
-  return &line == scene_.matched_item_need_show.get() ||
+  return &line == scene_.navigation().matched_item_need_show.get() ||
          (pause && (&line == pause.get() || line.line_mapping() == pause));
 }
 

@@ -51,8 +51,8 @@ bool SceneNavigation::jump_to_pylineno(int number) {
 // A function is shown with its body.
 void SceneNavigation::jump_to_line(const LinePtr& line) {
   const HousePtr house = line->house();
-  scene_.matched_item_need_show = house ? house->name_line() : line;
-  scene_.view_in_use().jump_to_item_line(scene_.matched_item_need_show);
+  matched_item_need_show = house ? house->name_line() : line;
+  scene_.view_in_use().jump_to_item_line(matched_item_need_show);
 }
 
 void SceneNavigation::search_item_line_items_has_define() {
@@ -108,7 +108,7 @@ void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
 void SceneNavigation::go_to(int line_number, const QString& name) {
   scene_.edit().leave();                       // houses may open or close
   if (!jump_to_pylineno(line_number)) return;  // the file has changed meanwhile
-  const LinePtr line = scene_.matched_item_need_show;
+  const LinePtr line = matched_item_need_show;
   scene_.edit().enter({line, place_of_name(*line, name)});
 }
 

@@ -315,7 +315,8 @@ void CanvasMenu::handle_lineno_input() {
 
 void CanvasMenu::show_context_menu() {
   CanvasScene& scene = *canvas_.canvas_scene();
-  const LinePtr line = present_line(scene.posline ? scene.posline : scene.matched_item_need_show);
+  const LinePtr line =
+      present_line(scene.posline ? scene.posline : scene.navigation().matched_item_need_show);
   SceneView& view = scene.view_in_use();
   const QRect room = view.viewport()->rect();
   QPoint place(room.center().x(), room.height() / 4);

@@ -41,7 +41,7 @@ const Mark marks[] = {
     {"selected line", selected_edge_color,
      [](auto& scene, auto& line) { scene.selection().selected_item_lines = {line}; }},
     {"line jumped to", match_color,
-     [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
+     [](auto& scene, auto& line) { scene.navigation().matched_item_need_show = line; }},
     {"paused line", match_color,
      [](auto& scene, auto& line) { scene.breakpoints().pause_line = line; }},
     {"breakpoint", breakpoint_color,
