@@ -147,7 +147,9 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   cancel_action();
   line_items_.take_off();
   parts_->breakpoints.forget_lines();
-  static_cast<ScenePlaces&>(*this) = {};
+  posline = nullptr;
+  poscolumn = nullptr;
+  poshouse = nullptr;
   static_cast<SceneSelection&>(*this) = {};
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();

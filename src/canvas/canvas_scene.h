@@ -25,13 +25,14 @@ class ScenePictures;
 class SceneSaving;
 class SceneSearch;
 class SceneUndo;
+class SceneView;
 class SceneWords;
 struct LineSelection;
 class SyntaxTips;
 class TracedLines;
 
 // The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
-// parts that do the work and shares its state with whoever works on the canvas.
+// parts that do the work, and knows what all of them need: the file and the current line.
 class CanvasScene : public QGraphicsScene, public SceneState {
   Q_OBJECT
  public:
@@ -42,6 +43,16 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   const bool folder_canvas_scene;
   bool ai_canvas_scene = false;  // the AI area is a folder canvas, too
   bool cfg_scene = false;
+
+  QString pyfile_path;
+  int load_number = 0;  // goes up whenever the content is replaced
+  bool jiegou = false;  // the lines are laid out
+  bool draw_whole_grid = false;
+
+  LinePtr posline;  // on which menus, edits and breakpoints act
+  ColumnPtr poscolumn;
+  HousePtr poshouse;
+  QPointer<SceneView> canvas_view;  // that had the focus last
 
   CanvasHost& main_window() const { return host_; }
   CanvasWidget* canvas_widget() const { return canvas_widget_; }
