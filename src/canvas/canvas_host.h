@@ -5,6 +5,7 @@
 #include <QTextEdit>
 #include <functional>
 
+#include "canvas/dictation_target.h"
 #include "canvas/found_line.h"
 #include "canvas/user_settings.h"
 #include "canvas/widgets/menu_numbers.h"
@@ -30,10 +31,6 @@ struct CanvasHostState : UserSettings {
   bool letter_long = false;
   bool word_allowed = false;
   int text_edit2_x = 0;
-
-  // Who gets typed keys: 0 the voice input, 1 a line of code, 2 a command line.
-  int text_edit_2_type = 1;
-  QPointer<QObject> text_edit_2;  // a VoiceEditTarget, which can go at any time
 
   // Words offered to whoever types
   bool refuse_show_completions_once = false;
@@ -95,4 +92,5 @@ class CanvasHost {
   }
 
   CanvasHostState state;
+  DictationTarget dictation_target;
 };

@@ -6,7 +6,6 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
-#include "canvas/items/voice_edit_target.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
@@ -18,9 +17,9 @@ constexpr int least_turn = 50;  // of the wheel, before the view moves
 
 void CanvasView::keyPressEvent(QKeyEvent* event) {
   if (const CanvasScene* scene = canvas_scene()) {
-    const CanvasHostState& state = scene->main_window().state;
-    auto* target = dynamic_cast<VoiceEditTarget*>(state.text_edit_2.data());
-    if (state.text_edit_2_type == 0 && target) return target->handle_key(event);
+    const DictationTarget& target = scene->main_window().dictation_target;
+    if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
+      return target.text_edit_2()->handle_key(event);
   }
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);

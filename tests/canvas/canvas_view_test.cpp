@@ -232,9 +232,9 @@ class CanvasViewTest : public QObject {
   void keys_go_to_the_voice_input_when_it_asks_for_them() {
     TestCanvas canvas;
     auto reader = std::make_unique<KeyReader>();
-    canvas.host().state.text_edit_2 = reader.get();
+    canvas.host().dictation_target.enter(*reader, DictationTarget::Code);
     QTest::keyClicks(&canvas.view(), "a");
-    canvas.host().state.text_edit_2_type = 0;
+    canvas.host().dictation_target.enter(*reader, DictationTarget::Voice);
     QTest::keyClicks(&canvas.view(), "b ");
     QCOMPARE(reader->keys, "b ");
     reader.reset();

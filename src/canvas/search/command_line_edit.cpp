@@ -95,8 +95,7 @@ void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();
   QLineEdit::mousePressEvent(event);
   CanvasHost& host = scene_->main_window();
-  host.state.text_edit_2 = this;
-  host.state.text_edit_2_type = 2;
+  host.dictation_target.enter(*this, DictationTarget::Command);
   host.word_helpers().clear_candidates();
 }
 

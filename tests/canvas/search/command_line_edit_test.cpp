@@ -230,8 +230,8 @@ class CommandLineEditTest : public QObject {
   void a_pressed_line_gets_what_is_spoken() {
     Line line;
     QTest::mouseClick(line.edit, Qt::LeftButton);
-    QCOMPARE(line.canvas.host().state.text_edit_2, line.edit);
-    QCOMPARE(line.canvas.host().state.text_edit_2_type, 2);
+    QCOMPARE(line.canvas.host().dictation_target.text_edit_2(), line.edit);
+    QCOMPARE(line.canvas.host().dictation_target.text_edit_2_type(), DictationTarget::Command);
   }
 };
 
