@@ -12,9 +12,9 @@
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
+class CanvasView;
 class CanvasWidget;
 class QWidget;
-class SceneView;
 
 // What the canvases and the main window tell one another without a call.
 struct CanvasHostState : UserSettings {
@@ -27,10 +27,6 @@ struct CanvasHostState : UserSettings {
   QString voice_stage = "代码";
   QString last_main_stage = "代码";
   QList<LinePtr> voice_choose_lines_list;  // by label
-  int voice_scope = 2;  // the pointer is over 1 the folders, 2 code, 3 the AI area
-  bool letter_long = false;
-  bool word_allowed = false;
-  int text_edit2_x = 0;
 
   // Words offered to whoever types
   bool refuse_show_completions_once = false;
@@ -41,7 +37,6 @@ struct CanvasHostState : UserSettings {
   int buquan_len_remove = 0;
 
   int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
-  QPointer<SceneView> mouse_move_view;
   bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn
 
@@ -93,4 +88,5 @@ class CanvasHost {
 
   CanvasHostState state;
   DictationTarget dictation_target;
+  QPointer<CanvasView> mouse_move_view;  // over which the pointer was last
 };

@@ -27,6 +27,11 @@ class CanvasView : public SceneView {
   // Within 300 pixels of the middle, across and down together.
   bool point_in_center_aera(const QPoint& point) const;
   bool point_in_center_aera_flag() const { return point_in_center_aera_flag_; }
+  // What the pointer was over last: 1 folders, 2 code, 3 the AI area.
+  int voice_scope() const;
+  // Whether it was near the windows of the voice input, which begin there in the main window.
+  bool letter_long(int text_edit2_x) const;
+  bool word_allowed() const { return pointer_.x() < 700; }
   void update_visible_region();
 
   void set_verticalScroll_value(int posh);
@@ -69,5 +74,6 @@ class CanvasView : public SceneView {
   QLabel* tip_label_;
   int small_turns_ = 0;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
+  QPointF pointer_;     // where it was last, in the viewport
   bool point_in_center_aera_flag_ = false;
 };

@@ -70,17 +70,22 @@ void CanvasView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
+  pointer_ = place;
+  scene.main_window().mouse_move_view = this;
   const QPoint pos = place.toPoint();
   QList<QPoint>& trail = scene.pointer().keypress_pos;
   if (!trail.isEmpty()) trail += pos;
   point_in_center_aera_flag_ = point_in_center_aera(pos);
+}
 
-  CanvasHostState& state = scene.main_window().state;
-  state.voice_scope = scene.ai_canvas_scene ? 3 : scene.folder_canvas_scene ? 1 : 2;
-  state.mouse_move_view = this;
-  const int x_in_window = viewport()->mapTo(scene.main_window().window(), pos).x();
-  state.letter_long = x_in_window > state.text_edit2_x - 150;
-  state.word_allowed = place.x() < 700;
+int CanvasView::voice_scope() const {
+  const CanvasScene& scene = *canvas_scene();
+  return scene.ai_canvas_scene ? 3 : scene.folder_canvas_scene ? 1 : 2;
+}
+
+bool CanvasView::letter_long(int text_edit2_x) const {
+  QWidget* window = canvas_scene()->main_window().window();
+  return viewport()->mapTo(window, pointer_.toPoint()).x() > text_edit2_x - 150;
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {

@@ -298,7 +298,13 @@ class CanvasViewTest : public QObject {
     QVERIFY(!view.point_in_center_aera_flag());
     move_pointer(view, middle + QPoint(-200, 100));
     QVERIFY(view.point_in_center_aera_flag());
-    QCOMPARE(canvas.host().state.mouse_move_view, &view);
+    QCOMPARE(canvas.host().mouse_move_view, &view);
+    QCOMPARE(view.voice_scope(), 2);
+    const int x = view.viewport()->mapTo(&canvas.widget, middle).x() - 200;
+    QVERIFY(view.letter_long(x + 149) && !view.letter_long(x + 150));
+    QVERIFY(view.word_allowed());
+    move_pointer(view, {700, 100});
+    QVERIFY(!view.word_allowed());
   }
 };
 
