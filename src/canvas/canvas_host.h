@@ -8,6 +8,7 @@
 #include "canvas/dictation_target.h"
 #include "canvas/found_line.h"
 #include "canvas/user_settings.h"
+#include "canvas/voice_input.h"
 #include "canvas/widgets/menu_numbers.h"
 #include "canvas/word_helpers.h"
 
@@ -21,12 +22,6 @@ struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
   QString folder_path;  // the open project
-
-  // Voice input. `voice_stage` is a mode of the spoken commands; in "代码" they edit code.
-  bool vosk_ready = false;
-  QString voice_stage = "代码";
-  QString last_main_stage = "代码";
-  QList<LinePtr> voice_choose_lines_list;  // by label
 
   // Words offered to whoever types
   bool refuse_show_completions_once = false;
@@ -83,6 +78,10 @@ class CanvasHost {
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {
     static WordHelpers none;
+    return none;
+  }
+  virtual VoiceInput& voice_input() {
+    static VoiceInput none;
     return none;
   }
 

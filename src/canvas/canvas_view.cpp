@@ -121,9 +121,7 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
 void CanvasView::show_tips_and_err() {
   const CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  const CanvasHostState& state = scene->main_window().state;
-  const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
-  show_counts(edits_code ? "()tips" : "tips",
+  show_counts(scene->main_window().voice_input().edits_code() ? "()tips" : "tips",
               scene->syntax_tips().err_info_lines.size() +
                   scene->columns().no_item_lineY_column_first_lines.size());
 }

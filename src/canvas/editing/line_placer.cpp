@@ -70,7 +70,7 @@ void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
 
 void LinePlacer::copy_stored_item_lines_add_voice() {
   paste_stored_item_lines(false);
-  scene_.main_window().state.voice_stage = "粘贴";  // "paste": the next number chooses the line
+  scene_.main_window().voice_input().choose_paste_place();
 }
 
 LinePlacer::Placement LinePlacer::get_insert_position(const QPointF& point,

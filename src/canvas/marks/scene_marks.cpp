@@ -321,14 +321,14 @@ void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   painter.setRenderHint(QPainter::Antialiasing, false);
   if (!CodePainter(painter, exposed).shows_bars()) {
     draw_highlighted(painter, exposed);
-    if (scene_.main_window().state.vosk_ready) labels_.draw(painter, exposed);
+    if (scene_.main_window().voice_input().vosk_ready()) labels_.draw(painter, exposed);
     draw_new_lines(scene_, painter, exposed);
     draw_suggestion(scene_, painter, exposed);
   }
   // The line that has the keyboard shows the toolkit's cursor.
   const CanvasCodeLineItem* edited = scene_.edit().in_edit_text_item;
   const bool has_focus = edited && edited->hasFocus();
-  const bool is_in_use = edited || scene_.main_window().state.vosk_ready;
+  const bool is_in_use = edited || scene_.main_window().voice_input().vosk_ready();
   if (scene_.edit().now_cursor_info && is_in_use &&
       !(has_focus && edited->line_belongto.lock() == scene_.edit().now_cursor_info->line))
     draw_cursor(painter, *scene_.edit().now_cursor_info, accent_color, false);

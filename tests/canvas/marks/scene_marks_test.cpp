@@ -105,6 +105,18 @@ const Mark marks[] = {
      }},
 };
 
+struct ListeningCanvas : TestCanvas, VoiceInput {
+  using TestCanvas::TestCanvas;
+  bool vosk_ready() const override { return true; }
+  void set_voice_choose_lines_list(const QList<LinePtr>& new_lines) override { lines = new_lines; }
+  QList<LinePtr> voice_choose_lines_list() const override { return lines; }
+
+  QList<LinePtr> lines;
+
+ private:
+  VoiceInput& voice_input() override { return *this; }
+};
+
 }  // namespace
 
 class SceneMarksTest : public QObject {
@@ -171,11 +183,10 @@ void SceneMarksTest::marks_of_lines_that_have_left_the_canvas_are_not_painted() 
 }
 
 void SceneMarksTest::spoken_numbers_find_the_lines_in_sight() {
-  TestCanvas canvas(QString("x = 1\n\n").repeated(60));
+  ListeningCanvas canvas(QString("x = 1\n\n").repeated(60));
   canvas.widget.resize(600, 3000);
   canvas.widget.show();
   canvas.scene().update_view_blank_when_move();
-  const QList<LinePtr>& lines = canvas.host().state.voice_choose_lines_list;
   // The commands look a number up at this place.
   const auto place_of = [](int number) {
     for (const int ten : {60, 50, 40, 30, 20}) {
@@ -187,8 +198,13 @@ void SceneMarksTest::spoken_numbers_find_the_lines_in_sight() {
                                                  {41, 19}, {49, 27}, {51, 28}, {54, 31},
                                                  {56, 32}, {59, 35}, {61, 36}, {70, 45}};
   for (const auto& [number, line] : lines_with_text)
-    QCOMPARE(lines.value(place_of(number)), canvas.line(2 * line - 1));
-  for (const int command : {31, 39, 55, 71}) QCOMPARE(lines.value(place_of(command)), nullptr);
+    QCOMPARE(canvas.lines.value(place_of(number)), canvas.line(2 * line - 1));
+  for (const int command : {31, 39, 55, 71})
+    QCOMPARE(canvas.lines.value(place_of(command)), nullptr);
+
+  const QImage labelled = picture_of(canvas, 1);
+  canvas.lines.clear();  // as when another canvas has told its own
+  QVERIFY(picture_of(canvas, 1) != labelled);
 }
 
 const AddTest<SceneMarksTest> add("scene_marks_test");
