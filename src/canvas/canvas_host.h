@@ -31,7 +31,6 @@ struct CanvasHostState : UserSettings {
   QStringList all_words_to_complete;
   int buquan_len_remove = 0;
 
-  int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
   bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn
 
