@@ -17,7 +17,7 @@ class CanvasView;
 class CanvasWidget;
 class QWidget;
 
-// What the canvases and the main window tell one another without a call.
+// What the canvases read of the user's settings, and where things are.
 struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
@@ -31,11 +31,7 @@ struct CanvasHostState : UserSettings {
   QStringList all_words_to_complete;
   int buquan_len_remove = 0;
 
-  bool all_button_widgets_cleared_flag = true;
   bool show_supermaven = true;  // the pending suggestion is drawn
-
-  QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
-  NumberedMenu context_menu;
 };
 
 // The main window as the canvases see it.
@@ -73,7 +69,8 @@ class CanvasHost {
   // Whether a program is being debugged, so that breakpoints mean something.
   virtual bool check_debugpy_started() { return false; }
   virtual void breakpoints_changed(CanvasScene&) {}
-  // Puts away the words and buttons that are offered over the canvases.
+  // Puts away the words and buttons that are offered over the canvases, if there are any: each turn
+  // of the wheel asks for it.
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {
     static WordHelpers none;
@@ -86,5 +83,7 @@ class CanvasHost {
 
   CanvasHostState state;
   DictationTarget dictation_target;
+  NumberedMenu context_menu;             // that was opened last
   QPointer<CanvasView> mouse_move_view;  // over which the pointer was last
+  QList<FoundLine> past_line_list;       // edited or jumped to, the newest last
 };

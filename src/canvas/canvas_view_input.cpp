@@ -89,10 +89,7 @@ bool CanvasView::letter_long(int text_edit2_x) const {
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) {
-    CanvasHost& host = scene->main_window();
-    if (!host.state.all_button_widgets_cleared_flag) host.clear_all_button_widgets();
-  }
+  if (const CanvasScene* scene = canvas_scene()) scene->main_window().clear_all_button_widgets();
   SceneView::wheelEvent(event);
   update_tips_label();
 }

@@ -171,7 +171,7 @@ class CanvasViewTest : public QObject {
     CanvasItem& item = *canvas.scene().items_of(canvas.line(30)).first();
     QCOMPARE(view.jump_to_item_line(item), false);
     QVERIFY(view.visible_scene_rect().intersects(item.Rect()));
-    QCOMPARE(canvas.host().state.past_line_list.last().line.lock(), canvas.line(30));
+    QCOMPARE(canvas.host().past_line_list.last().line.lock(), canvas.line(30));
   }
 
   void a_jump_to_a_line_in_sight_moves_nothing() {

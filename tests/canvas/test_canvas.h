@@ -56,7 +56,7 @@ class TestCanvas : private CanvasHost {
   QList<CanvasWidget*> canvas_widgets() override { return {&widget}; }
   CanvasScene* get_non_folder_the_last_paint_scene() override { return &scene(); }
   void show_matched_info(const QList<FoundLine>& lines) override { listed_lines = lines; }
-  void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
+  void clear_all_button_widgets() override {}
 };
 
 // What goes wrong when all edits are taken back and made again, or nothing.

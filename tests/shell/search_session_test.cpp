@@ -181,7 +181,7 @@ class SearchSessionTest : public QObject {
     QCOMPARE(TestProject::rows(), "a.py:|level|def tide():");
     TestProject::double_click(1);
     QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"level");
-    project.host.state.past_line_list.clear();
+    project.host.past_line_list.clear();
     project.session.show_past_edit_lines();
     QCOMPARE(TestProject::rows(), "");
     TestProject::search("tide");  // in all open files

@@ -31,7 +31,7 @@ int place_of_name(const CodeLine& line, const QString& name) {
 // Those of the canvas that still stand on it, the newest last.
 QList<LinePtr> visited_lines(const CanvasScene& scene) {
   QList<LinePtr> lines;
-  for (const FoundLine& visited : scene.main_window().state.past_line_list) {
+  for (const FoundLine& visited : scene.main_window().past_line_list) {
     if (visited.scene != &scene) continue;
     const Result<LinePtr> line = line_on_canvas(visited);
     if (line && (lines.isEmpty() || lines.last() != *line)) lines += *line;
@@ -94,8 +94,8 @@ void SceneNavigation::find(const QString& name, const LinePtr& asked_in, const S
 
 void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
   if (place.file_path == scene_.pyfile_path) return go_to(place.line, name);
-  const FoundLine start = scene_.main_window().state.past_line_list.value(
-      scene_.main_window().state.past_line_list.size() - 1);
+  const FoundLine start =
+      scene_.main_window().past_line_list.value(scene_.main_window().past_line_list.size() - 1);
   scene_.main_window().open_py_file(place.file_path, [place, name, start](CanvasWidget* canvas) {
     canvas->show_in_main_window();
     SceneNavigation& there = canvas->canvas_scene()->navigation();
@@ -137,7 +137,7 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   constexpr int most_visited = 200;
   if (!line || jumped_to_past_edit_line_) return;
   steps_back_ = 0;
-  QList<FoundLine>& visited = scene_.main_window().state.past_line_list;
+  QList<FoundLine>& visited = scene_.main_window().past_line_list;
   if (!visited.isEmpty() && visited.last().line.lock() == line) return;
   visited += found_line(scene_, line);
   if (visited.size() > most_visited) visited.removeFirst();

@@ -401,7 +401,7 @@ void SceneUndoTest::what_no_step_needs_is_freed() {
     QVERIFY(!gone[0].expired());
     insert();  // what was undone can't come back
     scene.edit().last_edit_line.reset();
-    scene.main_window().state.past_line_list.clear();
+    scene.main_window().past_line_list.clear();
     QVERIFY(gone[0].expired());
     gone += canvas.line(2);
     scene.undo().record(Kind::change_items_all_scope,

@@ -142,7 +142,7 @@ class SceneNavigationTest : public QObject {
     edit(200);
     edit(280);
     canvas.scene().edit().leave();
-    canvas.host().state.past_line_list += found_line(other.scene(), other.line(1));
+    canvas.host().past_line_list += found_line(other.scene(), other.line(1));
     canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&canvas] {
       canvas.scene().document().take_line(canvas.line(200));
     });

@@ -119,8 +119,8 @@ class CanvasMenuTest : public QObject {
     canvas.host().state.language = Language::Chinese;
     menu = canvas.right_click(canvas.point(3));
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
-    QCOMPARE(canvas.host().state.context_menu.action(23), menu->actions()[2]);
-    QCOMPARE(canvas.host().state.context_menu.action(30), nullptr);
+    QCOMPARE(canvas.host().context_menu.action(23), menu->actions()[2]);
+    QCOMPARE(canvas.host().context_menu.action(30), nullptr);
     QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 48");
     QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
   }
