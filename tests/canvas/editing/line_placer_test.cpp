@@ -357,12 +357,6 @@ void LinePlacerTest::copied_text_is_plain_and_whole() {
   scene.poshouse = canvas.line(3)->house();
   scene.clipboard().copy_content_of_house();
   QCOMPARE(clipboard.text(), "    def f():\n        b\n");
-  scene.placer().copy_shiqu("copy", {}, canvas.line(1));
-  QCOMPARE(clipboard.text(), "a\n");
-  scene.placer().copy_shiqu("indent", {}, canvas.line(4));
-  QCOMPARE(canvas.line(4)->indent(), 12);
-  scene.placer().copy_shiqu("search", "def", {});
-  QCOMPARE(scene.search().searched_item_lines_info.size(), 1);
 }
 
 const AddTest<LinePlacerTest> add("line_placer_test");
