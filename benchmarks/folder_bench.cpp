@@ -4,7 +4,6 @@
 
 #include "bench.h"
 #include "canvas/canvas_view.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/folders/folder_scene.h"
 #include "paint_watch.h"
 #include "shell/canvas_services.h"
@@ -28,24 +27,23 @@ const QString& folder_path(int index) {
   return paths[index];
 }
 
-CanvasWidget& folder_canvas() {
+FolderScene& folder_canvas() {
   apply_theme(*qApp);
   static auto* window = new QWidget;
   static const UserSettings settings;
   static Messenger messenger(*window, settings);
   static CanvasServices services(*window, messenger);
-  auto* canvas = new CanvasWidget(services, CanvasKind::Folder);
-  canvas->resize(300, 800);
-  canvas->show();
-  return *canvas;
+  auto* view = new CanvasView(services);
+  view->resize(300, 800);
+  view->show();
+  return *new FolderScene(services, view);
 }
 
 void show_folder() {
-  static CanvasWidget& canvas = folder_canvas();
-  auto& scene = static_cast<FolderScene&>(*canvas.canvas_scene());
+  static FolderScene& scene = folder_canvas();
   static int index = 0;
   const QString& path = folder_path(index = 1 - index);
-  PaintWatch watch(canvas.canvas_view()->viewport());
+  PaintWatch watch(scene.views().first()->viewport());
   scene.read_in_folder(path);
   do watch.wait();
   while (scene.list0().isEmpty() || scene.list0()[0]->folder_path != path);

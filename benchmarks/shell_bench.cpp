@@ -58,7 +58,8 @@ const AddBenchmark start({.name = "shell/start",
                           .reference = start_empty_window,
                           .at_most = 2});
 const AddBenchmark start_with_folder({.name = "shell/start with a folder",
-                                      .work = [] { start_until_painted("CanvasWidget", {"."}); },
+                                      .work =
+                                          [] { start_until_painted("AutoHideFileDock", {"."}); },
                                       .reference_name = "empty window",
                                       .reference = start_empty_window});
 

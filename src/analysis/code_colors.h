@@ -12,7 +12,6 @@ enum class CodeKind : quint8 {
   Builtin,  // names that Python has everywhere, and decorators
   Comment,
 };
-constexpr int code_kind_count = 7;
 
 struct CodeSpan {
   CodeKind kind;

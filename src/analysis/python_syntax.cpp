@@ -10,11 +10,11 @@
 #include <array>
 #include <atomic>
 #include <future>
+#include <mutex>
 #include <numeric>
 #include <span>
 #include <vector>
 
-#include "base/app_state.h"
 #include "base/files.h"
 #include "base/python_text.h"
 
@@ -65,6 +65,25 @@ std::optional<SyntaxError> read_error(const Answer& answer) {
   return SyntaxError{place[0] > 0 ? std::optional(place[0]) : std::nullopt, place[1],
                      read_texts(answer).first()};
 }
+
+// A text that several threads read and replace.
+class SharedText {
+ public:
+  explicit SharedText(QString text) : text_(std::move(text)) {}
+
+  QString text() const {
+    const std::scoped_lock lock(mutex_);
+    return text_;
+  }
+  void set_text(const QString& text) {
+    const std::scoped_lock lock(mutex_);
+    text_ = text;
+  }
+
+ private:
+  mutable std::mutex mutex_;
+  QString text_;
+};
 
 // The resident Python. It has a thread of its own, because no other can use the QProcess.
 class PythonProcess {

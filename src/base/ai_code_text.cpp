@@ -1,8 +1,6 @@
 #include "base/ai_code_text.h"
 
-#include <QRegularExpression>
 #include <algorithm>
-#include <cmath>
 
 #include "base/python_text.h"
 
@@ -60,21 +58,4 @@ QString join_indent_entries(const IndentEntries& entries, int remove_indent) {
     text += QString(std::max(0, entry.indent - remove_indent), ' ') + entry.text + '\n';
   while (text.endsWith('\n')) text.chop(1);
   return text;
-}
-
-QString rewrite_string_traceback_lines(const QString& text, const QString& new_path,
-                                       int added_lines_count) {
-  static const QRegularExpression reference("^File \"<string>\", line (\\d+)",
-                                            QRegularExpression::UseUnicodePropertiesOption);
-  const std::optional<qint64> line = read_integer(reference.match(text).captured(1));
-  if (!line) return text;
-  return QString("File \"%1\", line %2").arg(new_path, QString::number(*line - added_lines_count));
-}
-
-int offset_direction_code(const QPointF& pos_diff) {
-  const double x = std::abs(pos_diff.x());
-  const double y = std::abs(pos_diff.y());
-  if (x == y || std::max(x, y) < 10) return 0;
-  if (x > y) return pos_diff.x() > 0 ? 3 : 1;
-  return pos_diff.y() > 0 ? 4 : 2;
 }

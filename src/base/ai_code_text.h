@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointF>
 #include <QStringList>
 #include <utility>
 
@@ -24,11 +23,3 @@ IndentEntries drop_blank_entries(const IndentEntries& entries);
 std::pair<IndentEntries, IndentEntries> split_entries_at_dedent(const IndentEntries& entries,
                                                                 int remove_indent);
 QString join_indent_entries(const IndentEntries& entries, int remove_indent = 0);
-
-// A traceback names code that was run from memory "<string>". When the text begins with such a
-// reference, gives the reference to the same line of the file instead, without what follows it.
-QString rewrite_string_traceback_lines(const QString& text, const QString& new_path,
-                                       int added_lines_count);
-
-// 1 left, 2 up, 3 right, 4 down; 0 for less than 10 and for no main direction.
-int offset_direction_code(const QPointF& pos_diff);

@@ -1,5 +1,7 @@
 #include "base/geometry.h"
 
+#include <algorithm>
+#include <cmath>
 #include <limits>
 #include <stdexcept>
 
@@ -25,4 +27,12 @@ QPoint make_int_point(double x, double y) { return QPoint{to_whole_number(x), to
 std::tuple<int, int, int, int> rect_to_int_tuple(const QRectF& rect) {
   return {to_whole_number(rect.left()), to_whole_number(rect.top()), to_whole_number(rect.width()),
           to_whole_number(rect.height())};
+}
+
+int offset_direction_code(const QPointF& pos_diff) {
+  const double x = std::abs(pos_diff.x());
+  const double y = std::abs(pos_diff.y());
+  if (x == y || std::max(x, y) < 10) return 0;
+  if (x > y) return pos_diff.x() > 0 ? 3 : 1;
+  return pos_diff.y() > 0 ? 4 : 2;
 }

@@ -17,3 +17,6 @@ QPoint make_int_point(double x, double y);
 
 // Left, top, width and height. The right edge can differ from that of the rectangle.
 std::tuple<int, int, int, int> rect_to_int_tuple(const QRectF& rect);
+
+// 1 left, 2 up, 3 right, 4 down; 0 for less than 10 and for no main direction.
+int offset_direction_code(const QPointF& pos_diff);

@@ -28,6 +28,9 @@ QStringList limited_call_stack(const std::source_location& caller, std::optional
   return limit ? slice(stack, 0, *limit) : stack;
 }
 
+// Local date and time with milliseconds, cut and not rounded: 2024-05-01 13:45:07.123
+QString time_stamp() { return QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss.zzz"); }
+
 }  // namespace
 
 void print_line(const QStringList& values, const PrintSettings& settings) {
@@ -36,8 +39,6 @@ void print_line(const QStringList& values, const PrintSettings& settings) {
   std::fwrite(line.constData(), 1, line.size(), settings.stream);
   if (settings.flush) std::fflush(settings.stream);
 }
-
-QString time_stamp() { return QDateTime::currentDateTime().toString("yyyy-MM-dd HH:mm:ss.zzz"); }
 
 void print_time_stamp(const QString& text) {
   if (!app_state().quiet_mode) silent_print(text, " Current time:", time_stamp());

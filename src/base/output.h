@@ -54,8 +54,6 @@ void emit_message_3(const Values&... values) {
 template <typename... Values>
 void silent_print(const Values&...) {}
 
-// Local date and time with milliseconds, cut and not rounded: 2024-05-01 13:45:07.123
-QString time_stamp();
 void print_time_stamp(const QString& text = {});
 // The current time in seconds since 1970; the arguments only mark the place in the code.
 double time_checkpoint(double start_time1, const QString& text, int index);

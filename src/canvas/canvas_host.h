@@ -5,6 +5,7 @@
 #include <QTextEdit>
 #include <functional>
 
+#include "canvas/completion/shared_completion.h"
 #include "canvas/dictation_target.h"
 #include "canvas/found_line.h"
 #include "canvas/user_settings.h"
@@ -17,21 +18,13 @@ class CanvasView;
 class CanvasWidget;
 class QWidget;
 
+enum class CanvasKind { Code, Folder, AiArea };
+
 // What the canvases read of the user's settings, and where things are.
 struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
   QString folder_path;  // the open project
-
-  // Words offered to whoever types
-  bool refuse_show_completions_once = false;
-  bool in_buquan_edit = false;            // a completion is being put in
-  QStringList voice_similar_words;        // that sound like the last one heard
-  QStringList new_add_words_to_complete;  // from lines edited lately
-  QStringList all_words_to_complete;
-  int buquan_len_remove = 0;
-
-  bool show_supermaven = true;  // the pending suggestion is drawn
 };
 
 // The main window as the canvases see it.
@@ -82,6 +75,7 @@ class CanvasHost {
   }
 
   CanvasHostState state;
+  SharedCompletion shared_completion;
   DictationTarget dictation_target;
   NumberedMenu context_menu;             // that was opened last
   QPointer<CanvasView> mouse_move_view;  // over which the pointer was last

@@ -7,6 +7,8 @@
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_state.h"
@@ -50,7 +52,9 @@ struct CanvasScene::Parts {
         breakpoints(scene),
         clipboard(scene),
         placer(scene),
-        pointer(scene) {}
+        pointer(scene),
+        completion(scene),
+        suggestion(scene) {}
 
   SceneMarks marks;
   SceneColumns columns;
@@ -71,11 +75,13 @@ struct CanvasScene::Parts {
   LineClipboard clipboard;
   LinePlacer placer;
   ScenePointer pointer;
+  LineCompletion completion;
+  LineSuggestion suggestion;
 };
 
-CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas)
+CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind)
     : QGraphicsScene(view),
-      folder_canvas_scene(is_folder_canvas),
+      kind_(kind),
       host_(widget->main_window()),
       canvas_widget_(widget),
       first_canvas_view_(view),
@@ -110,8 +116,18 @@ TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
 SceneCompare& CanvasScene::compare() const { return parts_->compare; }
 SyntaxTips& CanvasScene::syntax_tips() const { return parts_->syntax_tips; }
 ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
+LineCompletion& CanvasScene::completion() const { return parts_->completion; }
+LineSuggestion& CanvasScene::suggestion() const { return parts_->suggestion; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
+void CanvasScene::begin_key() { completion().begin_key(); }
+void CanvasScene::key_typed(CanvasCodeLineItem& item, int key) {
+  completion().key_typed(item, key);
+}
+void CanvasScene::text_came_in(CanvasCodeLineItem& item) { completion().text_came_in(item); }
+void CanvasScene::send_message_to_super_from_item(CanvasCodeLineItem& item) {
+  suggestion().send_message_to_super_from_item(item);
+}
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
 void CanvasScene::lead_out(int key) { edit().lead_out(key); }
@@ -150,7 +166,6 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   posline = nullptr;
   poscolumn = nullptr;
   poshouse = nullptr;
-  static_cast<SceneSelection&>(*this) = {};
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();
   parts_->highlighted_text.clear();
@@ -161,6 +176,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->search.forget_lines();
   forget_found_line();
   parts_->placer.forget_lines();
+  parts_->suggestion.forget_lines();
   ++load_number;
   document_.set_name(QFileInfo(pyfile_path).fileName());
   document_.create_canvas_scene_content_from_py(text);
@@ -348,7 +364,7 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
-  if (folder_canvas_scene || parts_->pointer.right_cancel) return;
+  if (kind_ == CanvasKind::AiArea || parts_->pointer.right_cancel) return;
   if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
     return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;

@@ -7,7 +7,6 @@
 #include "canvas/document/canvas_document.h"
 #include "canvas/items/line_items.h"
 #include "canvas/layout/box_search.h"
-#include "canvas/scene_state.h"
 
 class Breakpoints;
 class CanvasView;
@@ -15,7 +14,9 @@ class CanvasWidget;
 class EditState;
 class HighlightedText;
 class LineClipboard;
+class LineCompletion;
 class LinePlacer;
+class LineSuggestion;
 class SceneColumns;
 class SceneCompare;
 class SceneMarks;
@@ -31,18 +32,14 @@ struct LineSelection;
 class SyntaxTips;
 class TracedLines;
 
-// The scene of one canvas: a Python file, the folders of a project, or the AI area. It joins the
-// parts that do the work, and knows what all of them need: the file and the current line.
-class CanvasScene : public QGraphicsScene, public SceneState {
+// The scene of one canvas with text: a Python file or the AI area. It joins the parts that do the
+// work, and knows what all of them need: the file and the current line.
+class CanvasScene : public QGraphicsScene {
   Q_OBJECT
  public:
   // Shows itself in the view, which owns it.
-  CanvasScene(CanvasWidget* widget, CanvasView* view, bool is_folder_canvas = false);
+  CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind);
   ~CanvasScene() override;
-
-  const bool folder_canvas_scene;
-  bool ai_canvas_scene = false;  // the AI area is a folder canvas, too
-  bool cfg_scene = false;
 
   QString pyfile_path;
   int load_number = 0;  // goes up whenever the content is replaced
@@ -54,6 +51,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   HousePtr poshouse;
   QPointer<SceneView> canvas_view;  // that had the focus last
 
+  CanvasKind kind() const { return kind_; }
   CanvasHost& main_window() const { return host_; }
   CanvasWidget* canvas_widget() const { return canvas_widget_; }
   CanvasView* first_canvas_view() const { return first_canvas_view_; }
@@ -83,6 +81,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneCompare& compare() const;
   SyntaxTips& syntax_tips() const;
   ScenePointer& pointer() const;
+  LineCompletion& completion() const;
+  LineSuggestion& suggestion() const;
 
   // Loading
   void create_canvas_scene_content_from_py(const QString& text, bool build = true);
@@ -117,6 +117,10 @@ class CanvasScene : public QGraphicsScene, public SceneState {
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
+  void begin_key();
+  void key_typed(CanvasCodeLineItem& item, int key);
+  void text_came_in(CanvasCodeLineItem& item);
+  void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void lead_out(int key);
@@ -168,6 +172,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void make_room();
   void follow(const DocumentChange& change);
 
+  const CanvasKind kind_;
   CanvasHost& host_;
   CanvasWidget* const canvas_widget_;
   CanvasView* const first_canvas_view_;

@@ -8,7 +8,6 @@
 
 #include "base/geometry.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/marks/syntax_tips.h"
@@ -35,8 +34,8 @@ class InkPlate : public QGraphicsEffect {
 
 }  // namespace
 
-CanvasView::CanvasView(QWidget* parent, CanvasWidget* canvas_widget)
-    : SceneView(parent), canvas_widget_(canvas_widget), tip_label_(new QLabel(viewport())) {
+CanvasView::CanvasView(CanvasHost& host, QWidget* parent)
+    : SceneView(parent), host_(host), tip_label_(new QLabel(viewport())) {
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
@@ -86,8 +85,7 @@ void CanvasView::set_verticalScroll_value(int posh) {
   QScrollBar* bar = verticalScrollBar();
   bar->setValue(posh);
   if (bar->value() < bar->maximum()) return;
-  CanvasHost& host = canvas_widget_->main_window();
-  host.show_message(host.window(), {"Bottom!", "Bottom!"}, 1500);
+  host_.show_message(host_.window(), {"Bottom!", "Bottom!"}, 1500);
 }
 
 void CanvasView::moveViewUp_half(int xiangshang) {
@@ -121,7 +119,7 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
 void CanvasView::show_tips_and_err() {
   const CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  show_counts(scene->main_window().voice_input().edits_code() ? "()tips" : "tips",
+  show_counts(host_.voice_input().edits_code() ? "()tips" : "tips",
               scene->syntax_tips().err_info_lines.size() +
                   scene->columns().no_item_lineY_column_first_lines.size());
 }
@@ -132,7 +130,7 @@ void CanvasView::update_tips_label() {
 }
 
 void CanvasView::show_counts(const QString& word, qsizetype error_count) {
-  if (canvas_scene()->folder_canvas_scene) return;
+  if (canvas_scene()->kind() == CanvasKind::AiArea) return;
   const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
   const QString text =
       error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";

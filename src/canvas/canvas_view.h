@@ -3,17 +3,17 @@
 #include "canvas/document/canvas_boxes.h"
 #include "canvas/scene_view.h"
 
+class CanvasHost;
 class CanvasItem;
-class CanvasWidget;
 class QLabel;
+enum class CanvasKind;
 
-// The view in which a canvas is read and worked on.
+// The view in which a canvas is read and worked on: text or the project's folders.
 class CanvasView : public SceneView {
   Q_OBJECT
  public:
-  CanvasView(QWidget* parent, CanvasWidget* canvas_widget);
+  explicit CanvasView(CanvasHost& host, QWidget* parent = nullptr);
 
-  CanvasWidget* canvas_widget() const { return canvas_widget_; }
   // The view keeps its height while another window shows a block of the same canvas.
   bool fix_pos = false;
 
@@ -27,9 +27,10 @@ class CanvasView : public SceneView {
   // Within 300 pixels of the middle, across and down together.
   bool point_in_center_aera(const QPoint& point) const;
   bool point_in_center_aera_flag() const { return point_in_center_aera_flag_; }
-  // What the pointer was over last: 1 folders, 2 code, 3 the AI area.
-  int voice_scope() const;
-  // Whether it was near the windows of the voice input, which begin there in the main window.
+  // What is under the pointer here.
+  CanvasKind voice_scope() const;
+  // Whether the pointer was last seen near the windows of the voice input, which begin there in the
+  // main window.
   bool letter_long(int text_edit2_x) const;
   bool word_allowed() const { return pointer_.x() < 700; }
   void update_visible_region();
@@ -68,9 +69,9 @@ class CanvasView : public SceneView {
  private:
   void show_counts(const QString& word, qsizetype error_count);
   void place_tip_label();
-  void note_pointer(CanvasScene& scene, const QPointF& place);
+  void note_pointer(const QPointF& place);
 
-  CanvasWidget* const canvas_widget_;
+  CanvasHost& host_;
   QLabel* tip_label_;
   int small_turns_ = 0;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge

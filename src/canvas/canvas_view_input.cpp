@@ -16,11 +16,9 @@ constexpr int least_turn = 50;  // of the wheel, before the view moves
 }  // namespace
 
 void CanvasView::keyPressEvent(QKeyEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) {
-    const DictationTarget& target = scene->main_window().dictation_target;
-    if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
-      return target.text_edit_2()->handle_key(event);
-  }
+  const DictationTarget& target = host_.dictation_target;
+  if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
+    return target.text_edit_2()->handle_key(event);
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
@@ -60,36 +58,36 @@ void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
-  CanvasScene* scene = canvas_scene();
-  if (scene) note_pointer(*scene, event->position());
+  note_pointer(event->position());
   SceneView::mouseMoveEvent(event);
+  CanvasScene* scene = canvas_scene();
   if (scene && event->buttons() == Qt::MiddleButton) {
     scene->pointer().dragging_scene = true;
     show_tips_and_err();
   }
 }
 
-void CanvasView::note_pointer(CanvasScene& scene, const QPointF& place) {
+void CanvasView::note_pointer(const QPointF& place) {
   pointer_ = place;
-  scene.main_window().mouse_move_view = this;
+  host_.mouse_move_view = this;
   const QPoint pos = place.toPoint();
-  QList<QPoint>& trail = scene.pointer().keypress_pos;
-  if (!trail.isEmpty()) trail += pos;
+  CanvasScene* scene = canvas_scene();
+  if (scene && !scene->pointer().keypress_pos.isEmpty()) scene->pointer().keypress_pos += pos;
   point_in_center_aera_flag_ = point_in_center_aera(pos);
 }
 
-int CanvasView::voice_scope() const {
-  const CanvasScene& scene = *canvas_scene();
-  return scene.ai_canvas_scene ? 3 : scene.folder_canvas_scene ? 1 : 2;
+CanvasKind CanvasView::voice_scope() const {
+  const CanvasScene* scene = canvas_scene();
+  return scene ? scene->kind() : CanvasKind::Folder;
 }
 
 bool CanvasView::letter_long(int text_edit2_x) const {
-  QWidget* window = canvas_scene()->main_window().window();
-  return viewport()->mapTo(window, pointer_.toPoint()).x() > text_edit2_x - 150;
+  const QPoint place = viewport()->mapToGlobal(pointer_.toPoint());
+  return host_.window()->mapFromGlobal(place).x() > text_edit2_x - 150;
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) scene->main_window().clear_all_button_widgets();
+  host_.clear_all_button_widgets();
   SceneView::wheelEvent(event);
   update_tips_label();
 }
@@ -103,7 +101,8 @@ void CanvasView::scroll_by_wheel(QWheelEvent* event) {
   }
   small_turns_ = 0;
   CanvasScene* scene = canvas_scene();
-  if (!scene || scene->folder_canvas_scene || event->position().x() <= viewport()->width() - 100) {
+  if (!scene || scene->kind() == CanvasKind::AiArea ||
+      event->position().x() <= viewport()->width() - 100) {
     const int step = int(3 * std::pow(std::abs(turn), 0.6));
     verticalScrollBar()->setValue(verticalScrollBar()->value() - (turn > 0 ? step : -step));
     return;

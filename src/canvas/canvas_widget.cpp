@@ -20,7 +20,6 @@
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
-#include "canvas/folders/folder_scene.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/windows/canvas_data_window.h"
@@ -33,15 +32,11 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
       redo_action_menu(new QAction("Redo 22", this)),
       host_(main_window),
       menu_(new CanvasMenu(*this)) {
-  canvas_view_ = new CanvasView(this, this);
-  canvas_scene_ = kind == CanvasKind::Folder
-                      ? new FolderScene(this, canvas_view_)
-                      : new CanvasScene(this, canvas_view_, kind == CanvasKind::AiArea);
-  canvas_scene_->ai_canvas_scene = kind == CanvasKind::AiArea;
+  canvas_view_ = new CanvasView(host_, this);
+  canvas_scene_ = new CanvasScene(this, canvas_view_, kind);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(10, 0, 10, 0);
   layout->addWidget(canvas_view_);
-  if (kind == CanvasKind::Folder) return;  // the rest is for text
 
   const auto add = [this](QAction* action, const char* keys, auto changed, auto step) {
     action->setShortcut(QKeySequence(keys));

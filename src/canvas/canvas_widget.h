@@ -14,9 +14,7 @@ class CanvasScene;
 class CanvasView;
 class SceneSearchBar;
 
-enum class CanvasKind { Code, Folder, AiArea };
-
-// The frame of one canvas: its view and what belongs to it.
+// The frame of a canvas with text: its view and what belongs to it.
 class CanvasWidget : public QWidget {
   Q_OBJECT
  public:

@@ -7,6 +7,8 @@
 #include <QTimer>
 
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
@@ -42,8 +44,8 @@ QCompleter* SceneView::completer() {
   connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
           [this](const QString& word) {
             CanvasScene* scene = canvas_scene();
-            if (scene && scene->edit().in_edit_text_item)
-              scene->edit().in_edit_text_item->insertCompletion(word);
+            if (scene && scene->item_in_edit())
+              scene->completion().insertCompletion(*scene->item_in_edit(), word);
           });
   return completer_;
 }
@@ -123,10 +125,7 @@ void SceneView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void SceneView::mouseMoveEvent(QMouseEvent* event) {
-  if (CanvasScene* scene = canvas_scene()) {
-    const bool was_shown = std::exchange(scene->main_window().state.show_supermaven, false);
-    if (was_shown && !scene->super_completion.isEmpty()) scene->update();
-  }
+  if (const CanvasScene* scene = canvas_scene()) scene->suggestion().hide();
   QGraphicsView::mouseMoveEvent(event);
   const QPoint place = event->position().toPoint();
   if (event->buttons() == Qt::MiddleButton && last_position_) {

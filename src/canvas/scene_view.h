@@ -17,7 +17,7 @@ class SceneView : public QGraphicsView {
  public:
   explicit SceneView(QWidget* parent);
 
-  CanvasScene* canvas_scene() const;  // none without a scene
+  CanvasScene* canvas_scene() const;  // none over the folders, or without a scene
 
   // Made when it is first asked for, since its list takes as long as the whole view.
   QCompleter* completer();

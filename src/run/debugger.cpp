@@ -12,15 +12,11 @@
 
 namespace {
 
-using std::chrono_literals::operator""ms;
 using State = DebugSession::State;
 
 }  // namespace
 
-Debugger::Debugger(CanvasHost& host) : host_(host) {
-  wait_timer_.setInterval(10ms);
-  connect(&wait_timer_, &QTimer::timeout, this, &Debugger::go_on);
-}
+Debugger::Debugger(CanvasHost& host) : host_(host), delayed_start_(host, *this) {}
 
 CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
   for (const CanvasWidget* canvas : host_.canvas_widgets())
@@ -47,7 +43,7 @@ void Debugger::start_debug_dialog() {
   follow(*session_);
   emit starting();
   emit noted("Please wait a moment to start debugpy server..");
-  after_writing([this] {
+  delayed_start_.begin([this] {
     in_background(this, get_python_executable,
                   [this, session = QPointer(session_)](const QString& interpreter) {
                     if (session && session == session_) start_process(interpreter);
@@ -79,22 +75,6 @@ void Debugger::let_session_go() {
   if (DebugSession* session = std::exchange(session_, nullptr)) session->leave();
 }
 
-void Debugger::after_writing(const std::function<void()>& next) {
-  writing_.emplace(host_);
-  next_ = next;
-  wait_timer_.start();
-  go_on();
-}
-
-// An earlier program, or what it has started, may hold what the next one needs.
-void Debugger::go_on() {
-  if (!writing_->is_over() ||
-      std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
-    return;
-  wait_timer_.stop();
-  next_();
-}
-
 bool Debugger::check_debugpy_started() const {
   return session_ && session_->state() != State::Waiting;
 }
@@ -122,7 +102,7 @@ UiText Debugger::start_debugging_run() {
   if (session_->state() == State::Waiting)
     return ui_text("The debug server is not ready yet.", "调试服务器还没有准备好。");
   if (session_->state() != State::Attached) return ui_text("Running Yet.", "Running Yet.");
-  after_writing([this] {
+  delayed_start_.begin([this] {
     if (session_->state() != State::Attached) return;  // it has ended meanwhile
     for (const CanvasWidget* canvas : host_.canvas_widgets())
       canvas->canvas_scene()->breakpoints().begin_run();
@@ -203,7 +183,7 @@ void Debugger::end_pause() {
 
 void Debugger::close_process() {
   in_debugging = false;
-  wait_timer_.stop();
+  delayed_start_.cancel();
   clear_all_breakpoints();
   let_session_go();
 }

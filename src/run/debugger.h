@@ -1,12 +1,10 @@
 #pragma once
 
 #include <QPointer>
-#include <QTimer>
-#include <optional>
 
 #include "canvas/canvas_host.h"
-#include "run/canvas_writing.h"
 #include "run/debug_session.h"
+#include "run/delayed_start.h"
 
 // Debugs one of the user's programs at a time: what the panel's buttons and the canvases' menus do.
 class Debugger : public QObject {
@@ -64,8 +62,6 @@ class Debugger : public QObject {
   void start_process(const QString& interpreter);
   void follow(DebugSession& session);
   void let_session_go();
-  void after_writing(const std::function<void()>& next);
-  void go_on();
   void reset_breakpoints_for_scenes();
   UiText why_not_paused() const;
   UiText leave_pause(void (DapClient::*step)(int thread));
@@ -79,7 +75,5 @@ class Debugger : public QObject {
   QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed
   QPointer<CanvasScene> pause_canvas_scene_;
   int pause_number_ = 0;
-  std::optional<CanvasWriting> writing_;
-  std::function<void()> next_;  // waits for files to be written and programs to end
-  QTimer wait_timer_;
+  DelayedStart delayed_start_;
 };

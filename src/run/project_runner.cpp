@@ -15,8 +15,6 @@
 
 namespace {
 
-using std::chrono_literals::operator""ms;
-
 constexpr QStringView top_text_mark = u"ide query show:";
 
 }  // namespace
@@ -36,10 +34,7 @@ UiText no_interpreter_text() {
 }
 
 ProjectRunner::ProjectRunner(CanvasHost& host, const std::function<ConsoleOutputDock&()>& console)
-    : trace(host), host_(host), console_(console) {
-  wait_timer_.setInterval(10ms);
-  connect(&wait_timer_, &QTimer::timeout, this, &ProjectRunner::go_on);
-}
+    : trace(host), host_(host), console_(console), delayed_start_(host, *this) {}
 
 void ProjectRunner::run_folder_project() {
   in_running_program = true;
@@ -98,23 +93,15 @@ void ProjectRunner::tell_running() {
 void ProjectRunner::run_python_project(const Start& start) {
   in_running_program = true;
   ++start_number_;
-  next_ = start;
-  writing_.emplace(host_);
   for (ChildProgram* program : findChildren<ChildProgram*>())
     if (program->objectName() == start.file) program->end();
-  wait_timer_.start();
-}
-
-void ProjectRunner::go_on() {
-  if (!writing_->is_over() ||
-      std::ranges::any_of(findChildren<ChildProgram*>(), &ChildProgram::is_ending))
-    return;
-  wait_timer_.stop();
-  const auto work = [wishes = trace.wishes_for(next_.file)] { return prepare(wishes); };
-  in_background(this, work,
-                [this, start = next_, number = start_number_](const Preparation& preparation) {
-                  if (number == start_number_) start_program(start, preparation);
-                });
+  delayed_start_.begin([this, start] {
+    const auto work = [wishes = trace.wishes_for(start.file)] { return prepare(wishes); };
+    in_background(this, work,
+                  [this, start, number = start_number_](const Preparation& preparation) {
+                    if (number == start_number_) start_program(start, preparation);
+                  });
+  });
 }
 
 ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes) {
@@ -227,7 +214,7 @@ void ProjectRunner::stop() { console_().close_processes(); }
 
 void ProjectRunner::close_processes() {
   ++start_number_;
-  wait_timer_.stop();
+  delayed_start_.cancel();
   for (ChildProgram* program : findChildren<ChildProgram*>()) program->end();
   in_running_program = false;
   emit top_text_told({});

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "run/canvas_writing.h"
 #include "run/child_program.h"
+#include "run/delayed_start.h"
 #include "run/run_trace.h"
 #include "run/trace_folder.h"
 
@@ -63,7 +63,6 @@ class ProjectRunner : public QObject {
 
   void run_python_project(const Start& start);
   void choose_file(const QString& working_folder);
-  void go_on();
   void start_program(const Start& start, const Preparation& preparation);
   void follow(ChildProgram* program, const Start& start,
               const std::shared_ptr<const TraceFolder>& folder);
@@ -76,9 +75,7 @@ class ProjectRunner : public QObject {
 
   CanvasHost& host_;
   const std::function<ConsoleOutputDock&()> console_;
-  Start next_;  // waits for files to be written and programs to end
-  QTimer wait_timer_;
-  std::optional<CanvasWriting> writing_;
+  DelayedStart delayed_start_;
   int start_number_ = 0;
   QPointer<ChildProgram> last_program_;  // which the records are about
 };

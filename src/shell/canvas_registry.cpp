@@ -200,11 +200,11 @@ void CanvasRegistry::append_the_last_paint_scene(CanvasScene* scene) {
 }
 
 CanvasScene* CanvasRegistry::get_non_folder_the_last_paint_scene() const {
-  const auto has_code = [this](const QPointer<CanvasScene>& scene) {
-    return scene && !scene->folder_canvas_scene && !is_hidden(*scene->canvas_widget());
+  const auto is_on_display = [this](const QPointer<CanvasScene>& scene) {
+    return scene && !is_hidden(*scene->canvas_widget());
   };
   const auto& scenes = the_last_paint_scene_list_;
-  const auto found = std::find_if(scenes.rbegin(), scenes.rend(), has_code);
+  const auto found = std::find_if(scenes.rbegin(), scenes.rend(), is_on_display);
   return found == scenes.rend() ? nullptr : found->data();
 }
 

@@ -54,7 +54,7 @@ class CanvasRegistry : public QObject {
 
   // Notes the scene that the user works on.
   void append_the_last_paint_scene(CanvasScene* scene);
-  // The last of them that has code and is still on display.
+  // The last of them that is still on display.
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
  signals:

@@ -1,10 +1,12 @@
 #include "shell/folder_commands.h"
 
 #include <QFileInfo>
+#include <QMenu>
 
 #include "base/background.h"
 #include "base/folder_files.h"
 #include "base/system_opener.h"
+#include "canvas/canvas_host.h"
 #include "shell/canvas_registry.h"
 #include "shell/messenger.h"
 #include "shell/name_dialog.h"

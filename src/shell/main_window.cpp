@@ -13,6 +13,7 @@
 #include "base/background.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_search_bar.h"
@@ -42,8 +43,8 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
                                       .in(canvas_services_.state.language))),
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter),
-      file_canvas_widget_(new CanvasWidget(canvas_services_, CanvasKind::Folder)),
-      file_canvas_scene_(static_cast<FolderScene&>(*file_canvas_widget_->canvas_scene())),
+      file_canvas_view_(new CanvasView(canvas_services_)),
+      file_canvas_scene_(*new FolderScene(canvas_services_, file_canvas_view_)),
       tool_panel_(new ToolPanel(ProjectFolder::default_folder())) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
@@ -151,7 +152,7 @@ void MainWindow::load_words() {
   const QString folder = canvas_services_.state.up_res_path + "/Plenwick_res";
   const auto load = [folder] { return load_all_word_lists(folder); };
   in_background(this, load, [this](const WordLists& lists) {
-    canvas_services_.state.all_words_to_complete = lists.all_words_to_complete;
+    canvas_services_.shared_completion.all_words_to_complete = lists.all_words_to_complete;
   });
 }
 
@@ -184,13 +185,10 @@ void MainWindow::set_layout() {
   auto* tools_and_folders = new QWidget;
   folders->setWidget(tools_and_folders);
   auto* side = new QVBoxLayout(tools_and_folders);
-  side->setContentsMargins(0, 0, 0, 0);
+  side->setContentsMargins(10, 0, 10, 0);
   side->setSpacing(8);
-  auto* tools = new QHBoxLayout;
-  tools->setContentsMargins(10, 0, 10, 0);
-  tools->addWidget(tool_panel_);
-  side->addLayout(tools);
-  side->addWidget(file_canvas_widget_, 1);
+  side->addWidget(tool_panel_);
+  side->addWidget(file_canvas_view_, 1);
 
   auto* column = new QVBoxLayout(mdi_tab_widget_);
   column->setSpacing(0);

@@ -21,6 +21,7 @@
 #include "voice/word_counts.h"
 
 class CanvasMdiArea;
+class CanvasView;
 class ConsoleOutputDock;
 class DebuggerPanel;
 class FileTabBar;
@@ -86,7 +87,7 @@ class MainWindow : public QMainWindow {
   CanvasMdiArea* const mdi_area_;
   QWidget* const mdi_tab_widget_;  // the canvases with their tabs
   QSplitter* const Splitter_;
-  CanvasWidget* const file_canvas_widget_;  // the project's folders
+  CanvasView* const file_canvas_view_;  // of the project's folders
   FolderScene& file_canvas_scene_;
   ConsoleOutputDock* console_output_window_ = nullptr;
   ProjectRunner project_runner_{canvas_services_,

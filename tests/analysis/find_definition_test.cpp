@@ -51,6 +51,13 @@ user_packages.mkdir(parents=True)
 (env_packages / "env_package.py").write_text("def g(): pass")
 )";
 
+// Where the installed Python defines it: another line after each of its updates.
+QString place_of_join() {
+  const QByteArray text = *read_file("/usr/lib/python3.11/posixpath.py");
+  const QByteArray above = text.first(text.indexOf("\ndef join(") + 1);
+  return QString("python3.11/posixpath.py:%1").arg(above.count('\n') + 1);
+}
+
 QString written(const DefinitionResult& result, const QString& folder) {
   if (!result) return result.error().english;
   if (!*result) return "nothing";
@@ -76,7 +83,7 @@ class FindDefinitionTest : public QObject {
   void a_pointed_name_leads_to_its_definition_data() {
     QTest::addColumn<QString>("code");
     QTest::addColumn<QString>("place");
-    const auto row = [](const char* name, const char* code, const char* place) {
+    const auto row = [](const char* name, const char* code, const QString& place) {
       QTest::newRow(name) << code << place;
     };
     row("last assignment above", "def f():\n  a = 1\n  a = 2\n  print(a|)\n  a = 3\n", "main.py:3");
@@ -182,9 +189,8 @@ class FindDefinitionTest : public QObject {
         "  def f(self): self.save|()\n",
         "pkg/models.py:2");
     row("file with errors", "from broken import found\nfound|()\n", "broken.py:4");
-    row("installed module", "from posixpath import join\njoin|(a)\n", "python3.11/posixpath.py:71");
-    row("in an installed module", "import os.path\nos.path.join|(a)\n",
-        "python3.11/posixpath.py:71");
+    row("installed module", "from posixpath import join\njoin|(a)\n", place_of_join());
+    row("in an installed module", "import os.path\nos.path.join|(a)\n", place_of_join());
     row("without source", "import sys\nsys|.exit()\n", "main.py:1");
     row("no such module", "from nope.tools import f\nf|()\n", "main.py:1");
     row("ring of imports", "from ring_a import *\nfrom ring_a import missing\nmissing|()\n",

@@ -151,100 +151,94 @@ class VariableUsageTest : public QObject {
  private slots:
   void initTestCase() { set_python_interpreter("/usr/bin/python3"); }
 
-  void agrees_with_python();
-  void handlers_count_as_called();
-  void functions_and_classes_are_listed();
-  void unfinished_files_are_read_as_far_as_possible();
-  void missing_python_is_an_error();
-};
-
-void VariableUsageTest::agrees_with_python() {
-  const QString followed = "self x a b d i s line lines result data args items names";
-  const QByteArray answer = run_python(usage_script, {}, QStringList(followed) + python_files());
-  const QStringList expected = QString::fromUtf8(answer).split('\n', Qt::SkipEmptyParts);
-  QStringList found;
-  qsizetype files = 0, changes = 0;
-  for (const QString& path : expected) {
-    if (path.startsWith(' ')) continue;
-    const QStringList lines = read_code_lines(path);
-    found += path;
-    found += written(*analyze_file_variables(lines));
-    QString changed = " changes";
-    for (const int line : *find_variable_changes(lines, followed.split(' '))) {
-      changed += QString(" %1").arg(line);
-      ++changes;
+  void agrees_with_python() {
+    const QString followed = "self x a b d i s line lines result data args items names";
+    const QByteArray answer = run_python(usage_script, {}, QStringList(followed) + python_files());
+    const QStringList expected = QString::fromUtf8(answer).split('\n', Qt::SkipEmptyParts);
+    QStringList found;
+    qsizetype files = 0, changes = 0;
+    for (const QString& path : expected) {
+      if (path.startsWith(' ')) continue;
+      const QStringList lines = read_code_lines(path);
+      found += path;
+      found += written(*analyze_file_variables(lines));
+      QString changed = " changes";
+      for (const int line : *find_variable_changes(lines, followed.split(' '))) {
+        changed += QString(" %1").arg(line);
+        ++changes;
+      }
+      found += changed;
+      ++files;
     }
-    found += changed;
-    ++files;
+    for (qsizetype i = 0; i < std::max(found.size(), expected.size()); ++i)
+      if (found.value(i) != expected.value(i))
+        QFAIL(qPrintable("found:  " + found.value(i) + "\nPython: " + expected.value(i)));
+    QVERIFY(expected.size() > 3'000 && changes > 500);
+    qInfo("Compared %lld files, %lld lines with records, %lld changes.", files,
+          expected.size() - 2 * files, changes);
   }
-  for (qsizetype i = 0; i < std::max(found.size(), expected.size()); ++i)
-    if (found.value(i) != expected.value(i))
-      QFAIL(qPrintable("found:  " + found.value(i) + "\nPython: " + expected.value(i)));
-  QVERIFY(expected.size() > 3'000 && changes > 500);
-  qInfo("Compared %lld files, %lld lines with records, %lld changes.", files,
-        expected.size() - 2 * files, changes);
-}
 
-void VariableUsageTest::handlers_count_as_called() {
-  const std::pair<const char*, const char*> cases[] = {
-      {"self.b.clicked.connect(self.on_click)", "call .connect; call .on_click"},
-      {"t.connect(partial(self.step, 2))", "call .connect; call .step; call partial"},
-      {"t.connect(partial(step), self.a.b)", "call .connect; call step; call .b; call partial"},
-      {"t.connect(partial(self.a.step), partial())", "call .connect; call partial; call partial"},
-      {"t.connect(functools.partial(f))", "call .connect; call .partial"},
-      {"t.connect(lambda: self.redraw(), slot=f)", "call .connect; call .redraw"},
-      {"t.connect(print, 'a', b[0])", "call .connect; call print"},
-      {"connect(f)", "call connect"},
-  };
-  for (const auto& [code, records] : cases)
-    QCOMPARE(written(*analyze_file_variables({code})), QStringList(QString(" 1 ") + records));
-}
-
-void VariableUsageTest::functions_and_classes_are_listed() {
-  const VariableUsageAnalyzer usage = *analyze_file_variables(
-      code_lines_of("@a\nclass A:\n  def f(self): pass\n  class B:\n    def g(self): pass\n"));
-  QCOMPARE(usage.class_lines, QList<int>({2, 4}));
-  QCOMPARE(usage.class_names, QStringList({"A", "B"}));
-  QCOMPARE(usage.def_lines, QList<int>({3, 5}));
-  QCOMPARE(usage.def_names, QStringList({"f", "g"}));
-}
-
-void VariableUsageTest::unfinished_files_are_read_as_far_as_possible() {
-  struct Row {
-    QString code;
-    QList<qsizetype> error_lines;
-    int end_lineno;
-    QString usage;
-    QList<int> changes;  // of a
-  };
-  const QString bad = "b = = 1\na = 2\n";
-  const Row rows[] = {
-      {"", {}, 0, "", {}},
-      {"a = 1\na = = 2\na = 3\n", {1}, 3, " 1 defi a 3 defi a", {1, 3}},
-      {"a = 1\ndef f(a):", {1}, 2, " 1 defi a", {1}},
-      {bad.repeated(6),
-       {0, 2, 4, 6, 8},
-       10,
-       " 2 defi a 4 defi a 6 defi a 8 defi a 10 defi a",
-       {2, 4, 6, 8, 10}},
-      {"a = 1\n" + QString("-").repeated(100'000) + "1\n", {}, -1, "", {}},
-  };
-  for (const Row& row : rows) {
-    const QStringList lines = code_lines_of(row.code);
-    const VariableUsageAnalyzer usage = *analyze_file_variables(lines);
-    QCOMPARE(usage.error_lines_no, row.error_lines);
-    QCOMPARE(usage.end_lineno_of_parsed_ast, row.end_lineno);
-    QCOMPARE(written(usage).join(""), row.usage);
-    QCOMPARE(*find_variable_changes(lines, {"a"}), row.changes);
+  void handlers_count_as_called() {
+    const std::pair<const char*, const char*> cases[] = {
+        {"self.b.clicked.connect(self.on_click)", "call .connect; call .on_click"},
+        {"t.connect(partial(self.step, 2))", "call .connect; call .step; call partial"},
+        {"t.connect(partial(step), self.a.b)", "call .connect; call step; call .b; call partial"},
+        {"t.connect(partial(self.a.step), partial())", "call .connect; call partial; call partial"},
+        {"t.connect(functools.partial(f))", "call .connect; call .partial"},
+        {"t.connect(lambda: self.redraw(), slot=f)", "call .connect; call .redraw"},
+        {"t.connect(print, 'a', b[0])", "call .connect; call print"},
+        {"connect(f)", "call connect"},
+    };
+    for (const auto& [code, records] : cases)
+      QCOMPARE(written(*analyze_file_variables({code})), QStringList(QString(" 1 ") + records));
   }
-}
 
-void VariableUsageTest::missing_python_is_an_error() {
-  set_python_interpreter("/nowhere/python3");
-  QVERIFY(!analyze_file_variables({"a = 1\n"}));
-  QVERIFY(!find_variable_changes({"a = 1\n"}, {"a"}));
-  set_python_interpreter("/usr/bin/python3");
-}
+  void functions_and_classes_are_listed() {
+    const VariableUsageAnalyzer usage = *analyze_file_variables(
+        code_lines_of("@a\nclass A:\n  def f(self): pass\n  class B:\n    def g(self): pass\n"));
+    QCOMPARE(usage.class_lines, QList<int>({2, 4}));
+    QCOMPARE(usage.class_names, QStringList({"A", "B"}));
+    QCOMPARE(usage.def_lines, QList<int>({3, 5}));
+    QCOMPARE(usage.def_names, QStringList({"f", "g"}));
+  }
+
+  void unfinished_files_are_read_as_far_as_possible() {
+    struct Row {
+      QString code;
+      QList<qsizetype> error_lines;
+      int end_lineno;
+      QString usage;
+      QList<int> changes;  // of a
+    };
+    const QString bad = "b = = 1\na = 2\n";
+    const Row rows[] = {
+        {"", {}, 0, "", {}},
+        {"a = 1\na = = 2\na = 3\n", {1}, 3, " 1 defi a 3 defi a", {1, 3}},
+        {"a = 1\ndef f(a):", {1}, 2, " 1 defi a", {1}},
+        {bad.repeated(6),
+         {0, 2, 4, 6, 8},
+         10,
+         " 2 defi a 4 defi a 6 defi a 8 defi a 10 defi a",
+         {2, 4, 6, 8, 10}},
+        {"a = 1\n" + QString("-").repeated(100'000) + "1\n", {}, -1, "", {}},
+    };
+    for (const Row& row : rows) {
+      const QStringList lines = code_lines_of(row.code);
+      const VariableUsageAnalyzer usage = *analyze_file_variables(lines);
+      QCOMPARE(usage.error_lines_no, row.error_lines);
+      QCOMPARE(usage.end_lineno_of_parsed_ast, row.end_lineno);
+      QCOMPARE(written(usage).join(""), row.usage);
+      QCOMPARE(*find_variable_changes(lines, {"a"}), row.changes);
+    }
+  }
+
+  void missing_python_is_an_error() {
+    set_python_interpreter("/nowhere/python3");
+    QVERIFY(!analyze_file_variables({"a = 1\n"}));
+    QVERIFY(!find_variable_changes({"a = 1\n"}, {"a"}));
+    set_python_interpreter("/usr/bin/python3");
+  }
+};
 
 const AddTest<VariableUsageTest> add("variable_usage_test");
 #include "variable_usage_test.moc"

@@ -41,22 +41,6 @@ class AiCodeTextTest : public QObject {
     QCOMPARE(join_indent_entries(entries, 6), "if a:\n  b\nc\n  d");
     QCOMPARE(join_indent_entries({{0, "a \n"}, {4, ""}}, 4), "a ");
   }
-
-  void names_the_file_of_code_that_ran_from_memory() {
-    const auto rewritten = [](const QString& text, int added_lines) {
-      return rewrite_string_traceback_lines(text, "/p/%2.py", added_lines);
-    };
-    QCOMPARE(rewritten("File \"<string>\", line 25, in <module>", 20), "File \"/p/%2.py\", line 5");
-    QCOMPARE(rewritten("File \"<string>\", line 25", 30), "File \"/p/%2.py\", line -5");
-    QCOMPARE(rewritten("  File \"<string>\", line 25", 20), "  File \"<string>\", line 25");
-  }
-
-  void tells_the_main_direction_of_an_offset() {
-    const std::pair<QPointF, int> cases[] = {{{12, 3}, 3},  {{-12, 3}, 1}, {{3, 12}, 4},
-                                             {{3, -12}, 2}, {{9, 2}, 0},   {{10, 9.5}, 3},
-                                             {{12, 12}, 0}, {{0, 0}, 0}};
-    for (const auto& [offset, code] : cases) QCOMPARE(offset_direction_code(offset), code);
-  }
 };
 
 const AddTest<AiCodeTextTest> add("ai_code_text_test");

@@ -18,6 +18,13 @@ class GeometryTest : public QObject {
       QVERIFY_THROWS_EXCEPTION(std::range_error, make_int_point(1, number));
     QCOMPARE(to_whole_number(-2147483648.9), std::numeric_limits<int>::min());
   }
+
+  void tells_the_main_direction_of_an_offset() {
+    const std::pair<QPointF, int> cases[] = {{{12, 3}, 3},  {{-12, 3}, 1}, {{3, 12}, 4},
+                                             {{3, -12}, 2}, {{9, 2}, 0},   {{10, 9.5}, 3},
+                                             {{12, 12}, 0}, {{0, 0}, 0}};
+    for (const auto& [offset, code] : cases) QCOMPARE(offset_direction_code(offset), code);
+  }
 };
 
 const AddTest<GeometryTest> add("geometry_test");

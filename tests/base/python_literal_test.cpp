@@ -70,34 +70,31 @@ for text, ours in json.load(sys.stdin.buffer):
 class PythonLiteralTest : public QObject {
   Q_OBJECT
  private slots:
-  void reads_and_writes_literals_as_python_does();
-  void tells_where_a_text_is_no_value();
-  void finds_values_whatever_the_order();
-};
-
-void PythonLiteralTest::reads_and_writes_literals_as_python_does() {
-  QJsonArray cases;
-  for (const QString& text : texts) {
-    const Result<PythonValue> value = parse_python_literal(text);
-    cases += QJsonArray{text, value ? QJsonValue(value->repr()) : QJsonValue()};
+  void reads_and_writes_literals_as_python_does() {
+    QJsonArray cases;
+    for (const QString& text : texts) {
+      const Result<PythonValue> value = parse_python_literal(text);
+      cases += QJsonArray{text, value ? QJsonValue(value->repr()) : QJsonValue()};
+    }
+    QCOMPARE(run_python(compare_script, QJsonDocument(cases).toJson()), "");
   }
-  QCOMPARE(run_python(compare_script, QJsonDocument(cases).toJson()), "");
-}
 
-void PythonLiteralTest::tells_where_a_text_is_no_value() {
-  QCOMPARE(parse_python_literal(u"('😀', hello)").error().english, "No Python value at character 7");
-}
+  void tells_where_a_text_is_no_value() {
+    QCOMPARE(parse_python_literal(u"('😀', hello)").error().english,
+             "No Python value at character 7");
+  }
 
-void PythonLiteralTest::finds_values_whatever_the_order() {
-  const PythonValue settings = *parse_python_literal(u"{'width': 80, 'on': {2, 1}, 3: None}");
-  QVERIFY(settings ==
-          PythonValue::dictionary({{3.0, {}}, {"on", PythonValue::set({1, 2})}, {"width", 80}}));
-  QVERIFY(settings != PythonValue::dictionary({{"width", 80}}));
-  QCOMPARE(settings.find("width")->to_integer(), 80);
-  QVERIFY(settings.find(3)->is_none());
-  QVERIFY(!settings.find("height"));
-  QCOMPARE(printed_form(settings.items().first()), "width");
-}
+  void finds_values_whatever_the_order() {
+    const PythonValue settings = *parse_python_literal(u"{'width': 80, 'on': {2, 1}, 3: None}");
+    QVERIFY(settings ==
+            PythonValue::dictionary({{3.0, {}}, {"on", PythonValue::set({1, 2})}, {"width", 80}}));
+    QVERIFY(settings != PythonValue::dictionary({{"width", 80}}));
+    QCOMPARE(settings.find("width")->to_integer(), 80);
+    QVERIFY(settings.find(3)->is_none());
+    QVERIFY(!settings.find("height"));
+    QCOMPARE(printed_form(settings.items().first()), "width");
+  }
+};
 
 const AddTest<PythonLiteralTest> add("python_literal_test");
 #include "python_literal_test.moc"

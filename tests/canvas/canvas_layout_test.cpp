@@ -90,122 +90,117 @@ class RandomChanges {
 class CanvasLayoutTest : public QObject {
   Q_OBJECT
  private slots:
-  void changes_end_in_the_layout_of_a_new_file();
-  void houses_keep_their_distances();
-  void finds_every_line_of_a_long_file();
-  void columns_follow_the_structure_lines_or_the_height();
-  void moved_columns_stay_below_the_name();
-};
-
-void CanvasLayoutTest::changes_end_in_the_layout_of_a_new_file() {
-  for (quint32 seed = 0; seed < 60; ++seed) {
-    CanvasDocument document("def f():\n    a = 1\nclass C:\n    def g():\n        b\n    c\n");
-    CanvasLayout layout(document);
-    layout.arr_whole_grid_only();
-    RandomChanges changes(document, layout, seed);
-    for (int i = 0; i < 80; ++i) {
-      changes.change();
-      const QString fault = difference_from_new_layout(document);
-      if (!fault.isEmpty())
-        QFAIL(qPrintable(QString("seed %1, change %2: %3\n").arg(seed).arg(i).arg(fault) +
-                         document.text()));
+  void changes_end_in_the_layout_of_a_new_file() {
+    for (quint32 seed = 0; seed < 60; ++seed) {
+      CanvasDocument document("def f():\n    a = 1\nclass C:\n    def g():\n        b\n    c\n");
+      CanvasLayout layout(document);
+      layout.arr_whole_grid_only();
+      RandomChanges changes(document, layout, seed);
+      for (int i = 0; i < 80; ++i) {
+        changes.change();
+        const QString fault = difference_from_new_layout(document);
+        if (!fault.isEmpty())
+          QFAIL(qPrintable(QString("seed %1, change %2: %3\n").arg(seed).arg(i).arg(fault) +
+                           document.text()));
+      }
     }
   }
-}
 
-void CanvasLayoutTest::houses_keep_their_distances() {
-  CanvasDocument document(
-      "import a_module_with_a_name\n"
-      "def f():\n    pass\n    def inner():\n        pass\n"
-      "def a_name_that_is_longer_than_all_in_the_house():\n    pass\n");
-  document.set_name("file.py");
-  CanvasLayout(document).arr_whole_grid_only();
-  const double line_height = CodeMetrics::of().line_height();
-  const HousePtr file = document.structure_house();
-  const QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
-  const QRectF sheet = sheet_of(*file);
-  QCOMPARE(sheet.topLeft(), QPointF(20, 42));
-  QCOMPARE(sheet.height(), 4 * line_height + 8);  // with the name
-  const CodeLine& longest = *document.get_item_line_by_lineno_in_pyfile(6);
-  QCOMPARE(longest.x, sheet.left() + 48);
-  QVERIFY(std::abs(sheet.right() - longest.right() - 36) <= 0.1);
+  void houses_keep_their_distances() {
+    CanvasDocument document(
+        "import a_module_with_a_name\n"
+        "def f():\n    pass\n    def inner():\n        pass\n"
+        "def a_name_that_is_longer_than_all_in_the_house():\n    pass\n");
+    document.set_name("file.py");
+    CanvasLayout(document).arr_whole_grid_only();
+    const double line_height = CodeMetrics::of().line_height();
+    const HousePtr file = document.structure_house();
+    const QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
+    const QRectF sheet = sheet_of(*file);
+    QCOMPARE(sheet.topLeft(), QPointF(20, 42));
+    QCOMPARE(sheet.height(), 4 * line_height + 8);  // with the name
+    const CodeLine& longest = *document.get_item_line_by_lineno_in_pyfile(6);
+    QCOMPARE(longest.x, sheet.left() + 48);
+    QVERIFY(std::abs(sheet.right() - longest.right() - 36) <= 0.1);
 
-  const QRectF outer = sheet_of(*houses[0]);
-  QCOMPARE(outer.topLeft(), QPointF(20, sheet.bottom() + 26));
-  QCOMPARE(sheet_of(*houses[1]).topLeft(), QPointF(std::ceil(outer.right()) + 26, outer.top()));
-  const CodeLine& name = *houses[2]->name_line();
-  QCOMPARE(name.x, 20. + 14);
-  QCOMPARE(name.bottom(), houses[2]->y);
-  QVERIFY(std::abs(sheet_of(*houses[2]).right() - name.right() - 36) <= 0.1);
-}
-
-void CanvasLayoutTest::finds_every_line_of_a_long_file() {
-  CanvasDocument document(*read_text("/usr/lib/python3.11/typing.py"));
-  CanvasLayout layout(document);
-  layout.arr_whole_grid_only();
-  const CanvasGrid& grid = *document.canvas_whole_grid();
-  for (const LinePtr& line : document.get_all_item_lines_from_canvas_scene(true)) {
-    QCOMPARE(line->y, std::floor(line->y));
-    QCOMPARE(line_at(grid, {line->x + 1, line->y + text_drop}), line);
-    QVERIFY(layout.bounds().contains(row_of(*line)));
+    const QRectF outer = sheet_of(*houses[0]);
+    QCOMPARE(outer.topLeft(), QPointF(20, sheet.bottom() + 26));
+    QCOMPARE(sheet_of(*houses[1]).topLeft(), QPointF(std::ceil(outer.right()) + 26, outer.top()));
+    const CodeLine& name = *houses[2]->name_line();
+    QCOMPARE(name.x, 20. + 14);
+    QCOMPARE(name.bottom(), houses[2]->y);
+    QVERIFY(std::abs(sheet_of(*houses[2]).right() - name.right() - 36) <= 0.1);
   }
-  for (const HousePtr& house : document.get_all_flow_house_from_canvas_scene())
-    QCOMPARE(houses_in(grid, sheet_of(*house)), QList<House*>{house.get()});  // none overlaps it
-}
 
-void CanvasLayoutTest::columns_follow_the_structure_lines_or_the_height() {
-  CanvasDocument document(
-      "class C:\n    a = 1\n    b = 2\n    @x\n    def f():\n        pass\n    @y\n    def g():\n"
-      "        pass\n    c = 3\n");
-  CanvasLayout layout(document);
-  layout.arr_whole_grid_only();
-  const HousePtr house = document.get_item_line_by_lineno_in_pyfile(1)->house();
-  const auto first_lines = [&house] {
-    QStringList texts;
-    for (const ColumnPtr& column : house->list0())
-      texts += column->list0().first()->text_find().toString();
-    return texts;
-  };
-  const double line_height = CodeMetrics::of().line_height();
-  layout.show_as_multiple_column_groups(house, 3 * line_height, {});
-  QCOMPARE(first_lines(), QStringList({"a = 1", "@y"}));
-  layout.show_as_multiple_column_groups(house, 100 * line_height, {"path", "C\tcolumns\t1\t6"});
-  QCOMPARE(first_lines(), QStringList({"a = 1", "b = 2", "c = 3"}));
-  QCOMPARE(house->list0()[1]->x, std::ceil(house->list0()[0]->right()) + 48);
-  layout.show_as_single_column_group(house);
-  QCOMPARE(first_lines(), QStringList("a = 1"));
-  document.settle();
-  QCOMPARE(difference_from_new_layout(document), QString());
-}
-
-void CanvasLayoutTest::moved_columns_stay_below_the_name() {
-  CanvasDocument document("def f():\n    a\n    b\ndef g():\n    c\n");
-  CanvasLayout layout(document);
-  layout.arr_whole_grid_only();
-  const HousePtr house = document.get_item_line_by_lineno_in_pyfile(1)->house();
-  const CodeLine& next_name = *document.get_item_line_by_lineno_in_pyfile(4)->house()->name_line();
-  const double next_y = next_name.y;
-  layout.recreate_column_group_from_line(document.get_item_line_by_lineno_in_pyfile(3));
-  const double line_height = CodeMetrics::of().line_height();
-  const auto tops = [&house] {
-    return std::pair(house->list0()[0]->y - house->y, house->list0()[1]->y - house->y);
-  };
-  const struct {
-    QList<ColumnPtr> columns;
-    double dy;
-    std::pair<double, double> tops;
-  } moves[] = {{{house->list0()[1]}, 30, {0, 30}},
-               {{house->list0()[1]}, -50, {20, 0}},
-               {house->list0(), 25, {25, 5}}};
-  for (const auto& move : moves) {
-    layout.move_columns(move.columns, move.dy);
-    QCOMPARE(tops(), move.tops);
-    QCOMPARE(house->name_line()->bottom(), house->y);
-    QCOMPARE(next_name.y - next_y, std::max(move.tops.first, move.tops.second) - line_height);
+  void finds_every_line_of_a_long_file() {
+    CanvasDocument document(*read_text("/usr/lib/python3.11/typing.py"));
+    CanvasLayout layout(document);
+    layout.arr_whole_grid_only();
+    const CanvasGrid& grid = *document.canvas_whole_grid();
+    for (const LinePtr& line : document.get_all_item_lines_from_canvas_scene(true)) {
+      QCOMPARE(line->y, std::floor(line->y));
+      QCOMPARE(line_at(grid, {line->x + 1, line->y + text_drop}), line);
+      QVERIFY(layout.bounds().contains(row_of(*line)));
+    }
+    for (const HousePtr& house : document.get_all_flow_house_from_canvas_scene())
+      QCOMPARE(houses_in(grid, sheet_of(*house)), QList<House*>{house.get()});  // none overlaps it
   }
-  layout.update_item_lineY(house);
-  QCOMPARE(tops(), std::pair(0., 0.));
-}
+
+  void columns_follow_the_structure_lines_or_the_height() {
+    CanvasDocument document(
+        "class C:\n    a = 1\n    b = 2\n    @x\n    def f():\n        pass\n    @y\n    def g():\n"
+        "        pass\n    c = 3\n");
+    CanvasLayout layout(document);
+    layout.arr_whole_grid_only();
+    const HousePtr house = document.get_item_line_by_lineno_in_pyfile(1)->house();
+    const auto first_lines = [&house] {
+      QStringList texts;
+      for (const ColumnPtr& column : house->list0())
+        texts += column->list0().first()->text_find().toString();
+      return texts;
+    };
+    const double line_height = CodeMetrics::of().line_height();
+    layout.show_as_multiple_column_groups(house, 3 * line_height, {});
+    QCOMPARE(first_lines(), QStringList({"a = 1", "@y"}));
+    layout.show_as_multiple_column_groups(house, 100 * line_height, {"path", "C\tcolumns\t1\t6"});
+    QCOMPARE(first_lines(), QStringList({"a = 1", "b = 2", "c = 3"}));
+    QCOMPARE(house->list0()[1]->x, std::ceil(house->list0()[0]->right()) + 48);
+    layout.show_as_single_column_group(house);
+    QCOMPARE(first_lines(), QStringList("a = 1"));
+    document.settle();
+    QCOMPARE(difference_from_new_layout(document), QString());
+  }
+
+  void moved_columns_stay_below_the_name() {
+    CanvasDocument document("def f():\n    a\n    b\ndef g():\n    c\n");
+    CanvasLayout layout(document);
+    layout.arr_whole_grid_only();
+    const HousePtr house = document.get_item_line_by_lineno_in_pyfile(1)->house();
+    const CodeLine& next_name =
+        *document.get_item_line_by_lineno_in_pyfile(4)->house()->name_line();
+    const double next_y = next_name.y;
+    layout.recreate_column_group_from_line(document.get_item_line_by_lineno_in_pyfile(3));
+    const double line_height = CodeMetrics::of().line_height();
+    const auto tops = [&house] {
+      return std::pair(house->list0()[0]->y - house->y, house->list0()[1]->y - house->y);
+    };
+    const struct {
+      QList<ColumnPtr> columns;
+      double dy;
+      std::pair<double, double> tops;
+    } moves[] = {{{house->list0()[1]}, 30, {0, 30}},
+                 {{house->list0()[1]}, -50, {20, 0}},
+                 {house->list0(), 25, {25, 5}}};
+    for (const auto& move : moves) {
+      layout.move_columns(move.columns, move.dy);
+      QCOMPARE(tops(), move.tops);
+      QCOMPARE(house->name_line()->bottom(), house->y);
+      QCOMPARE(next_name.y - next_y, std::max(move.tops.first, move.tops.second) - line_height);
+    }
+    layout.update_item_lineY(house);
+    QCOMPARE(tops(), std::pair(0., 0.));
+  }
+};
 
 const AddTest<CanvasLayoutTest> add("canvas_layout_test");
 #include "canvas_layout_test.moc"

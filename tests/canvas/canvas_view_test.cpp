@@ -275,8 +275,8 @@ class CanvasViewTest : public QObject {
   }
 
   void a_view_without_a_scene_takes_all_events() {
-    CanvasWidget* const no_widget = nullptr;
-    CanvasView view(nullptr, no_widget);
+    TestCanvas canvas;
+    CanvasView view(canvas.host());
     view.show();
     QVERIFY(QTest::qWaitForWindowExposed(&view));
     drag(view, Qt::MiddleButton, {9, 9}, {20, 20});
@@ -298,13 +298,21 @@ class CanvasViewTest : public QObject {
     QVERIFY(!view.point_in_center_aera_flag());
     move_pointer(view, middle + QPoint(-200, 100));
     QVERIFY(view.point_in_center_aera_flag());
-    QCOMPARE(canvas.host().mouse_move_view, &view);
-    QCOMPARE(view.voice_scope(), 2);
     const int x = view.viewport()->mapTo(&canvas.widget, middle).x() - 200;
     QVERIFY(view.letter_long(x + 149) && !view.letter_long(x + 150));
     QVERIFY(view.word_allowed());
     move_pointer(view, {700, 100});
     QVERIFY(!view.word_allowed());
+
+    const QPointer<CanvasView>& pointed = canvas.host().mouse_move_view;
+    QCOMPARE(pointed, &view);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::Code);
+    CanvasView folders(canvas.host());
+    move_pointer(folders, middle);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::Folder);
+    const CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    move_pointer(*area.canvas_view(), middle);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::AiArea);
   }
 };
 

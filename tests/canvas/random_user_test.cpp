@@ -233,84 +233,81 @@ class RandomUserTest : public QObject {
   Q_OBJECT
 
  private slots:
-  void nothing_is_lost_whatever_the_user_does();
-  void keys_work_as_in_a_plain_text_editor();
+  void nothing_is_lost_whatever_the_user_does() {
+    const bool takes_time = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES");
+    constexpr int largest_file = 40000;
+    QStringList files = python_files();
+    files.removeIf([](const QString& path) { return QFileInfo(path).size() > largest_file; });
+    if (!takes_time) files = files.first(5);
+    const QTemporaryDir folder;
+    const QString copy = folder.filePath("copy.py");
+    for (int i = 0; i < files.size(); ++i) {
+      const Result<QString> content = PyFileStore(files[i], {}).read();
+      if (!content) continue;  // it is no UTF-8
+      const QByteArray bytes = variants(content->toUtf8())[i % 5].content;
+      QVERIFY(write_file(copy, bytes));
+      const QString text = *PyFileStore(copy, {}).read();
+      UsedFile file(copy, text);
+      CanvasScene& scene = file.canvas.scene();
+      if (i % 2) show_pictures(scene);
+      const quint32 seed = i + qEnvironmentVariableIntValue("SEED");
+      if (!file.use(seed, takes_time ? 400 : 120))
+        QFAIL(qPrintable(files[i] + ": " + file.done.join("; ")));
+
+      const QUndoStack& undo_stack = file.canvas.widget.undo_stack;
+      while (undo_stack.canRedo()) scene.undo().redo();
+      const QString last_text = scene.document().text();
+      while (undo_stack.canUndo()) scene.undo().undo();
+      QCOMPARE(scene.document().text(), text);
+      QCOMPARE(file.fault(), "");
+      while (undo_stack.canRedo()) scene.undo().redo();
+      QCOMPARE(scene.document().text(), last_text);
+      QCOMPARE(file.fault(), "");
+    }
+  }
+
+  // Where nothing is indented and no line is a header, both mean the same.
+  void keys_work_as_in_a_plain_text_editor() {
+    static constexpr Key keys[] = {
+        {Qt::Key_Return, no_key}, {Qt::Key_Return, no_key},     {Qt::Key_Backspace, no_key},
+        {Qt::Key_Delete, no_key}, {Qt::Key_Backspace, control}, {Qt::Key_Delete, control},
+        {Qt::Key_Left, no_key},   {Qt::Key_Right, no_key},      {Qt::Key_Left, control},
+        {Qt::Key_Up, no_key},     {Qt::Key_Up, no_key},         {Qt::Key_Right, control},
+        {Qt::Key_Down, no_key},   {Qt::Key_Down, no_key},       {Qt::Key_Home, control},
+        {Qt::Key_Home, no_key},   {Qt::Key_End, no_key},        {Qt::Key_End, control},
+        {Qt::Key_A, no_key},      {Qt::Key_Comma, no_key},      {Qt::Key_V, control}};
+    const QStringList pasted{"p", "q\nr", "s\n", "\n"};
+    const QString text = "first\nsecond,line\n\nfourth\nx";
+    QPlainTextEdit editor(text);
+    editor.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
+    editor.show();
+    TestCanvas canvas(text);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.view().setFocus();
+    CanvasScene& scene = canvas.scene();
+    scene.edit().enter({canvas.line(1), 0});
+
+    QRandomGenerator random(qEnvironmentVariableIntValue("SEED"));
+    QStringList done;
+    for (int step = 0; step < 2000; ++step) {
+      const Key key = keys[random.bounded(int(std::size(keys)))];
+      QGuiApplication::clipboard()->setText(pasted[random.bounded(int(pasted.size()))]);
+      press(canvas.view(), key);
+      press(editor, key);
+      done += name_of(key);
+      const auto cursor = scene.edit().text_cursor();
+      QVERIFY(cursor);
+      QString now = scene.document().text();
+      if (now.endsWith('\n')) now.chop(1);  // an empty last line has an end of its own
+      const int number = std::max(cursor->line->codelineno_with_comment(), 1);
+      const QTextCursor expected = editor.textCursor();
+      const bool is_same = now == editor.toPlainText() && number == expected.blockNumber() + 1 &&
+                           cursor->index == expected.positionInBlock();
+      QVERIFY2(is_same, qPrintable(done.mid(done.size() - 10).join(", ") + " in\n" + now));
+    }
+  }
 };
-
-void RandomUserTest::nothing_is_lost_whatever_the_user_does() {
-  const bool takes_time = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES");
-  constexpr int largest_file = 40000;
-  QStringList files = python_files();
-  files.removeIf([](const QString& path) { return QFileInfo(path).size() > largest_file; });
-  if (!takes_time) files = files.first(5);
-  const QTemporaryDir folder;
-  const QString copy = folder.filePath("copy.py");
-  for (int i = 0; i < files.size(); ++i) {
-    const Result<QString> content = PyFileStore(files[i], {}).read();
-    if (!content) continue;  // it is no UTF-8
-    const QByteArray bytes = variants(content->toUtf8())[i % 5].content;
-    QVERIFY(write_file(copy, bytes));
-    const QString text = *PyFileStore(copy, {}).read();
-    UsedFile file(copy, text);
-    CanvasScene& scene = file.canvas.scene();
-    if (i % 2) show_pictures(scene);
-    const quint32 seed = i + qEnvironmentVariableIntValue("SEED");
-    if (!file.use(seed, takes_time ? 400 : 120))
-      QFAIL(qPrintable(files[i] + ": " + file.done.join("; ")));
-
-    const QUndoStack& undo_stack = file.canvas.widget.undo_stack;
-    while (undo_stack.canRedo()) scene.undo().redo();
-    const QString last_text = scene.document().text();
-    while (undo_stack.canUndo()) scene.undo().undo();
-    QCOMPARE(scene.document().text(), text);
-    QCOMPARE(file.fault(), "");
-    while (undo_stack.canRedo()) scene.undo().redo();
-    QCOMPARE(scene.document().text(), last_text);
-    QCOMPARE(file.fault(), "");
-  }
-}
-
-// Where nothing is indented and no line is a header, both mean the same.
-void RandomUserTest::keys_work_as_in_a_plain_text_editor() {
-  static constexpr Key keys[] = {
-      {Qt::Key_Return, no_key}, {Qt::Key_Return, no_key},     {Qt::Key_Backspace, no_key},
-      {Qt::Key_Delete, no_key}, {Qt::Key_Backspace, control}, {Qt::Key_Delete, control},
-      {Qt::Key_Left, no_key},   {Qt::Key_Right, no_key},      {Qt::Key_Left, control},
-      {Qt::Key_Up, no_key},     {Qt::Key_Up, no_key},         {Qt::Key_Right, control},
-      {Qt::Key_Down, no_key},   {Qt::Key_Down, no_key},       {Qt::Key_Home, control},
-      {Qt::Key_Home, no_key},   {Qt::Key_End, no_key},        {Qt::Key_End, control},
-      {Qt::Key_A, no_key},      {Qt::Key_Comma, no_key},      {Qt::Key_V, control}};
-  const QStringList pasted{"p", "q\nr", "s\n", "\n"};
-  const QString text = "first\nsecond,line\n\nfourth\nx";
-  QPlainTextEdit editor(text);
-  editor.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
-  editor.show();
-  TestCanvas canvas(text);
-  canvas.widget.show();
-  QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-  canvas.view().setFocus();
-  CanvasScene& scene = canvas.scene();
-  scene.edit().enter({canvas.line(1), 0});
-
-  QRandomGenerator random(qEnvironmentVariableIntValue("SEED"));
-  QStringList done;
-  for (int step = 0; step < 2000; ++step) {
-    const Key key = keys[random.bounded(int(std::size(keys)))];
-    QGuiApplication::clipboard()->setText(pasted[random.bounded(int(pasted.size()))]);
-    press(canvas.view(), key);
-    press(editor, key);
-    done += name_of(key);
-    const auto cursor = scene.edit().text_cursor();
-    QVERIFY(cursor);
-    QString now = scene.document().text();
-    if (now.endsWith('\n')) now.chop(1);  // an empty last line has an end of its own
-    const int number = std::max(cursor->line->codelineno_with_comment(), 1);
-    const QTextCursor expected = editor.textCursor();
-    const bool is_same = now == editor.toPlainText() && number == expected.blockNumber() + 1 &&
-                         cursor->index == expected.positionInBlock();
-    QVERIFY2(is_same, qPrintable(done.mid(done.size() - 10).join(", ") + " in\n" + now));
-  }
-}
 
 const AddTest<RandomUserTest> add("random_user_test");
 #include "random_user_test.moc"

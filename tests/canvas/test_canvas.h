@@ -3,6 +3,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/document_check.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"

@@ -115,14 +115,19 @@ class ConsoleDockTest : public QObject {
   }
 
   void leaves_nobody_behind() {
-    for (const char* command : {"trap '' TERM; echo $$ > number; while true; do sleep .1; done",
-                                "sleep 100 > log 2>&1 & echo $! > number"}) {
+    const struct {
+      const char* command;
+      int ended_shells;
+    } cases[] = {{"trap '' TERM; echo $$ > number; while true; do sleep .1; done", 0},
+                 {"sleep 100 > log 2>&1 & echo $! > number", 1}};
+    for (const auto& [command, ended_shells] : cases) {
       QByteArray number;
       {
         Console console;
+        QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
         console.type(command);
         QTRY_VERIFY(!read_file(console.folder.filePath("number")).value_or({}).isEmpty());
-        QTest::qWait(100);  // the second shell ends
+        QTRY_COMPARE(finished.size(), ended_shells);
         number = *read_file(console.folder.filePath("number"));
         QVERIFY(runs(number));
       }

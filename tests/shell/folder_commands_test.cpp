@@ -9,6 +9,7 @@
 #include "base/files.h"
 #include "base/folder_files.h"
 #include "base/state_file_names.h"
+#include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
@@ -87,8 +88,8 @@ struct TestFolder {
   ProjectFiles project_files{host, registry};
   NameDialog name_dialog{window};
   NewFiles new_files{host, name_dialog, project_files};
-  CanvasWidget folders{host, CanvasKind::Folder};
-  FolderScene& scene{static_cast<FolderScene&>(*folders.canvas_scene())};
+  CanvasView folders{host};
+  FolderScene scene{host, &folders};
   FolderCommands commands{scene, registry, messenger, name_dialog, new_files};
   QSignalSpy changed{&commands, &FolderCommands::folder_changed};
 };

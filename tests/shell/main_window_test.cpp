@@ -56,7 +56,7 @@ struct TestWindow {
       if (each->folder_path == path(name)) return each;
     return nullptr;
   }
-  QGraphicsView& folders() const { return *window->findChild<FolderScene*>()->first_canvas_view(); }
+  QGraphicsView& folders() const { return *window->findChild<FolderScene*>()->views().first(); }
   QPoint place_of(const QString& name) const {
     const FolderRowPtr there = row(name);
     return folders().mapFromScene(QPointF(there->x + there->w / 2, there->y + there->h / 2));
@@ -245,8 +245,8 @@ class MainWindowTest : public QObject {
     for (const QString text : {"No definition found.", "没有找到定义。"}) {
       test.press_control_b(1);
       const auto says_it = [&text](const ToastLabel* toast) { return toast->text() == text; };
-      QTRY_VERIFY(
-          std::ranges::any_of(test.view()->canvas_widget()->findChildren<ToastLabel*>(), says_it));
+      QTRY_VERIFY(std::ranges::any_of(
+          test.view()->canvas_scene()->canvas_widget()->findChildren<ToastLabel*>(), says_it));
       test.choose("中文 02");
     }
   }
@@ -271,7 +271,7 @@ class MainWindowTest : public QObject {
     QCOMPARE(test.text(), "b = 2\n");
     test.open("tide.py");
     QCOMPARE(test.text(), "a = 12\n");
-    test.view()->canvas_widget()->undo_action_menu->trigger();
+    test.view()->canvas_scene()->canvas_widget()->undo_action_menu->trigger();
     QCOMPARE(test.text(), "a = 1\n");
   }
 

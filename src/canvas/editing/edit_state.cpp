@@ -397,7 +397,7 @@ void EditState::move_by_page(const Cursor& from, int direction) {
 void EditState::sanitize_text() {
   CanvasCodeLineItem* item = in_edit_text_item;
   const LinePtr line = item ? scene_.upitem(*item) : nullptr;
-  if (!line || scene_.folder_canvas_scene) return;
+  if (!line || scene_.kind() == CanvasKind::AiArea) return;
   const auto [text, item_start] = item->get_pos_of_self(line);
   const QString recorded = scene_.document().recorded_source(line);
   const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));
@@ -438,9 +438,4 @@ void EditState::make_sure_posline() {
 void EditState::out_guding() {
   show_guding_line = false;
   fix_cursor_info.reset();
-}
-
-void EditState::clear_super_completion() {
-  scene_.super_completion.clear();
-  scene_.update();
 }

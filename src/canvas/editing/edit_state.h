@@ -65,7 +65,6 @@ class EditState {
   std::optional<Cursor> get_cursor_info_of_moving(int n) const;
   void make_sure_posline();
   void out_guding();
-  void clear_super_completion();
 
   // What no Python source can have and came in since the line was recorded becomes "?", outside of
   // strings and comments. The user is told.

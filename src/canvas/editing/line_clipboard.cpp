@@ -5,6 +5,7 @@
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_state.h"
@@ -172,7 +173,7 @@ LinePtr LineClipboard::paste(Paste& paste) {
     scene_.document().set_text(
         paste.line, paste.before + (begins_code ? strip_left(text) : text) + paste.behind);
     scene_.placer().copy_edited_lines = {paste.line};
-  } else if (is_at_start && scene_.add_completion_content.isEmpty()) {
+  } else if (is_at_start && scene_.suggestion().add_completion_content.isEmpty()) {
     paste_above(paste);
   } else {
     paste_below(paste);
@@ -224,7 +225,7 @@ void LineClipboard::paste_below(Paste& paste) {
   LinePlacer& placer = scene_.placer();
   const LinePtr& line = paste.line;
   // A suggestion has the indentation of the file.
-  const auto place = scene_.add_completion_content.isEmpty()
+  const auto place = scene_.suggestion().add_completion_content.isEmpty()
                          ? place_below(document, line, paste.before)
                          : std::nullopt;
   if (place && is_blank(paste.lines.last())) paste.behind = strip_left(paste.behind);

@@ -90,14 +90,14 @@ void SceneSaving::save_structure() {
 }
 
 void SceneSaving::save() {
-  if (scene_.folder_canvas_scene) return;
+  if (scene_.kind() == CanvasKind::AiArea) return;
   if (!has_file()) return canvas_scene_to_another_py();
   file_->tell_again();
   write(scene_.document().text());
 }
 
 bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
-  if (scene_.folder_canvas_scene) return false;
+  if (scene_.kind() == CanvasKind::AiArea) return false;
   if (!has_file()) {
     if (wait) canvas_scene_to_another_py();
     return false;
@@ -136,7 +136,7 @@ void SceneSaving::save_unwritten() {
 }
 
 Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
-  if (scene_.folder_canvas_scene) return {};
+  if (scene_.kind() == CanvasKind::AiArea) return {};
   try_again();
   if (!has_file()) {
     if (scene_.document().text().isEmpty()) return {};

@@ -107,7 +107,7 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
 }
 
 void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
-  if (inundo || scene_.folder_canvas_scene) return;
+  if (inundo || scene_.kind() == CanvasKind::AiArea) return;
   scene_.text_has_changed();
   scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
   if (new_state.kind != Kind::item) {
@@ -141,7 +141,7 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
   scene_.edit().leave();
   place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
   (stack.*step)();
-  if (!scene_.folder_canvas_scene) check_text();
+  if (scene_.kind() == CanvasKind::Code) check_text();
   show(std::exchange(place_, {}), std::exchange(cursor_, {}));
 }
 

@@ -6,7 +6,8 @@
 
 #include "base/background.h"
 #include "base/paths.h"
-#include "canvas/canvas_view.h"
+#include "canvas/canvas_host.h"
+#include "canvas/scene_view.h"
 
 namespace {
 
@@ -17,8 +18,10 @@ bool shows(const FolderRowPtr& row, const FolderEntry& entry) {
 
 }  // namespace
 
-FolderScene::FolderScene(CanvasWidget* widget, CanvasView* view) : CanvasScene(widget, view, true) {
+FolderScene::FolderScene(CanvasHost& host, SceneView* view)
+    : QGraphicsScene(view), host_(host), view_(*view) {
   constexpr double first_scale = 0.85;
+  view->setScene(this);
   view->scale(first_scale, first_scale);
   // Not at once, or the files that programs write beside the old ones would flash up.
   read_again_.setSingleShot(true);
@@ -53,13 +56,13 @@ void FolderScene::show_entries(const QList<FolderEntry>& entries) {
 void FolderScene::tell_unreadable_folders(const QList<FolderEntry>& entries) {
   for (const FolderEntry& entry : entries)
     if (entry.is_folder && !entry.is_open && open_folders_.remove(entry.path))
-      main_window().message_box(
+      host_.message_box(
           ui_text("Could not read the folder %1.", "无法读取文件夹 %1。").arg(entry.path));
 }
 
 void FolderScene::make_rows(const QList<FolderEntry>& entries) {
   const bool is_other_folder = list0_.isEmpty() || list0_[0]->folder_path != entries[0].path;
-  const QString current_path = posline ? current_row()->folder_path : QString();
+  const QString current_path = posline ? posline->folder_path : QString();
   posline = nullptr;
   list0_.clear();
   for (const FolderEntry& entry : entries) {
@@ -67,8 +70,8 @@ void FolderScene::make_rows(const QList<FolderEntry>& entries) {
     list0_.last()->icon_is_right = !entry.is_open;
     if (entry.path == current_path) posline = list0_.last();
   }
-  first_canvas_view()->setSceneRect({{0, 0}, FolderPainter::place(list0_)});
-  if (is_other_folder) first_canvas_view()->centerOn(0, 0);
+  view_.setSceneRect({{0, 0}, FolderPainter::place(list0_)});
+  if (is_other_folder) view_.centerOn(0, 0);
   update();
   emit folder_read();
 }
@@ -118,16 +121,15 @@ void FolderScene::mark_file(const QString& path) {
   if (std::exchange(file_in_front_, path) != path) update();
 }
 
-// The rows are no lines that one could edit, so nothing of what a canvas does with keys and presses
-// applies to them.
+void FolderScene::update() { view_.viewport()->update(); }
+
 bool FolderScene::event(QEvent* event) {
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) update();
   return QGraphicsScene::event(event);
 }
 
 void FolderScene::drawBackground(QPainter* painter, const QRectF& exposed) {
-  const CanvasView* view = first_canvas_view();
-  const bool gets_keys = view->window()->focusWidget() == view;  // also while a menu is open
+  const bool gets_keys = view_.window()->focusWidget() == &view_;  // also while a menu is open
   painter_.draw(*painter, exposed, list0_, gets_keys ? posline.get() : nullptr, file_in_front_);
 }
 
@@ -144,7 +146,7 @@ void FolderScene::choose(const FolderRowPtr& row) {
 void FolderScene::go_to(const FolderRowPtr& row) {
   choose(row);
   const int left_edge = int(list0_[0]->x);
-  first_canvas_view()->ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
+  view_.ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
 }
 
 void FolderScene::press(const FolderRowPtr& row) {
@@ -169,17 +171,17 @@ void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   if (list0_.isEmpty()) return;
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;
   const FolderRowPtr pressed = is_key ? nullptr : row_at(event->scenePos());
-  const FolderRowPtr row = pressed ? pressed : posline ? current_row() : list0_[0];
+  const FolderRowPtr row = pressed ? pressed : posline ? posline : list0_[0];
   pressed ? choose(row) : go_to(row);
-  emit menu_wanted(row, is_key ? scene_point_to_screen_point(row->x + 2, row->bottom() - 1)
-                               : event->screenPos());
+  const QPoint corner = view_.mapFromScene(row->x + 2, row->bottom() - 1);
+  emit menu_wanted(row, is_key ? view_.viewport()->mapToGlobal(corner) : event->screenPos());
 }
 
 // What is left over scrolls the view.
 void FolderScene::keyPressEvent(QKeyEvent* event) {
   event->ignore();
   if (list0_.isEmpty() || event->modifiers() & ~Qt::KeypadModifier) return;
-  const FolderRowPtr row = current_row();
+  const FolderRowPtr row = posline;
   const int key = event->key();
   const int toggling_key =
       row && row->is_folder ? row->icon_is_right ? Qt::Key_Right : Qt::Key_Left : 0;
@@ -193,9 +195,8 @@ void FolderScene::keyPressEvent(QKeyEvent* event) {
 }
 
 std::optional<qsizetype> FolderScene::index_after(int key) const {
-  const FolderRowPtr row = current_row();
-  qsizetype index = list0_.indexOf(row);
-  const int page = int(first_canvas_view()->visible_scene_rect().height() / list0_[0]->h);
+  qsizetype index = list0_.indexOf(posline);
+  const int page = int(view_.visible_scene_rect().height() / list0_[0]->h);
   switch (key) {
     case Qt::Key_Up:
       return index - 1;
@@ -210,7 +211,7 @@ std::optional<qsizetype> FolderScene::index_after(int key) const {
     case Qt::Key_End:
       return list0_.size() - 1;
     case Qt::Key_Left:  // to the folder around it
-      while (index > 0 && list0_[--index]->level >= row->level) {
+      while (index > 0 && list0_[--index]->level >= posline->level) {
       }
       return index;
     default:

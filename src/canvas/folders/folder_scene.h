@@ -1,17 +1,23 @@
 #pragma once
 
 #include <QFileSystemWatcher>
+#include <QGraphicsScene>
 #include <QTimer>
 
-#include "canvas/canvas_scene.h"
 #include "canvas/folders/folder_painter.h"
+
+class CanvasHost;
+class SceneView;
 
 // The files and folders of the project as a tree, below the project folder itself. Follows what
 // others do in the folders that are open.
-class FolderScene : public CanvasScene {
+class FolderScene : public QGraphicsScene {
   Q_OBJECT
  public:
-  FolderScene(CanvasWidget* widget, CanvasView* view);
+  // Shows itself in the view, which owns it.
+  FolderScene(CanvasHost& host, SceneView* view);
+
+  CanvasHost& main_window() const { return host_; }
 
   // Reads the project folder and all folders in it that are open, without waiting for the disk.
   void read_in_folder(const QString& path);
@@ -23,10 +29,13 @@ class FolderScene : public CanvasScene {
   void follow_folder(const QString& old_path, const QString& new_path);
   // What is shown, from top to bottom.
   const QList<FolderRowPtr>& list0() const { return list0_; }
+  FolderRowPtr posline;  // the chosen one of them
   // Opens a folder or closes it.
   void toggleButtonIcon(const FolderRowPtr& row);
   // The row of this file is marked as the one in front.
   void mark_file(const QString& path);
+  // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
+  void update();
 
  signals:
   void folder_read();                     // list0() is new
@@ -40,8 +49,6 @@ class FolderScene : public CanvasScene {
   void keyPressEvent(QKeyEvent* event) override;
   void mousePressEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
-  void mouseMoveEvent(QGraphicsSceneMouseEvent*) override {}
-  void mouseReleaseEvent(QGraphicsSceneMouseEvent*) override {}
   void contextMenuEvent(QGraphicsSceneContextMenuEvent* event) override;
 
  private:
@@ -50,7 +57,6 @@ class FolderScene : public CanvasScene {
   void make_rows(const QList<FolderEntry>& entries);
   void watch_open_folders();
   FolderRowPtr row_at(const QPointF& point) const;
-  FolderRowPtr current_row() const { return std::static_pointer_cast<FolderRow>(posline); }
   void choose(const FolderRowPtr& row);
   // Chooses a row and brings it into sight.
   void go_to(const FolderRowPtr& row);
@@ -58,6 +64,8 @@ class FolderScene : public CanvasScene {
   // Where a key leads, which may be beyond the first or the last row.
   std::optional<qsizetype> index_after(int key) const;
 
+  CanvasHost& host_;
+  SceneView& view_;
   const FolderPainter painter_;
   QString folder_;
   QSet<QString> open_folders_;  // also those in closed ones

@@ -45,7 +45,7 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
   }
 
   DictationTarget& target = scene->main_window().dictation_target;
-  if (!scene->folder_canvas_scene && target.text_edit_2_type() == DictationTarget::Code)
+  if (scene->kind() == CanvasKind::Code && target.text_edit_2_type() == DictationTarget::Code)
     target.enter(*this, DictationTarget::Code);
   scene->lose_focus(*this);
 }
@@ -56,7 +56,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   if (!scene) return;
   CanvasHost& host = scene->main_window();
   host.dictation_target.back_to_code();
-  if (!scene->folder_canvas_scene) host.dictation_target.enter(*this, DictationTarget::Code);
+  if (scene->kind() == CanvasKind::Code) host.dictation_target.enter(*this, DictationTarget::Code);
   host.word_helpers().clear_candidates();
 
   setTextInteractionFlags(Qt::TextEditorInteraction);

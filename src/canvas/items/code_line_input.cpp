@@ -10,11 +10,6 @@
 
 namespace {
 
-bool is_identifier_key(int key) {
-  return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
-         key == Qt::Key_Period || key == Qt::Key_Underscore;
-}
-
 // A line that lost all that was typed into an empty house has given way to a new one.
 CanvasCodeLineItem& in_edit(const CanvasScene& scene, CanvasCodeLineItem& typed) {
   CanvasCodeLineItem* item = scene.item_in_edit();
@@ -42,9 +37,11 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   cursor.setPosition(place);
   if (event->button() != Qt::LeftButton) return setTextCursor(cursor);
   enter_in_edit(cursor, place);
-  if (scene.folder_canvas_scene) return;
+  if (scene.kind() == CanvasKind::AiArea) return;
   get_textCursor_position_xy();
-  QTimer::singleShot(0, this, &CanvasCodeLineItem::send_message_to_super_from_item);
+  QTimer::singleShot(0, this, [this] {
+    if (CanvasScene* now = canvas_scene()) now->send_message_to_super_from_item(*this);
+  });
 }
 
 // The scene marks text across lines.
@@ -61,32 +58,9 @@ void CanvasCodeLineItem::sim_mousepressevent() {
   setFocus(Qt::MouseFocusReason);
 }
 
-void CanvasCodeLineItem::send_message_to_super_from_item() {
-  CanvasScene* scene = canvas_scene();
-  const LinePtr line = scene ? scene->upitem(*this) : nullptr;
-  if (!line || !scene->main_window().word_helpers().wants_completion_requests()) return;
-  const CanvasDocument& document = scene->document();
-  const int index = get_pos_of_self(line).second + textCursor().position();
-  QString before;
-  QString after;
-  for (const LinePtr& other : document.item_line_list_as_codelineno()) {
-    QString& part =
-        other->codelineno_with_comment() < line->codelineno_with_comment() ? before : after;
-    part += other->source() + '\n';
-  }
-  const int cursor = int(before.size() + line->white_space().size()) + index;
-  const QString text = before + after;
-  // Blanks at the end say nothing, but the cursor may stand behind them.
-  const auto is_space = [](QChar c) { return c.isSpace(); };
-  const auto end = std::find_if_not(text.rbegin(), text.rend(), is_space).base() - text.begin();
-  scene->main_window().word_helpers().send_message_to_super(
-      {this, textCursor().position(), text.first(cursor).toUtf8().size(), scene->pyfile_path,
-       text.first(std::max<qsizetype>(end, cursor))});
-}
-
 void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   // The toolkit also asks the item that had the focus last.
-  const CanvasScene* scene = canvas_scene();
+  CanvasScene* scene = canvas_scene();
   if (scene && scene->item_in_edit() != this) return event->ignore();
   clear_scene_searched_item_lines_at_press();
   QInputMethodEvent one_line(event->preeditString(), event->attributes());
@@ -95,12 +69,12 @@ void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   QGraphicsTextItem::inputMethodEvent(&one_line);
   event->setAccepted(one_line.isAccepted());
   when_text_changed();
-  show_completions();
+  if (scene) scene->text_came_in(*this);
 }
 
 void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   CanvasScene& scene = *canvas_scene();
-  scene.show_completions_flag = 1;
+  scene.begin_key();
   if (!scene.posline) return;
   if (scene.main_window().state.use_small_keyboard_flag) {
     if (event->key() == Qt::Key_Meta) return;
@@ -147,12 +121,5 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   const int revision = document()->revision();
   QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
-  if (is_identifier_key(event->key()) && !scene.folder_canvas_scene) {
-    scene.show_completions_flag = 0;
-    return;
-  }
-  CanvasCodeLineItem& item = in_edit(scene, *this);
-  const LinePtr line = scene.upitem(item);
-  const bool is_empty_line = line && line->text_find().isEmpty();
-  item.show_completions(!is_backspace ? 1 : is_empty_line ? 2 : 0);
+  scene.key_typed(in_edit(scene, *this), event->key());
 }

@@ -60,7 +60,7 @@ ItemProperties CanvasCodeLineItem::output_property() {
                              {"rectcategory", "rect level: " + list_text(rectcategory())}}};
   const CanvasScene* scene = canvas_scene();
   const LinePtr line = line_belongto.lock();
-  if (!scene || scene->folder_canvas_scene || !line) return properties;
+  if (!scene || scene->kind() == CanvasKind::AiArea || !line) return properties;
   if (const int number = line->codelineno_with_comment(); number > 0)
     properties.texts.emplaceBack("lineno", "lineno: " + QString::number(number));
   const LineRecord* record = find_record(*line);

@@ -43,6 +43,8 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   QString real_text() const;
   QString toPlainText(bool show_or_comp = true) const override;
   QString get_text_between_indexes(int start_index, int end_index) const;
+  // The first `n` characters, by default those before the cursor.
+  QString getTextBeforeCursor(int n = -1) const;
   // Highlights go with the old text.
   void setPlainText(const QString& text);
   // From outside: the scene notes that the line has changed.
@@ -112,18 +114,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void clear_selection();
   void focusout_moni();  // as if it had lost the focus
   void sim_mousepressevent();
-  // Asks the completion agent what could follow the cursor.
-  void send_message_to_super_from_item();
 
-  // Words that could finish what is typed. `empty` is 1 for none, 2 for the statements that a line
-  // can begin with; a list of its own goes before both. With `has_type` its words replace nothing.
-  void show_completions(int empty = 0, const QStringList& certen_list = {}, bool has_type = false,
-                        bool clear_mini = true);
-  QStringList get_autocomplete_suggestions_textitem(const QString& pyline, int colno) const;
-  // Puts a word in for the fragment before the cursor.
-  void insertCompletion(const QString& completion);
-  // The first `n` characters, by default those before the cursor.
-  QString getTextBeforeCursor(int n = -1) const;
   // On the screen, below the cursor. `get_cursor_position` is right of where this was last.
   static constexpr QPoint beside_cursor{85, 0};
   QPoint get_textCursor_position_xy();
@@ -155,8 +146,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void handle_typed_key(QKeyEvent* event);
   bool leads_out_of_item(const QKeyEvent& event) const;
   void edit_by_key(QKeyEvent* event);
-  QStringList words_to_offer(int empty) const;
-  void show_single_words(const QStringList& words, bool no_del);
 
   QList<CodeSpan> spans() const;
   void drawTextMethod(QPainter& painter) const;

@@ -72,7 +72,7 @@ void CanvasCodeLineItem::colour_tokens() {
 QVariant CanvasCodeLineItem::itemChange(GraphicsItemChange change, const QVariant& value) {
   if (change == ItemSceneHasChanged) {
     const CanvasScene* scene = canvas_scene();
-    if (scene && scene->ai_canvas_scene && !fix_color.isValid())
+    if (scene && scene->kind() == CanvasKind::AiArea && !fix_color.isValid())
       setDefaultTextColor(QColor(text_color));
   }
   return QGraphicsTextItem::itemChange(change, value);
@@ -126,7 +126,7 @@ void CanvasCodeLineItem::paint_color_text(QPainter& painter, double x_offset,
 void CanvasCodeLineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem* option,
                                QWidget* widget) {
   const CanvasScene* scene = canvas_scene();
-  if (effect.paint_method && !(scene && scene->folder_canvas_scene))
+  if (effect.paint_method && !(scene && scene->kind() == CanvasKind::AiArea))
     return drawTextMethod(*painter);
   if (scene && CodePainter(*painter, {}).shows_bars())
     return;  // drawn by the scene, like all others

@@ -22,6 +22,10 @@ QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_in
   return cursor_over(start_index, end_index).selectedText();
 }
 
+QString CanvasCodeLineItem::getTextBeforeCursor(int n) const {
+  return get_text_between_indexes(0, n == -1 ? textCursor().position() : n);
+}
+
 // The toolkit's operation of this name would give the new text the ground of the old one, and put
 // the cursor at its beginning.
 void CanvasCodeLineItem::setPlainText(const QString& text) {
@@ -106,7 +110,7 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
   CanvasScene* scene = canvas_scene();
   const QString line = with_line_ends_as_blanks(text);
   QTextCursor cursor = textCursor();
-  if (scene && scene->ai_canvas_scene) {
+  if (scene && scene->kind() == CanvasKind::AiArea) {
     if (from_kaldi == 1) cursor.movePosition(QTextCursor::End);
     cursor.insertText(from_kaldi == 0 ? ' ' + line + ' ' : line);
     if (from_kaldi == 0) cursor.movePosition(QTextCursor::Left);
@@ -119,7 +123,7 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
   setTextCursor(cursor);
   if (scene) {
     when_text_changed();
-    if (scene->middle_add_punc.isEmpty() && offers_words) show_completions();
+    if (offers_words) scene->text_came_in(*this);
   }
   return cursor.position();
 }
@@ -130,5 +134,6 @@ void CanvasCodeLineItem::when_text_changed() {
   CanvasHost& host = scene->main_window();
   host.word_helpers().hide_copy_delete();
   scene->text_typed(*this);
-  if (host.state.in_buquan_edit) scene->set_now_cursor_info(this, textCursor().position());
+  if (host.shared_completion.in_buquan_edit)
+    scene->set_now_cursor_info(this, textCursor().position());
 }

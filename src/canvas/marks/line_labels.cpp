@@ -37,7 +37,7 @@ QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
 
 void LineLabels::renew() {
   // Canvases that were never shown leave the labels to the one in sight.
-  if (scene_.folder_canvas_scene || !scene_.draw_whole_grid) return;
+  if (scene_.kind() == CanvasKind::AiArea || !scene_.draw_whole_grid) return;
   const QList<CodeLine*> lines = lines_to_label(*scene_.document().canvas_whole_grid(),
                                                 scene_.first_canvas_view()->visible_scene_rect());
   lines_.clear();

@@ -4,6 +4,7 @@
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
@@ -25,14 +26,13 @@ double width_of(const QStringList& texts) {
 
 const CanvasCodeLineItem* item_with_suggestion(const CanvasScene& scene) {
   const CanvasCodeLineItem* item = scene.edit().activeTextItem;
-  const bool is_shown = item && !scene.super_completion.isEmpty() &&
-                        scene.main_window().state.show_supermaven &&
-                        is_on_canvas(item->line_belongto.lock());
+  const bool is_shown =
+      item && scene.suggestion().is_shown() && is_on_canvas(item->line_belongto.lock());
   return is_shown ? item : nullptr;
 }
 
 QStringList lines_of_suggestion(const CanvasScene& scene) {
-  QString text = with_line_feeds(scene.super_completion);
+  QString text = with_line_feeds(scene.suggestion().super_completion);
   return text.replace('\t', "    ").split('\n');
 }
 

@@ -56,7 +56,7 @@ void SceneNavigation::jump_to_line(const LinePtr& line) {
 }
 
 void SceneNavigation::search_item_line_items_has_define() {
-  if (scene_.folder_canvas_scene) return;
+  if (scene_.kind() == CanvasKind::AiArea) return;
   std::optional<LineCursor> cursor = scene_.edit().text_cursor();
   if (!cursor) cursor = scene_.edit().get_cursor_info_of_moving(0);
   show_definition_at(cursor.value_or(LineCursor()));

@@ -121,7 +121,7 @@ bool SceneSearchBar::eventFilter(QObject* watched, QEvent* event) {
 }
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
-  if (scene_.folder_canvas_scene) return;
+  if (scene_.kind() == CanvasKind::AiArea) return;
   const QString marked =
       has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();

@@ -122,7 +122,7 @@ void SceneWords::collect_names(const CodeLine& line) {
     if (name.contains('_'))
       ++complete_counter_zuheci[name];
     else
-      append_unique_value(name, scene_.main_window().state.new_add_words_to_complete);
+      append_unique_value(name, scene_.main_window().shared_completion.new_add_words_to_complete);
   }
 }
 

@@ -25,16 +25,6 @@ QString arrangement(const CanvasDocument& document) {
   return texts.join('\n');
 }
 
-void restore(CanvasDocument& document, const LinesState& state) {
-  const Arrangement old = arrangement_of(document);
-  take_out(document, state.del_items);
-  put_back(document, state.add_items);
-  set_contents(document, state.replace_content_of_lines);
-  document.settle();
-  arrange(document, old, state);
-  document.settle();
-}
-
 void arrange_at_random(CanvasDocument& document, QRandomGenerator& random) {
   const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
   const LinePtr line = lines[random.bounded(int(lines.size()))];
@@ -54,77 +44,74 @@ class LineEditTest : public QObject {
   Q_OBJECT
 
  private slots:
-  void houses_come_back_as_they_were_arranged();
-  void what_was_arranged_since_stays();
-  void a_line_that_came_back_with_another_text_gets_its_old_one();
-};
-
-void LineEditTest::houses_come_back_as_they_were_arranged() {
-  const QString text =
-      "import a\nx = 1\n\ndef f():\n    b\n    c\n    def g():\n        d\n        e\n    h\n"
-      "class C:\n    i\n    def j():\n        k\n        l\n    def m():\n        n\n    o\ny = 2\n"
-      "def p():\n    q\n";
-  for (quint32 seed = 0; seed < 200; ++seed) {
-    CanvasDocument document(text);
-    QRandomGenerator random(seed);
-    RandomEdits edits(document, seed);
-    for (int round = 0; round < 10; ++round) {
-      arrange_at_random(document, random);
-      QStringList expected = {arrangement(document)};
-      for (int i = 0; i < 3; ++i) {
-        edits.edit();
-        expected += arrangement(document);
-      }
-      for (const int i : {2, 1, 0}) {
-        edits.undo();
-        QCOMPARE(arrangement(document), expected[i]);
-      }
-      for (const int i : {1, 2, 3}) {
-        edits.redo();
-        QCOMPARE(arrangement(document), expected[i]);
+  void houses_come_back_as_they_were_arranged() {
+    const QString text =
+        "import a\nx = 1\n\ndef f():\n    b\n    c\n    def g():\n        d\n        e\n    h\n"
+        "class C:\n    i\n    def j():\n        k\n        l\n    def m():\n        n\n    o\n"
+        "y = 2\n"
+        "def p():\n    q\n";
+    for (quint32 seed = 0; seed < 200; ++seed) {
+      CanvasDocument document(text);
+      QRandomGenerator random(seed);
+      RandomEdits edits(document, seed);
+      for (int round = 0; round < 10; ++round) {
+        arrange_at_random(document, random);
+        QStringList expected = {arrangement(document)};
+        for (int i = 0; i < 3; ++i) {
+          edits.edit();
+          expected += arrangement(document);
+        }
+        for (const int i : {2, 1, 0}) {
+          edits.undo();
+          QCOMPARE(arrangement(document), expected[i]);
+        }
+        for (const int i : {1, 2, 3}) {
+          edits.redo();
+          QCOMPARE(arrangement(document), expected[i]);
+        }
       }
     }
   }
-}
 
-void LineEditTest::what_was_arranged_since_stays() {
-  CanvasDocument document("a\nb\nc\nd\ne\n");
-  const auto line = [&document](int number) {
-    return document.get_item_line_by_lineno_in_pyfile(number);
-  };
-  document.begin_column(line(2));
-  document.begin_column(line(3));
-  document.settle();
-  document.take_edit();
-  document.take_line(line(2));
-  document.settle();
-  const LineEdit edit = document.take_edit();
-  QCOMPARE(arrangement(document), "0000 | a | c d e");
+  void what_was_arranged_since_stays() {
+    CanvasDocument document("a\nb\nc\nd\ne\n");
+    const auto line = [&document](int number) {
+      return document.get_item_line_by_lineno_in_pyfile(number);
+    };
+    document.begin_column(line(2));
+    document.begin_column(line(3));
+    document.settle();
+    document.take_edit();
+    document.take_line(line(2));
+    document.settle();
+    const LineEdit edit = document.take_edit();
+    QCOMPARE(arrangement(document), "0000 | a | c d e");
 
-  document.begin_column(line(4));
-  restore(document, edit.before);
-  QCOMPARE(arrangement(document), "0000 | a | b | c d | e");
-  restore(document, edit.after);
-  QCOMPARE(arrangement(document), "0000 | a | c d | e");
-}
+    document.begin_column(line(4));
+    restore(document, edit.before);
+    QCOMPARE(arrangement(document), "0000 | a | b | c d | e");
+    restore(document, edit.after);
+    QCOMPARE(arrangement(document), "0000 | a | c d | e");
+  }
 
-void LineEditTest::a_line_that_came_back_with_another_text_gets_its_old_one() {
-  CanvasDocument document("a\nb\n");
-  const LinePtr line = document.get_item_line_by_lineno_in_pyfile(1);
-  document.take_line(line);
-  document.settle();
-  const LineEdit first = document.take_edit();
-  document.set_text(line, "c");
-  document.insert_line(1, line);
-  document.settle();
-  const LineEdit second = document.take_edit();
-  restore(document, second.before);
-  restore(document, first.before);
-  QCOMPARE(document.text(), "a\nb\n");
-  restore(document, first.after);
-  restore(document, second.after);
-  QCOMPARE(document.text(), "b\nc\n");
-}
+  void a_line_that_came_back_with_another_text_gets_its_old_one() {
+    CanvasDocument document("a\nb\n");
+    const LinePtr line = document.get_item_line_by_lineno_in_pyfile(1);
+    document.take_line(line);
+    document.settle();
+    const LineEdit first = document.take_edit();
+    document.set_text(line, "c");
+    document.insert_line(1, line);
+    document.settle();
+    const LineEdit second = document.take_edit();
+    restore(document, second.before);
+    restore(document, first.before);
+    QCOMPARE(document.text(), "a\nb\n");
+    restore(document, first.after);
+    restore(document, second.after);
+    QCOMPARE(document.text(), "b\nc\n");
+  }
+};
 
 const AddTest<LineEditTest> add("line_edit_test");
 #include "line_edit_test.moc"

@@ -2,6 +2,16 @@
 
 #include "canvas/document/canvas_tree.h"
 
+void restore(CanvasDocument& document, const LinesState& state) {
+  const Arrangement old = arrangement_of(document);
+  take_out(document, state.del_items);
+  put_back(document, state.add_items);
+  set_contents(document, state.replace_content_of_lines);
+  document.settle();
+  arrange(document, old, state);
+  document.settle();
+}
+
 QString RandomEdits::change() {
   struct Edit {
     const char* name;
@@ -36,13 +46,7 @@ void RandomEdits::redo_all() {
 }
 
 void RandomEdits::restore(const LinesState& state) {
-  const Arrangement arrangement = arrangement_of(document_);
-  take_out(document_, state.del_items);
-  put_back(document_, state.add_items);
-  set_contents(document_, state.replace_content_of_lines);
-  document_.settle();
-  arrange(document_, arrangement, state);
-  document_.settle();
+  ::restore(document_, state);
   document_.take_edit();
 }
 

@@ -4,6 +4,9 @@
 
 #include "canvas/document/canvas_document.h"
 
+// As undo does it.
+void restore(CanvasDocument& document, const LinesState& state);
+
 // Edits a document as somebody might who types fast and doesn't care for syntax. The same seed
 // makes the same edits.
 class RandomEdits {

@@ -6,24 +6,6 @@
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
-// Lines that are cut, copied, pasted, deleted, indented and dragged. In the texts "|" is the text
-// cursor, a second one the other end of what is marked, and "§" stands before selected lines. Lines
-// are dropped on the upper half of the one with "▲", or on the lower half of the one with "▼".
-class LinePlacerTest : public QObject {
-  Q_OBJECT
-
- private slots:
-  void each_edit_gives_its_text_and_one_undo_takes_it_back_data();
-  void each_edit_gives_its_text_and_one_undo_takes_it_back();
-  void lines_go_where_they_are_dropped_data();
-  void lines_go_where_they_are_dropped();
-  void the_mouse_drags_and_drops_lines();
-  void a_house_that_is_moved_among_houses_leaves_the_file_alone();
-  void a_paste_can_still_go_elsewhere();
-  void comparing_deletes_nothing_but_the_listed_lines();
-  void copied_text_is_plain_and_whole();
-};
-
 namespace {
 
 using Cursor = LineCursor;
@@ -74,290 +56,301 @@ QString text_of(CanvasScene& scene) {
 
 }  // namespace
 
-void LinePlacerTest::each_edit_gives_its_text_and_one_undo_takes_it_back_data() {
-  QTest::addColumn<QString>("text");
-  QTest::addColumn<QString>("clipboard");
-  QTest::addColumn<QString>("edit");
-  QTest::addColumn<QString>("expected");
-  const auto paste = [](const char* name, const char* text, const char* clipboard,
-                        const char* expected) {
-    QTest::newRow(name) << QString(text) << QString(clipboard) << "paste" << QString(expected);
-  };
-  paste("a word", "a = |1\n", "2 + ", "a = 2 + |1\n");
-  paste("over marked text", "a = |bc|d\n", "x", "a = x|d\n");
-  paste("over text marked across lines", "a = |b\nc\nd = |e\n", "x", "a = x|e\n");
-  paste("a whole line above", "if a:\n    |b\n", "    x = 1\n", "if a:\n    x = 1\n    |b\n");
-  paste("a whole line above a header", "|def f():\n    a\n", "x = 1\n",
-        "x = 1\n|def f():\n    a\n");
-  paste("lines into a line", "f(|b)\n", "a\nc", "f(a\nc|b)\n");
-  paste("a function into a class",
-        "class A:\n    def f(self):\n        pass\n|\n    def h(self):\n        pass\n",
-        "@cached\ndef g(self):\n    return 1\n",
-        "class A:\n    def f(self):\n        pass\n    @cached\n    def g(self):\n        return "
-        "1\n|\n    def h(self):\n        pass\n");
-  paste("a method to the outside", "a\n|b\n",
-        "    def g():\n        if x:\n            y\n        z\n",
-        "a\ndef g():\n    if x:\n        y\n    z\n|b\n");
-  paste("a function behind a header", "def f():|\n", "\n    a\n    b\n",
-        "def f():\n    a\n    b\n    |\n");
-  paste("into an empty function", "x\ndef f():\n|", "a\n", "x\ndef f():\n    a|\n");
-  paste("text marked from within a line", "if a:\n    |\n", "if b:\n        c\n    d",
-        "if a:\n    if b:\n        c\n    d|\n");
-  paste("statements marked from within a line", "if a:\n    b = |\n", "1\n    c = 2\n",
-        "if a:\n    b = 1\n    c = 2\n    |\n");
-  paste("CR LF, CR and tabs", "|x\n", "if a:\r\n\tb\t= 'c\td'  # e\tf\r\tg\r\n",
-        "if a:\n    b    = 'c\td'  # e\tf\n    g\n|x\n");
-  paste("blanks into a file with tabs", "if a:\n\tb\n\t|\n", "if c:\n    d\n",
-        "if a:\n\tb\n\tif c:\n\t\td\n\t|\n");
-  paste("strings over several lines", "if a:\n    |b\n",
+// Lines that are cut, copied, pasted, deleted, indented and dragged. In the texts "|" is the text
+// cursor, a second one the other end of what is marked, and "§" stands before selected lines. Lines
+// are dropped on the upper half of the one with "▲", or on the lower half of the one with "▼".
+class LinePlacerTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void each_edit_gives_its_text_and_one_undo_takes_it_back_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("clipboard");
+    QTest::addColumn<QString>("edit");
+    QTest::addColumn<QString>("expected");
+    const auto paste = [](const char* name, const char* text, const char* clipboard,
+                          const char* expected) {
+      QTest::newRow(name) << QString(text) << QString(clipboard) << "paste" << QString(expected);
+    };
+    paste("a word", "a = |1\n", "2 + ", "a = 2 + |1\n");
+    paste("over marked text", "a = |bc|d\n", "x", "a = x|d\n");
+    paste("over text marked across lines", "a = |b\nc\nd = |e\n", "x", "a = x|e\n");
+    paste("a whole line above", "if a:\n    |b\n", "    x = 1\n", "if a:\n    x = 1\n    |b\n");
+    paste("a whole line above a header", "|def f():\n    a\n", "x = 1\n",
+          "x = 1\n|def f():\n    a\n");
+    paste("lines into a line", "f(|b)\n", "a\nc", "f(a\nc|b)\n");
+    paste("a function into a class",
+          "class A:\n    def f(self):\n        pass\n|\n    def h(self):\n        pass\n",
+          "@cached\ndef g(self):\n    return 1\n",
+          "class A:\n    def f(self):\n        pass\n    @cached\n    def g(self):\n        return "
+          "1\n|\n    def h(self):\n        pass\n");
+    paste("a method to the outside", "a\n|b\n",
+          "    def g():\n        if x:\n            y\n        z\n",
+          "a\ndef g():\n    if x:\n        y\n    z\n|b\n");
+    paste("a function behind a header", "def f():|\n", "\n    a\n    b\n",
+          "def f():\n    a\n    b\n    |\n");
+    paste("into an empty function", "x\ndef f():\n|", "a\n", "x\ndef f():\n    a|\n");
+    paste("text marked from within a line", "if a:\n    |\n", "if b:\n        c\n    d",
+          "if a:\n    if b:\n        c\n    d|\n");
+    paste("statements marked from within a line", "if a:\n    b = |\n", "1\n    c = 2\n",
+          "if a:\n    b = 1\n    c = 2\n    |\n");
+    paste("CR LF, CR and tabs", "|x\n", "if a:\r\n\tb\t= 'c\td'  # e\tf\r\tg\r\n",
+          "if a:\n    b    = 'c\td'  # e\tf\n    g\n|x\n");
+    paste("blanks into a file with tabs", "if a:\n\tb\n\t|\n", "if c:\n    d\n",
+          "if a:\n\tb\n\tif c:\n\t\td\n\t|\n");
+    paste(
+        "strings over several lines", "if a:\n    |b\n",
         "s = '''\nx\n\ty'''\ndef f():\n    \"\"\"One.\n\n    Two.\"\"\"\n",
         "if a:\n    s = '''\nx\n\ty'''\n    def f():\n        \"\"\"One.\n\n        Two.\"\"\"\n   "
         " |b\n");
-  paste("into a string", "s = '''a|b'''\n", "\n  c\n\td", "s = '''a\n  c\n\td|b'''\n");
-  paste("blank lines with blanks", "if a:\n    |b\n", "    c\n  \n\n    d\n",
-        "if a:\n    c\n  \n\n    d\n    |b\n");
-  paste("an empty file", "|", "def f():\n    a\n", "def f():\n    a|\n");
+    paste("into a string", "s = '''a|b'''\n", "\n  c\n\td", "s = '''a\n  c\n\td|b'''\n");
+    paste("blank lines with blanks", "if a:\n    |b\n", "    c\n  \n\n    d\n",
+          "if a:\n    c\n  \n\n    d\n    |b\n");
+    paste("an empty file", "|", "def f():\n    a\n", "def f():\n    a|\n");
 
-  const auto edit = [](const char* name, const char* words, const char* text,
-                       const char* expected) {
-    QTest::newRow(name) << QString(text) << "" << QString(words) << QString(expected);
-  };
-  edit("delete selected lines", "delete", "a\n§b\n§c|\nd\n", "a\n|d\n");
-  edit("delete a function", "delete",
-       "@one\n@two(\n    2)\n# why\n§def f():\n    def g():\n        a\n    b\nc\n", "|c\n");
-  edit("delete the last line of a function", "delete", "def f():\n    §a|\nb\n",
-       "def f():\nb\n(placeholder)");
-  edit("delete everything", "delete", "§def f():\n    a|\n§b\n", "(placeholder)");
-  edit("delete marked text", "delete", "ab|cd|e\n", "ab|e\n");
-  edit("cut the current line", "cut", "a\n    b|\nc\n", "a\n|c\n");
-  edit("cut and paste", "cut paste", "if a:\n    |b\n    c\n", "if a:\n    b\n    |c\n");
-  edit("cut and paste a function", "cut paste",
-       "class A:\n    @x\n    def |f(self):\n        b\n\n    def g(self):\n        c\n",
-       "class A:\n    @x\n    def f(self):\n        b\n|\n    def g(self):\n        c\n");
-  edit("copy and paste lines", "copy paste", "if a:\n    §|b\n        §c\n",
-       "if a:\n    b\n        c\n    |b\n        c\n");
-  edit("copy and paste with tabs", "copy paste", "§|if a:\n§\tb\n", "if a:\n\tb\n|if a:\n\tb\n");
-  edit("indent lines", "indent", "§a\n§\n§b\n", "    a\n\n    b\n");
-  edit("indent a line in edit", "indent", "def f():\n    a|b\n", "def f():\n        a|b\n");
-  edit("indent a function", "indent", "@x\ndef |f():\n    s = '''\n  t'''\nb\n",
-       "    @x\n    def |f():\n        s = '''\n  t'''\nb\n");
-  edit("dedent", "dedent", "if a:\n    |b\n", "if a:\n|b\n");
-  edit("dedent a function at the edge", "dedent", "def f()|:\n    a\n", "def f()|:\n    a\n");
-}
-
-void LinePlacerTest::each_edit_gives_its_text_and_one_undo_takes_it_back() {
-  QFETCH(QString, text);
-  QFETCH(QString, clipboard);
-  QFETCH(QString, edit);
-  const QString start = without_marks(text);
-  TestCanvas canvas(start);
-  canvas.widget.show();
-  QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-  CanvasScene& scene = canvas.scene();
-  set_up(canvas, text);
-  QGuiApplication::clipboard()->setText(clipboard);
-  QStringList words = edit.split(' ');
-  for (const QString& word : words) {
-    if (word == "delete") scene.clipboard().delete_act();
-    if (word == "cut") scene.clipboard().cut_itemss();
-    if (word == "copy") scene.clipboard().copy_words_flag_fun();
-    if (word == "paste") scene.placer().paste_stored_item_lines();
-    if (word == "indent") scene.placer().voice_indent();
-    if (word == "dedent") scene.placer().voice_dedent();
+    const auto edit = [](const char* name, const char* words, const char* text,
+                         const char* expected) {
+      QTest::newRow(name) << QString(text) << "" << QString(words) << QString(expected);
+    };
+    edit("delete selected lines", "delete", "a\n§b\n§c|\nd\n", "a\n|d\n");
+    edit("delete a function", "delete",
+         "@one\n@two(\n    2)\n# why\n§def f():\n    def g():\n        a\n    b\nc\n", "|c\n");
+    edit("delete the last line of a function", "delete", "def f():\n    §a|\nb\n",
+         "def f():\nb\n(placeholder)");
+    edit("delete everything", "delete", "§def f():\n    a|\n§b\n", "(placeholder)");
+    edit("delete marked text", "delete", "ab|cd|e\n", "ab|e\n");
+    edit("cut the current line", "cut", "a\n    b|\nc\n", "a\n|c\n");
+    edit("cut and paste", "cut paste", "if a:\n    |b\n    c\n", "if a:\n    b\n    |c\n");
+    edit("cut and paste a function", "cut paste",
+         "class A:\n    @x\n    def |f(self):\n        b\n\n    def g(self):\n        c\n",
+         "class A:\n    @x\n    def f(self):\n        b\n|\n    def g(self):\n        c\n");
+    edit("copy and paste lines", "copy paste", "if a:\n    §|b\n        §c\n",
+         "if a:\n    b\n        c\n    |b\n        c\n");
+    edit("copy and paste with tabs", "copy paste", "§|if a:\n§\tb\n", "if a:\n\tb\n|if a:\n\tb\n");
+    edit("indent lines", "indent", "§a\n§\n§b\n", "    a\n\n    b\n");
+    edit("indent a line in edit", "indent", "def f():\n    a|b\n", "def f():\n        a|b\n");
+    edit("indent a function", "indent", "@x\ndef |f():\n    s = '''\n  t'''\nb\n",
+         "    @x\n    def |f():\n        s = '''\n  t'''\nb\n");
+    edit("dedent", "dedent", "if a:\n    |b\n", "if a:\n|b\n");
+    edit("dedent a function at the edge", "dedent", "def f()|:\n    a\n", "def f()|:\n    a\n");
   }
-  QTEST(text_of(scene), "expected");
-  QCOMPARE(fault_of(scene.document()), "");
-  const QString result = scene.document().text();
-  scene.edit().leave();
-  QCOMPARE(scene.document().text(), result);
-  const qsizetype steps = canvas.widget.undo_stack.count();
-  QCOMPARE(fault_of_undo(canvas, start), "");
-  words.removeAll("copy");
-  QCOMPARE(steps, result == start && words.size() == 1 ? 0 : words.size());
-}
 
-void LinePlacerTest::lines_go_where_they_are_dropped_data() {
-  QTest::addColumn<QString>("text");
-  QTest::addColumn<QString>("clipboard");  // else the selected lines are dragged
-  QTest::addColumn<QString>("expected");
-  const auto row = [](const char* name, const char* text, const char* clipboard,
-                      const char* expected) {
-    QTest::newRow(name) << QString(text) << QString(clipboard) << QString(expected);
-  };
-  row("a line up", "▲a\nb\n§c\n", "", "c\na\nb\n");
-  row("lines down", "§a\nb\n§c\n▼d\n", "", "b\nd\na\nc\n");
-  row("on itself", "a\n§▼b\nc\n", "", "a\nb\nc\n");
-  row("into a block", "§a\nif b:\n▼    c\nd\n", "", "if b:\n    c\n    a\nd\n");
-  row("below a colon", "§a\n▼if b:\n    c\n", "", "if b:\n    a\n    c\n");
-  row("before an else", "§a\nif b:\n    c\n▲else:\n    d\n", "",
-      "if b:\n    c\n    a\nelse:\n    d\n");
-  row("a function into a class",
-      "@x\n§def f():\n    \"\"\"One.\n    Two.\"\"\"\nclass A:\n    a\n▼    b\n", "",
-      "class A:\n    a\n    b\n    @x\n    def f():\n        \"\"\"One.\n        Two.\"\"\"\n");
-  row("a method out of its class", "class A:\n§    def f():\n        a\n▼b\n", "",
-      "class A:\nb\ndef f():\n    a\n");
-  row("a function into itself", "§def f():\n▼    a\nb\n", "", "def f():\n    a\nb\n");
-  row("behind a function", "§a\n▼def f():\n    b\nc\n", "", "def f():\n    b\na\nc\n");
-  row("between tabs and blanks", "if a:\n    b\n§    c\nif d:\n▼\te\n", "",
-      "if a:\n    b\nif d:\n\te\n\tc\n");
-  row("the parameters of a header", "def f(\n▲    a,\n§    b,\n    c):\n    d\n", "",
-      "def f(\n    b,\n    a,\n    c):\n    d\n");
-  row("a function between the lines of a text", "\"\"\"One.\n▼Two.\n\"\"\"\na\n§def f():\n    b\n",
-      "", "\"\"\"One.\nTwo.\n\"\"\"\ndef f():\n    b\na\n");
-  row("a line between two that belong together", "▼a = b + \\\n    c\n§d\ne\n", "",
-      "a = b + \\\n    c\nd\ne\n");
-  row("entries into a list", "a = [\n▼    b,\n]\n", "    c,\n", "a = [\n    b,\n    c,\n]\n");
-  row("pasted lines", "a\ndef f():\n▲    b\n", "if x:\n\ty\r\n\n",
-      "a\ndef f():\n    if x:\n        y\n\n    b\n");
-  row("pasted lines below a long header", "def f(a,\n▲      b):\n    c\n", "    x\n",
-      "def f(a,\n      b):\n    x\n    c\n");
-}
-
-void LinePlacerTest::lines_go_where_they_are_dropped() {
-  QFETCH(QString, text);
-  QFETCH(QString, clipboard);
-  const QString start = without_marks(text);
-  TestCanvas canvas(start);
-  CanvasScene& scene = canvas.scene();
-  const bool is_above = text.contains(u'▲');
-  const int number = text.first(text.indexOf(is_above ? u'▲' : u'▼')).count('\n') + 1;
-  set_up(canvas, text.remove(u'▲').remove(u'▼'));
-  QGuiApplication::clipboard()->setText(clipboard);
-  if (clipboard.isEmpty()) {
-    scene.posline = scene.selection().selected_item_lines[0];
-    scene.placer().mouseMove_drag_handle();
-  } else {
-    scene.placer().paste_stored_item_lines();
+  void each_edit_gives_its_text_and_one_undo_takes_it_back() {
+    QFETCH(QString, text);
+    QFETCH(QString, clipboard);
+    QFETCH(QString, edit);
+    const QString start = without_marks(text);
+    TestCanvas canvas(start);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    CanvasScene& scene = canvas.scene();
+    set_up(canvas, text);
+    QGuiApplication::clipboard()->setText(clipboard);
+    QStringList words = edit.split(' ');
+    for (const QString& word : words) {
+      if (word == "delete") scene.clipboard().delete_act();
+      if (word == "cut") scene.clipboard().cut_itemss();
+      if (word == "copy") scene.clipboard().copy_words_flag_fun();
+      if (word == "paste") scene.placer().paste_stored_item_lines();
+      if (word == "indent") scene.placer().voice_indent();
+      if (word == "dedent") scene.placer().voice_dedent();
+    }
+    QTEST(text_of(scene), "expected");
+    QCOMPARE(fault_of(scene.document()), "");
+    const QString result = scene.document().text();
+    scene.edit().leave();
+    QCOMPARE(scene.document().text(), result);
+    const qsizetype steps = canvas.widget.undo_stack.count();
+    QCOMPARE(fault_of_undo(canvas, start), "");
+    words.removeAll("copy");
+    QCOMPARE(steps, result == start && words.size() == 1 ? 0 : words.size());
   }
-  QCOMPARE(scene.document().text(), start);
-  const CodeLine& target = *canvas.line(number);
-  const QPointF point(target.x + 1, target.y + target.h * (is_above ? 0.3 : 0.9));
-  scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
-  QTEST(scene.document().text(), "expected");
-  QCOMPARE(fault_of(scene.document()), "");
-  QVERIFY(scene.placer().items_followed.isEmpty());
-  const QString result = scene.document().text();
-  QCOMPARE(canvas.widget.undo_stack.count(), result == start ? 0 : 1);
-  QCOMPARE(fault_of_undo(canvas, start), "");
-}
 
-void LinePlacerTest::the_mouse_drags_and_drops_lines() {
-  TestCanvas canvas("a = 1\nb = 2\nc = 3\n");
-  canvas.widget.show();
-  QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-  QWidget* viewport = canvas.view().viewport();
-  const auto place = [&](int number, double height) {
-    const CodeLine& line = *canvas.line(number);
-    return canvas.view().mapFromScene(QPointF(line.x + 20, line.y + line.h * height));
-  };
-  const QPoint start = place(1, 0.5);
-  const QPoint end = place(3, 0.9);
-  QTest::mousePress(viewport, Qt::LeftButton, Qt::ShiftModifier, start);
-  QTest::mouseMove(viewport, end);
-  QCOMPARE(canvas.scene().placer().items_followed.size(), 1);
-  QTest::mouseRelease(viewport, Qt::LeftButton, Qt::ShiftModifier, end);
-  QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
+  void lines_go_where_they_are_dropped_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("clipboard");  // else the selected lines are dragged
+    QTest::addColumn<QString>("expected");
+    const auto row = [](const char* name, const char* text, const char* clipboard,
+                        const char* expected) {
+      QTest::newRow(name) << QString(text) << QString(clipboard) << QString(expected);
+    };
+    row("a line up", "▲a\nb\n§c\n", "", "c\na\nb\n");
+    row("lines down", "§a\nb\n§c\n▼d\n", "", "b\nd\na\nc\n");
+    row("on itself", "a\n§▼b\nc\n", "", "a\nb\nc\n");
+    row("into a block", "§a\nif b:\n▼    c\nd\n", "", "if b:\n    c\n    a\nd\n");
+    row("below a colon", "§a\n▼if b:\n    c\n", "", "if b:\n    a\n    c\n");
+    row("before an else", "§a\nif b:\n    c\n▲else:\n    d\n", "",
+        "if b:\n    c\n    a\nelse:\n    d\n");
+    row("a function into a class",
+        "@x\n§def f():\n    \"\"\"One.\n    Two.\"\"\"\nclass A:\n    a\n▼    b\n", "",
+        "class A:\n    a\n    b\n    @x\n    def f():\n        \"\"\"One.\n        Two.\"\"\"\n");
+    row("a method out of its class", "class A:\n§    def f():\n        a\n▼b\n", "",
+        "class A:\nb\ndef f():\n    a\n");
+    row("a function into itself", "§def f():\n▼    a\nb\n", "", "def f():\n    a\nb\n");
+    row("behind a function", "§a\n▼def f():\n    b\nc\n", "", "def f():\n    b\na\nc\n");
+    row("between tabs and blanks", "if a:\n    b\n§    c\nif d:\n▼\te\n", "",
+        "if a:\n    b\nif d:\n\te\n\tc\n");
+    row("the parameters of a header", "def f(\n▲    a,\n§    b,\n    c):\n    d\n", "",
+        "def f(\n    b,\n    a,\n    c):\n    d\n");
+    row("a function between the lines of a text",
+        "\"\"\"One.\n▼Two.\n\"\"\"\na\n§def f():\n    b\n", "",
+        "\"\"\"One.\nTwo.\n\"\"\"\ndef f():\n    b\na\n");
+    row("a line between two that belong together", "▼a = b + \\\n    c\n§d\ne\n", "",
+        "a = b + \\\n    c\nd\ne\n");
+    row("entries into a list", "a = [\n▼    b,\n]\n", "    c,\n", "a = [\n    b,\n    c,\n]\n");
+    row("pasted lines", "a\ndef f():\n▲    b\n", "if x:\n\ty\r\n\n",
+        "a\ndef f():\n    if x:\n        y\n\n    b\n");
+    row("pasted lines below a long header", "def f(a,\n▲      b):\n    c\n", "    x\n",
+        "def f(a,\n      b):\n    x\n    c\n");
+  }
 
-  canvas.scene().edit().leave();
-  QGuiApplication::clipboard()->setText("d = 4");
-  canvas.scene().placer().paste_stored_item_lines();
-  QTest::mouseClick(viewport, Qt::RightButton, {}, end);
-  QTest::mouseClick(viewport, Qt::LeftButton, {}, end);
-  QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
-  canvas.scene().edit().leave();
-  canvas.scene().placer().paste_stored_item_lines();
-  QTest::mouseClick(viewport, Qt::LeftButton, {}, place(1, 0.2));
-  QCOMPARE(canvas.scene().document().text(), "d = 4\nb = 2\nc = 3\na = 1\n");
-}
-
-void LinePlacerTest::a_house_that_is_moved_among_houses_leaves_the_file_alone() {
-  const QString text = "def f():\n    a\ndef g():\n    b\ndef h():\n    c\n";
-  TestCanvas canvas(text);
-  CanvasScene& scene = canvas.scene();
-  const HousePtr f = canvas.line(1)->house();
-  const HousePtr h = canvas.line(5)->house();
-  const auto drop_house = [&](const HousePtr& house, const QPointF& point) {
-    scene.poshouse = house;
-    scene.placer().voice_move_house();
+  void lines_go_where_they_are_dropped() {
+    QFETCH(QString, text);
+    QFETCH(QString, clipboard);
+    const QString start = without_marks(text);
+    TestCanvas canvas(start);
+    CanvasScene& scene = canvas.scene();
+    const bool is_above = text.contains(u'▲');
+    const int number = text.first(text.indexOf(is_above ? u'▲' : u'▼')).count('\n') + 1;
+    set_up(canvas, text.remove(u'▲').remove(u'▼'));
+    QGuiApplication::clipboard()->setText(clipboard);
+    if (clipboard.isEmpty()) {
+      scene.posline = scene.selection().selected_item_lines[0];
+      scene.placer().mouseMove_drag_handle();
+    } else {
+      scene.placer().paste_stored_item_lines();
+    }
+    QCOMPARE(scene.document().text(), start);
+    const CodeLine& target = *canvas.line(number);
+    const QPointF point(target.x + 1, target.y + target.h * (is_above ? 0.3 : 0.9));
     scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
-    QCOMPARE(scene.document().text(), text);
-  };
-  drop_house(h, {f->right() + 3, f->y + 2});
-  QCOMPARE(rectcategory(*h), QList({1, 0, 0, 1}));
-  drop_house(f, {h->right() + 3, h->y + 2});
-  QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
-  drop_house(f, {f->x + 3, f->y + 2});  // on itself
-  QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
-  const BoxPtr row = f->upitem()->upitem()->upitem();
-  drop_house(f, {row->x + 3, row->y - 3});
-  QCOMPARE(rectcategory(*f), QList({1, 0, 0, 0}));
-  QCOMPARE(rectcategory(*h), QList({2, 0, 0, 0}));
-  QCOMPARE(canvas.widget.undo_stack.count(), 0);
+    QTEST(scene.document().text(), "expected");
+    QCOMPARE(fault_of(scene.document()), "");
+    QVERIFY(scene.placer().items_followed.isEmpty());
+    const QString result = scene.document().text();
+    QCOMPARE(canvas.widget.undo_stack.count(), result == start ? 0 : 1);
+    QCOMPARE(fault_of_undo(canvas, start), "");
+  }
 
-  scene.poshouse = h;  // next to a line its text goes along
-  scene.placer().voice_move_house();
-  scene.placer().fangzhi_items_followed({f, canvas.line(2), 0});
-  QCOMPARE(scene.document().text(), "def f():\n    def h():\n        c\n    a\ndef g():\n    b\n");
-}
+  void the_mouse_drags_and_drops_lines() {
+    TestCanvas canvas("a = 1\nb = 2\nc = 3\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    QWidget* viewport = canvas.view().viewport();
+    const auto place = [&](int number, double height) {
+      const CodeLine& line = *canvas.line(number);
+      return canvas.view().mapFromScene(QPointF(line.x + 20, line.y + line.h * height));
+    };
+    const QPoint start = place(1, 0.5);
+    const QPoint end = place(3, 0.9);
+    QTest::mousePress(viewport, Qt::LeftButton, Qt::ShiftModifier, start);
+    QTest::mouseMove(viewport, end);
+    QCOMPARE(canvas.scene().placer().items_followed.size(), 1);
+    QTest::mouseRelease(viewport, Qt::LeftButton, Qt::ShiftModifier, end);
+    QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
 
-void LinePlacerTest::a_paste_can_still_go_elsewhere() {
-  TestCanvas canvas("a\ndef f():\n    b\n");
-  CanvasScene& scene = canvas.scene();
-  const HousePtr house = canvas.line(2)->house();
-  QGuiApplication::clipboard()->setText("x\ny\n");
-  scene.edit().enter({canvas.line(1), 1});
-  scene.placer().paste_stored_item_lines();
-  QCOMPARE(scene.document().text(), "ax\ny\n\ndef f():\n    b\n");
-  scene.placer().fangzhi_items_followed({house, house->list0()[0]->list0()[0], 0});
-  QCOMPARE(scene.document().text(), "a\ndef f():\n    x\n    y\n    b\n");
-  QVERIFY(scene.placer().inserted_lines == QList({canvas.line(3), canvas.line(4)}));
+    canvas.scene().edit().leave();
+    QGuiApplication::clipboard()->setText("d = 4");
+    canvas.scene().placer().paste_stored_item_lines();
+    QTest::mouseClick(viewport, Qt::RightButton, {}, end);
+    QTest::mouseClick(viewport, Qt::LeftButton, {}, end);
+    QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
+    canvas.scene().edit().leave();
+    canvas.scene().placer().paste_stored_item_lines();
+    QTest::mouseClick(viewport, Qt::LeftButton, {}, place(1, 0.2));
+    QCOMPARE(canvas.scene().document().text(), "d = 4\nb = 2\nc = 3\na = 1\n");
+  }
 
-  const auto place = [&](const LinePtr& line, int side) {
-    scene.placer().paste_stored_item_lines(false, false);
-    scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
-      scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
-    });
-    scene.placer().items_followed.clear();
-  };
-  QGuiApplication::clipboard()->setText("z");
-  place(canvas.line(3), 0);
-  place(canvas.line(4), 1);
-  place(canvas.line(3), 2);
-  place(canvas.line(3), 3);
-  QCOMPARE(scene.document().text(), "a\ndef f():\n    z\n    x\n    z\n    y\n    b\n    z\nz\n");
-  QCOMPARE(fault_of(scene.document()), "");
-  while (canvas.widget.undo_stack.canUndo()) scene.undo().undo();
-  QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
-}
+  void a_house_that_is_moved_among_houses_leaves_the_file_alone() {
+    const QString text = "def f():\n    a\ndef g():\n    b\ndef h():\n    c\n";
+    TestCanvas canvas(text);
+    CanvasScene& scene = canvas.scene();
+    const HousePtr f = canvas.line(1)->house();
+    const HousePtr h = canvas.line(5)->house();
+    const auto drop_house = [&](const HousePtr& house, const QPointF& point) {
+      scene.poshouse = house;
+      scene.placer().voice_move_house();
+      scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
+      QCOMPARE(scene.document().text(), text);
+    };
+    drop_house(h, {f->right() + 3, f->y + 2});
+    QCOMPARE(rectcategory(*h), QList({1, 0, 0, 1}));
+    drop_house(f, {h->right() + 3, h->y + 2});
+    QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
+    drop_house(f, {f->x + 3, f->y + 2});  // on itself
+    QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
+    const BoxPtr row = f->upitem()->upitem()->upitem();
+    drop_house(f, {row->x + 3, row->y - 3});
+    QCOMPARE(rectcategory(*f), QList({1, 0, 0, 0}));
+    QCOMPARE(rectcategory(*h), QList({2, 0, 0, 0}));
+    QCOMPARE(canvas.widget.undo_stack.count(), 0);
 
-void LinePlacerTest::comparing_deletes_nothing_but_the_listed_lines() {
-  TestCanvas canvas("a\ndef f():\n    b\n");
-  CanvasScene& scene = canvas.scene();
-  scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
-  scene.compare().in_compare_content = true;
-  scene.clipboard().delete_act();
-  QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
-  scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};
-  scene.clipboard().delete_act();
-  QCOMPARE(scene.document().text(), "a\n    b\n");
-  QCOMPARE(fault_of(scene.document()), "");
-}
+    scene.poshouse = h;  // next to a line its text goes along
+    scene.placer().voice_move_house();
+    scene.placer().fangzhi_items_followed({f, canvas.line(2), 0});
+    QCOMPARE(scene.document().text(),
+             "def f():\n    def h():\n        c\n    a\ndef g():\n    b\n");
+  }
 
-void LinePlacerTest::copied_text_is_plain_and_whole() {
-  TestCanvas canvas("a\nclass A:\n    def f():\n        b\n");
-  CanvasScene& scene = canvas.scene();
-  QClipboard& clipboard = *QGuiApplication::clipboard();
-  clipboard.setText("old");
-  QCOMPARE(scene.clipboard().copy_words_flag_fun(), "");
-  QCOMPARE(clipboard.text(), "old");
-  scene.selection().selected_item_lines = {canvas.line(3), canvas.line(1)};
-  QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
-  QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
-  QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");
-  scene.poshouse = canvas.line(3)->house();
-  scene.clipboard().copy_content_of_house();
-  QCOMPARE(clipboard.text(), "    def f():\n        b\n");
-}
+  void a_paste_can_still_go_elsewhere() {
+    TestCanvas canvas("a\ndef f():\n    b\n");
+    CanvasScene& scene = canvas.scene();
+    const HousePtr house = canvas.line(2)->house();
+    QGuiApplication::clipboard()->setText("x\ny\n");
+    scene.edit().enter({canvas.line(1), 1});
+    scene.placer().paste_stored_item_lines();
+    QCOMPARE(scene.document().text(), "ax\ny\n\ndef f():\n    b\n");
+    scene.placer().fangzhi_items_followed({house, house->list0()[0]->list0()[0], 0});
+    QCOMPARE(scene.document().text(), "a\ndef f():\n    x\n    y\n    b\n");
+    QVERIFY(scene.placer().inserted_lines == QList({canvas.line(3), canvas.line(4)}));
+
+    const auto place = [&](const LinePtr& line, int side) {
+      scene.placer().paste_stored_item_lines(false, false);
+      scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
+        scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
+      });
+      scene.placer().items_followed.clear();
+    };
+    QGuiApplication::clipboard()->setText("z");
+    place(canvas.line(3), 0);
+    place(canvas.line(4), 1);
+    place(canvas.line(3), 2);
+    place(canvas.line(3), 3);
+    QCOMPARE(scene.document().text(), "a\ndef f():\n    z\n    x\n    z\n    y\n    b\n    z\nz\n");
+    QCOMPARE(fault_of(scene.document()), "");
+    while (canvas.widget.undo_stack.canUndo()) scene.undo().undo();
+    QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
+  }
+
+  void comparing_deletes_nothing_but_the_listed_lines() {
+    TestCanvas canvas("a\ndef f():\n    b\n");
+    CanvasScene& scene = canvas.scene();
+    scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
+    scene.compare().in_compare_content = true;
+    scene.clipboard().delete_act();
+    QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
+    scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};
+    scene.clipboard().delete_act();
+    QCOMPARE(scene.document().text(), "a\n    b\n");
+    QCOMPARE(fault_of(scene.document()), "");
+  }
+
+  void copied_text_is_plain_and_whole() {
+    TestCanvas canvas("a\nclass A:\n    def f():\n        b\n");
+    CanvasScene& scene = canvas.scene();
+    QClipboard& clipboard = *QGuiApplication::clipboard();
+    clipboard.setText("old");
+    QCOMPARE(scene.clipboard().copy_words_flag_fun(), "");
+    QCOMPARE(clipboard.text(), "old");
+    scene.selection().selected_item_lines = {canvas.line(3), canvas.line(1)};
+    QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
+    QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
+    QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");
+    scene.poshouse = canvas.line(3)->house();
+    scene.clipboard().copy_content_of_house();
+    QCOMPARE(clipboard.text(), "    def f():\n        b\n");
+  }
+};
 
 const AddTest<LinePlacerTest> add("line_placer_test");
 #include "line_placer_test.moc"

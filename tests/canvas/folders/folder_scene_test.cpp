@@ -25,10 +25,9 @@ void make_files(const QString& folder, const QStringList& names) {
 struct Folders {
   explicit Folders(const QStringList& names) {
     make_files(path, names);
-    widget.resize(300, 400);
-    widget.show();
-    if (!QTest::qWaitForWindowActive(&widget)) qFatal("no window");
-    view.setFocus();
+    view.resize(300, 400);
+    view.show();
+    if (!QTest::qWaitForWindowActive(&view)) qFatal("no window");
     scene.read_in_folder(path);
     finish_reading();
   }
@@ -65,9 +64,8 @@ struct Folders {
   const QTemporaryDir folder;
   const QString path = folder.filePath("tides");
   TestCanvas canvas;
-  CanvasWidget widget{canvas.host(), CanvasKind::Folder};
-  CanvasView& view = *widget.canvas_view();
-  FolderScene& scene = static_cast<FolderScene&>(*widget.canvas_scene());
+  CanvasView view{canvas.host()};
+  FolderScene scene{canvas.host(), &view};
 };
 
 }  // namespace
@@ -249,7 +247,7 @@ class FolderSceneTest : public QObject {
     QCOMPARE(ground_of("a.py"), QColor(desk_color));
 
     folders.scene.mark_file(folders.path + "/b.py");
-    QLineEdit other(&folders.widget);
+    QLineEdit other(&folders.view);
     other.show();
     other.setFocus();
     QCOMPARE(ground_of("b.py"), QColor(front_row_color));

@@ -70,6 +70,14 @@ class CodeLineTextTest : public QObject {
     }
   }
 
+  void gives_the_text_before_the_cursor() {
+    Item item("a = 12");
+    item.set_cursor_position(3);
+    const std::pair<int, QString> cases[] = {
+        {-1, "a ="}, {5, "a = 1"}, {10, "a = 12"}, {0, ""}, {-2, ""}};
+    for (const auto& [n, text] : cases) QCOMPARE(item.getTextBeforeCursor(n), text);
+  }
+
   void keeps_characters_that_look_like_blanks() {
     const QString text = QString::fromUtf8("x = '\u00a0\u3000\t\u2028\x0c'  ");
     Item item(text);

@@ -77,68 +77,65 @@ class SomeHouses {
 class BoxSearchTest : public QObject {
   Q_OBJECT
  private slots:
-  void finds_the_line_at_a_point();
-  void finds_what_a_rectangle_shows();
-};
-
-void BoxSearchTest::finds_the_line_at_a_point() {
-  const SomeHouses houses;
-  const struct {
-    QPointF point;     // by the boxes, which stand higher than what is seen
-    const char* text;  // none on the desk and below the lines
-  } cases[] = {
-      {{50, 21}, "import a"},
-      {{3, 21}, "import a"},    // on its number
-      {{130, 21}, "import a"},  // behind it
-      {{136, 21}, nullptr},
-      {{1, 1021}, "a = 1"},
-      {{97, 1041}, "b = 2"},
-      {{108, 1041}, "b = 2"},  // the number of the next column is further away
-      {{112, 1051}, "c = 3"},
-      {{230, 1075}, "d = 4"},
-      {{150, 1045}, nullptr},  // above the column that was moved down
-      {{60, 1075}, "def f():"},
-      {{60, 1105}, nullptr},
-      {{5, 1019}, "class C:"},  // the name
-      {{5, 999}, nullptr},
-      {{1050, 1070}, "f3"},
-      {{1140, 1010}, nullptr},  // between two houses
-      {{1350, 1010}, "def g():"},
-      {{1350, 1030}, "g1"},
-      {{1350, 1070}, nullptr},  // below the lower of two neighbours
-      {{60, 2030}, "h1"},
-      {{60, 1500}, nullptr},
-      {{60, 9999}, nullptr},
-  };
-  for (const auto& [point, text] : cases) {
-    const LinePtr line = line_at(houses.grid(), point + QPointF(0, text_drop));
-    QCOMPARE(line ? line->text_find().toString() : QString(), QString(text));
-  }
-  const LinePtr name = line_at(houses.grid(), {5, 1019 + text_drop});
-  QCOMPARE(name, houses.line("class C:")->house()->name_line());
-}
-
-void BoxSearchTest::finds_what_a_rectangle_shows() {
-  const SomeHouses houses;
-  QList<LinePtr> lines = houses.document.get_all_item_lines_from_canvas_scene(true);
-  lines += houses.document.structure_house()->name_line();
-  int found = 0;
-  for (double x = -54.5; x < 1500; x += 7) {
-    for (double y = -4.5; y < 2100; y += 7) {
-      const QRectF rect(x, y, 5, 5);
-      const QList<CodeLine*> in_rect = lines_in(houses.grid(), rect);
-      const QList<House*> houses_in_rect = houses_in(houses.grid(), rect);
-      for (const LinePtr& line : lines) {
-        QCOMPARE(in_rect.contains(line.get()), row_of(*line).intersects(rect));
-        if (line->kind() != CodeLine::Kind::Name) continue;
-        House* house = line->house().get();
-        QCOMPARE(houses_in_rect.contains(house), sheet_of(*house).intersects(rect));
-      }
-      found += in_rect.size();
+  void finds_the_line_at_a_point() {
+    const SomeHouses houses;
+    const struct {
+      QPointF point;     // by the boxes, which stand higher than what is seen
+      const char* text;  // none on the desk and below the lines
+    } cases[] = {
+        {{50, 21}, "import a"},
+        {{3, 21}, "import a"},    // on its number
+        {{130, 21}, "import a"},  // behind it
+        {{136, 21}, nullptr},
+        {{1, 1021}, "a = 1"},
+        {{97, 1041}, "b = 2"},
+        {{108, 1041}, "b = 2"},  // the number of the next column is further away
+        {{112, 1051}, "c = 3"},
+        {{230, 1075}, "d = 4"},
+        {{150, 1045}, nullptr},  // above the column that was moved down
+        {{60, 1075}, "def f():"},
+        {{60, 1105}, nullptr},
+        {{5, 1019}, "class C:"},  // the name
+        {{5, 999}, nullptr},
+        {{1050, 1070}, "f3"},
+        {{1140, 1010}, nullptr},  // between two houses
+        {{1350, 1010}, "def g():"},
+        {{1350, 1030}, "g1"},
+        {{1350, 1070}, nullptr},  // below the lower of two neighbours
+        {{60, 2030}, "h1"},
+        {{60, 1500}, nullptr},
+        {{60, 9999}, nullptr},
+    };
+    for (const auto& [point, text] : cases) {
+      const LinePtr line = line_at(houses.grid(), point + QPointF(0, text_drop));
+      QCOMPARE(line ? line->text_find().toString() : QString(), QString(text));
     }
+    const LinePtr name = line_at(houses.grid(), {5, 1019 + text_drop});
+    QCOMPARE(name, houses.line("class C:")->house()->name_line());
   }
-  QVERIFY(found > 0);
-}
+
+  void finds_what_a_rectangle_shows() {
+    const SomeHouses houses;
+    QList<LinePtr> lines = houses.document.get_all_item_lines_from_canvas_scene(true);
+    lines += houses.document.structure_house()->name_line();
+    int found = 0;
+    for (double x = -54.5; x < 1500; x += 7) {
+      for (double y = -4.5; y < 2100; y += 7) {
+        const QRectF rect(x, y, 5, 5);
+        const QList<CodeLine*> in_rect = lines_in(houses.grid(), rect);
+        const QList<House*> houses_in_rect = houses_in(houses.grid(), rect);
+        for (const LinePtr& line : lines) {
+          QCOMPARE(in_rect.contains(line.get()), row_of(*line).intersects(rect));
+          if (line->kind() != CodeLine::Kind::Name) continue;
+          House* house = line->house().get();
+          QCOMPARE(houses_in_rect.contains(house), sheet_of(*house).intersects(rect));
+        }
+        found += in_rect.size();
+      }
+    }
+    QVERIFY(found > 0);
+  }
+};
 
 const AddTest<BoxSearchTest> add("box_search_test");
 #include "box_search_test.moc"

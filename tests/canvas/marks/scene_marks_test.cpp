@@ -90,7 +90,7 @@ const Mark marks[] = {
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
        scene.edit().activeTextItem = scene.line_items().first_code_item(line);
-       scene.super_completion = " + 1";
+       scene.suggestion().super_completion = " + 1";
      }},
     {"voice cursor", accent_color,
      [](auto& scene, auto& line) {
@@ -122,90 +122,84 @@ struct ListeningCanvas : TestCanvas, VoiceInput {
 class SceneMarksTest : public QObject {
   Q_OBJECT
  private slots:
-  void each_mark_shows_in_the_row_of_its_line_alone();
-  void a_part_is_painted_like_the_whole();
-  void a_long_line_is_marked_like_a_short_one();
-  void marks_of_lines_that_have_left_the_canvas_are_not_painted();
-  void spoken_numbers_find_the_lines_in_sight();
-};
+  void each_mark_shows_in_the_row_of_its_line_alone() {
+    for (const Mark& mark : marks) {
+      TestCanvas canvas(code);
+      QList<QImage> before;
+      for (int i = 1; i <= 4; ++i) before += picture_of(canvas, i);
+      mark.set(canvas.scene(), canvas.line(3));
+      for (int i = 1; i <= 4; ++i) {
+        const QImage now = picture_of(canvas, i);
+        QVERIFY2((now != before[i - 1]) == (i == 3), mark.name);
+        if (i == 3) QVERIFY2(has_color(now, mark.color), mark.name);
+      }
+    }
+  }
 
-void SceneMarksTest::each_mark_shows_in_the_row_of_its_line_alone() {
-  for (const Mark& mark : marks) {
+  void a_part_is_painted_like_the_whole() {
     TestCanvas canvas(code);
-    QList<QImage> before;
-    for (int i = 1; i <= 4; ++i) before += picture_of(canvas, i);
-    mark.set(canvas.scene(), canvas.line(3));
-    for (int i = 1; i <= 4; ++i) {
-      const QImage now = picture_of(canvas, i);
-      QVERIFY2((now != before[i - 1]) == (i == 3), mark.name);
-      if (i == 3) QVERIFY2(has_color(now, mark.color), mark.name);
-    }
-  }
-}
-
-void SceneMarksTest::a_part_is_painted_like_the_whole() {
-  TestCanvas canvas(code);
-  CanvasScene& scene = canvas.scene();
-  for (const Mark& mark : marks) mark.set(scene, canvas.line(2));
-  scene.selection().selected_item_lines = {canvas.line(4), canvas.line(3)};
-  const QRectF all(0, 0, 600, 300);
-  const QImage whole = picture_of(scene, all);
-  for (int y = 0; y < all.height(); y += 5) {
-    const QRectF strip(0, y, all.width(), 5);
-    QCOMPARE(picture_of(scene, strip), whole.copy(0, 2 * y, whole.width(), 10));
-  }
-}
-
-void SceneMarksTest::a_long_line_is_marked_like_a_short_one() {
-  const auto picture_of_beginning = [](int count) {
-    TestCanvas canvas("x = '" + QString("tide\tsea 波, '🙂'\ttide, ").repeated(count) + "'\n");
-    canvas.scene().search().search_text("tide");
-    canvas.scene().search().draw_searched_lines_flag = true;
-    return picture_of(canvas.scene(), QRectF(0, 0, 5000, 100));
-  };
-  QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));
-}
-
-void SceneMarksTest::marks_of_lines_that_have_left_the_canvas_are_not_painted() {
-  const QRectF all(0, 0, 600, 300);
-  const auto picture_without_function = [&all](bool is_marked) {
-    TestCanvas canvas(code + "total(1, 2)\n");
     CanvasScene& scene = canvas.scene();
-    if (is_marked) {
-      for (const Mark& mark : marks) mark.set(scene, canvas.line(3));
+    for (const Mark& mark : marks) mark.set(scene, canvas.line(2));
+    scene.selection().selected_item_lines = {canvas.line(4), canvas.line(3)};
+    const QRectF all(0, 0, 600, 300);
+    const QImage whole = picture_of(scene, all);
+    for (int y = 0; y < all.height(); y += 5) {
+      const QRectF strip(0, y, all.width(), 5);
+      QCOMPARE(picture_of(scene, strip), whole.copy(0, 2 * y, whole.width(), 10));
     }
-    const LinePtr header = canvas.line(1);  // as an undo step would keep it
-    scene.document().take_line(header);
-    scene.changed_layer_lists_check_subitems_and_boundary();
-    return picture_of(scene, all);
-  };
-  QCOMPARE(picture_without_function(true), picture_without_function(false));
-}
+  }
 
-void SceneMarksTest::spoken_numbers_find_the_lines_in_sight() {
-  ListeningCanvas canvas(QString("x = 1\n\n").repeated(60));
-  canvas.widget.resize(600, 3000);
-  canvas.widget.show();
-  canvas.scene().update_view_blank_when_move();
-  // The commands look a number up at this place.
-  const auto place_of = [](int number) {
-    for (const int ten : {60, 50, 40, 30, 20}) {
-      if (number > ten) return number - 10 - ten / 10;
-    }
-    return number - 1;
-  };
-  const std::pair<int, int> lines_with_text[] = {{1, 1},   {9, 9},   {21, 10}, {29, 18},
-                                                 {41, 19}, {49, 27}, {51, 28}, {54, 31},
-                                                 {56, 32}, {59, 35}, {61, 36}, {70, 45}};
-  for (const auto& [number, line] : lines_with_text)
-    QCOMPARE(canvas.lines.value(place_of(number)), canvas.line(2 * line - 1));
-  for (const int command : {31, 39, 55, 71})
-    QCOMPARE(canvas.lines.value(place_of(command)), nullptr);
+  void a_long_line_is_marked_like_a_short_one() {
+    const auto picture_of_beginning = [](int count) {
+      TestCanvas canvas("x = '" + QString("tide\tsea 波, '🙂'\ttide, ").repeated(count) + "'\n");
+      canvas.scene().search().search_text("tide");
+      canvas.scene().search().draw_searched_lines_flag = true;
+      return picture_of(canvas.scene(), QRectF(0, 0, 5000, 100));
+    };
+    QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));
+  }
 
-  const QImage labelled = picture_of(canvas, 1);
-  canvas.lines.clear();  // as when another canvas has told its own
-  QVERIFY(picture_of(canvas, 1) != labelled);
-}
+  void marks_of_lines_that_have_left_the_canvas_are_not_painted() {
+    const QRectF all(0, 0, 600, 300);
+    const auto picture_without_function = [&all](bool is_marked) {
+      TestCanvas canvas(code + "total(1, 2)\n");
+      CanvasScene& scene = canvas.scene();
+      if (is_marked) {
+        for (const Mark& mark : marks) mark.set(scene, canvas.line(3));
+      }
+      const LinePtr header = canvas.line(1);  // as an undo step would keep it
+      scene.document().take_line(header);
+      scene.changed_layer_lists_check_subitems_and_boundary();
+      return picture_of(scene, all);
+    };
+    QCOMPARE(picture_without_function(true), picture_without_function(false));
+  }
+
+  void spoken_numbers_find_the_lines_in_sight() {
+    ListeningCanvas canvas(QString("x = 1\n\n").repeated(60));
+    canvas.widget.resize(600, 3000);
+    canvas.widget.show();
+    canvas.scene().update_view_blank_when_move();
+    // The commands look a number up at this place.
+    const auto place_of = [](int number) {
+      for (const int ten : {60, 50, 40, 30, 20}) {
+        if (number > ten) return number - 10 - ten / 10;
+      }
+      return number - 1;
+    };
+    const std::pair<int, int> lines_with_text[] = {{1, 1},   {9, 9},   {21, 10}, {29, 18},
+                                                   {41, 19}, {49, 27}, {51, 28}, {54, 31},
+                                                   {56, 32}, {59, 35}, {61, 36}, {70, 45}};
+    for (const auto& [number, line] : lines_with_text)
+      QCOMPARE(canvas.lines.value(place_of(number)), canvas.line(2 * line - 1));
+    for (const int command : {31, 39, 55, 71})
+      QCOMPARE(canvas.lines.value(place_of(command)), nullptr);
+
+    const QImage labelled = picture_of(canvas, 1);
+    canvas.lines.clear();  // as when another canvas has told its own
+    QVERIFY(picture_of(canvas, 1) != labelled);
+  }
+};
 
 const AddTest<SceneMarksTest> add("scene_marks_test");
 #include "scene_marks_test.moc"

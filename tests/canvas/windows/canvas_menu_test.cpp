@@ -273,7 +273,7 @@ class CanvasMenuTest : public QObject {
     QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
     QVERIFY(canvas.view().is_item_visible(*canvas.line(150)));
     type("120")->close();  // the user has changed his mind
-    QTest::qWait(1700);
+    QTest::qWait(1700);    // longer than the menu waits for a fourth digit
     QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
 
     menu = type("999\r");

@@ -38,9 +38,13 @@ class WordCanvas : public TestCanvas {
     QVERIFY(QTest::qWaitForWindowActive(&widget));
     view().setFocus();
     scene().edit().enter({line(1), index});
-    host().state.all_words_to_complete = {"print", "private", "Prime", "print", "pr", "other"};
+    host().shared_completion.all_words_to_complete = {"print", "private", "Prime",
+                                                      "print", "pr",      "other"};
   }
   CanvasCodeLineItem& item() { return *scene().edit().in_edit_text_item; }
+  void show_completions(const WordOffer& offer = {}) {
+    scene().completion().show_completions(item(), offer);
+  }
   QAbstractItemView& list() { return *view().completer()->popup(); }
 
   NotedWords words;
@@ -54,7 +58,7 @@ QStringList letters(const char* text) { return QString(text).split(' '); }
 }  // namespace
 
 // Words that are offered for what is typed, and how they come into the line.
-class CodeLineCompletionTest : public QObject {
+class LineCompletionTest : public QObject {
   Q_OBJECT
 
  private slots:
@@ -62,77 +66,66 @@ class CodeLineCompletionTest : public QObject {
     const QString templates =
         "single if : elif : else : for : while : return  self. print(\"\",) break try : except : "
         "def : class : pass continue||";
-    const struct {
-      int empty;
-      QStringList list;
-      bool has_type;
-      QStringList calls;
-    } cases[] = {
-        {0, {}, false, {"single print private Prime|pr|||", "hide mini", "mini ||"}},
-        {1, {}, false, {"hide mini", "mini ||"}},
-        {2, {}, false, {templates + "|no_del|", "hide mini"}},
-        {0, letters("a b c"), false, {"single a b c|pr|||", "hide mini"}},
-        {0,
-         letters("a b c d e f g h i j"),
-         false,
+    const std::pair<WordOffer, QStringList> cases[] = {
+        {{}, {"single print private Prime|pr|||", "hide mini", "mini ||"}},
+        {{WordOffer::Nothing}, {"hide mini", "mini ||"}},
+        {{WordOffer::Statements}, {templates + "|no_del|", "hide mini"}},
+        {{.words = letters("a b c")}, {"single a b c|pr|||", "hide mini"}},
+        {{.words = letters("a b c d e"), .combinations = letters("f g h i j")},
          {"single a b c d e|pr|||", "hide mini", "mini f g h i j|=|"}},
-        {0,
-         letters("a b c d e f g h i j k"),
-         false,
+        {{.words = letters("a b c d e f g"), .combinations = letters("h i j k")},
          {"single a b c d e f g|pr|||", "hide mini", "mini h i j k|=|"}},
-        {0,
-         letters("a b c d e f g h i j k l"),
-         true,
+        {{.words = letters("a b c d e f"), .combinations = letters("g h i j k l"), .no_del = true},
          {"single a b c d e f|||no_del|", "hide mini", "mini g h i j k l||"}},
     };
     WordCanvas canvas("x = pr\n");
-    for (const auto& [empty, list, has_type, calls] : cases) {
+    for (const auto& [offer, calls] : cases) {
       canvas.words.calls.clear();
-      canvas.item().show_completions(empty, list, has_type);
+      canvas.show_completions(offer);
       QCOMPARE(canvas.words.calls, QStringList("hide single") + calls);
     }
   }
 
   void heard_words_come_first_and_commands_last() {
     WordCanvas canvas("x = p\n");
-    CanvasHostState& state = canvas.host().state;
+    SharedCompletion& shared = canvas.host().shared_completion;
     canvas.words.homophones = {"pea"};
-    state.voice_similar_words = {"Add.", "pay", "Add."};
-    state.new_add_words_to_complete = {"part", "part", "p1", "p2"};
-    canvas.item().show_completions(0, {}, false, false);
+    shared.voice_similar_words = {"Add.", "pay", "Add."};
+    shared.new_add_words_to_complete = {"part", "part", "p1", "p2"};
+    canvas.show_completions({.clear_mini = false});
     QCOMPARE(
         canvas.words.calls,
         QStringList({"hide single",
                      "single pea pay Add. part p1 p2 print private Add. Del. Del..|p|pay Add.||",
                      "mini ||pay Add."}));
-    QCOMPARE(state.voice_similar_words, letters("pay Add."));
+    QCOMPARE(shared.voice_similar_words, letters("pay Add."));
   }
 
   void can_be_kept_from_offering_words() {
     WordCanvas canvas("x = pr\n");
-    CanvasScene& scene = canvas.scene();
+    LineCompletion& completion = canvas.scene().completion();
     const auto calls = [&canvas] {
       canvas.words.calls.clear();
-      canvas.item().show_completions();
+      canvas.show_completions();
       return canvas.words.calls.join('\n');
     };
-    canvas.host().state.refuse_show_completions_once = true;
+    canvas.host().shared_completion.refuse_show_completions_once();
     QCOMPARE(calls(), "");
     QVERIFY(!calls().isEmpty());
-    scene.show_completions_flag = 0;
+    completion.show_completions_flag = LineCompletion::Offers::Never;
     QCOMPARE(calls(), "");
-    scene.show_completions_flag = 1;
-    scene.posline = nullptr;
-    scene.middle_add_punc = ",";
+    completion.show_completions_flag = LineCompletion::Offers::Normally;
+    canvas.scene().posline = nullptr;
+    completion.middle_add_punc = ",";
     QCOMPARE(calls(), "");
-    QCOMPARE(scene.middle_add_punc, "");
-    scene.show_completions_flag = 2;
+    QCOMPARE(completion.middle_add_punc, "");
+    completion.show_completions_flag = LineCompletion::Offers::Always;
     QVERIFY(calls().contains("single print private Prime||||opaque"));
   }
 
   void words_open_below_the_text_cursor() {
     WordCanvas canvas("x = pr + 1\n", 6);
-    canvas.item().show_completions();
+    canvas.show_completions();
     const QRect cursor = canvas.view().inputMethodQuery(Qt::ImCursorRectangle).toRect();
     const QPoint foot = canvas.view().viewport()->mapToGlobal(cursor.bottomLeft());
     QVERIFY((canvas.words.position - foot).manhattanLength() < 8);
@@ -157,19 +150,12 @@ class CodeLineCompletionTest : public QObject {
     for (const auto& [before, word, after] : cases) {
       const QString old_text = QString(before).remove('|') + '\n';
       WordCanvas canvas(old_text, int(before.indexOf('|')));
-      canvas.item().insertCompletion(word);
+      canvas.scene().completion().insertCompletion(canvas.item(), word);
       const QString text = canvas.scene().document().text();
       QCOMPARE(text.chopped(1).insert(canvas.item().textCursor().position(), '|'), after);
       canvas.scene().undo().undo();
       QCOMPARE(canvas.scene().document().text(), old_text);
     }
-  }
-
-  void gives_the_text_before_the_cursor() {
-    WordCanvas canvas("a = 12\n", 3);
-    const std::pair<int, QString> cases[] = {
-        {-1, "a ="}, {5, "a = 1"}, {10, "a = 12"}, {0, ""}, {-2, ""}};
-    for (const auto& [n, text] : cases) QCOMPARE(canvas.item().getTextBeforeCursor(n), text);
   }
 
   void keys_pick_from_the_completer_data() {
@@ -196,7 +182,7 @@ class CodeLineCompletionTest : public QObject {
     QFETCH(bool, old_completer);
     QFETCH(QList<int>, keys);
     WordCanvas canvas("x = pri\n");
-    canvas.scene().old_completer = old_completer;
+    canvas.scene().completion().old_completer = old_completer;
     QWindow* window = canvas.widget.windowHandle();
     QTest::keyClick(window, Qt::Key_Backspace);
     QCOMPARE(canvas.list().isVisible(), old_completer);
@@ -207,8 +193,8 @@ class CodeLineCompletionTest : public QObject {
 
   void a_click_picks_from_the_completer() {
     WordCanvas canvas("x = pr\n");
-    canvas.scene().old_completer = true;
-    canvas.item().show_completions();
+    canvas.scene().completion().old_completer = true;
+    canvas.show_completions();
     const QRect second = canvas.list().visualRect(canvas.list().model()->index(1, 0));
     QTest::mouseClick(canvas.list().viewport(), Qt::LeftButton, {}, second.center());
     QCOMPARE(canvas.scene().document().text(), "x = private\n");
@@ -217,8 +203,8 @@ class CodeLineCompletionTest : public QObject {
 
   void the_completer_closes_when_the_line_loses_the_focus() {
     WordCanvas canvas("x = pr\n");
-    canvas.scene().old_completer = true;
-    canvas.item().show_completions();
+    canvas.scene().completion().old_completer = true;
+    canvas.show_completions();
     QVERIFY(canvas.list().isVisible());
     canvas.view().clearFocus();
     QVERIFY(!canvas.list().isVisible());
@@ -226,5 +212,5 @@ class CodeLineCompletionTest : public QObject {
   }
 };
 
-const AddTest<CodeLineCompletionTest> add("code_line_completion_test");
-#include "code_line_completion_test.moc"
+const AddTest<LineCompletionTest> add("line_completion_test");
+#include "line_completion_test.moc"

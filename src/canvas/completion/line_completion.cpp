@@ -1,0 +1,125 @@
+#include "canvas/completion/line_completion.h"
+
+#include <QAbstractItemView>
+
+#include "base/completion_words.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/scene_view.h"
+
+namespace {
+
+const QStringList statement_templates{
+    "if :",  "elif :", "else :",   "for :", "while :", "return ", "self.",   "print(\"\",)",
+    "break", "try :",  "except :", "def :", "class :", "pass",    "continue"};
+
+// They stand behind heard words, but are none that a line could get.
+const QStringList word_commands{"Add.", "Del.", "Del.."};
+
+bool is_identifier_key(int key) {
+  return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
+         key == Qt::Key_Period || key == Qt::Key_Underscore;
+}
+
+// `foot` is the lower end of the text cursor in the scene.
+void open_completer(SceneView& view, const QStringList& words, const QPointF& foot) {
+  view.completion_list_model()->setStringList(words);
+  QCompleter& completer = *view.completer();
+  completer.complete({view.mapFromScene(foot) + QPoint(0, 16), QSize(121, 11)});
+  completer.popup()->setCurrentIndex(completer.completionModel()->index(0, 0));
+}
+
+}  // namespace
+
+void LineCompletion::key_typed(CanvasCodeLineItem& item, int key) {
+  if (is_identifier_key(key)) {
+    show_completions_flag = Offers::Never;  // until the next key
+    return;
+  }
+  if (key != Qt::Key_Backspace) return show_completions(item, {WordOffer::Nothing});
+  const LinePtr line = scene_.upitem(item);
+  const bool is_empty_line = line && line->text_find().isEmpty();
+  show_completions(item, {is_empty_line ? WordOffer::Statements : WordOffer::Suggestions});
+}
+
+void LineCompletion::text_came_in(CanvasCodeLineItem& item) {
+  if (middle_add_punc.isEmpty()) show_completions(item);
+}
+
+void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
+  if (item.canvas_scene() != &scene_) return;  // its line went with the last character
+  CanvasHost& host = scene_.main_window();
+  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
+      show_completions_flag == Offers::Never)
+    return;
+  host.shared_completion.buquan_len_remove = 0;
+  const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
+  if (scene_.posline || show_completions_flag == Offers::Always) {
+    const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
+    show_single_words(item, words, no_del);
+    WordHelpers& helpers = host.word_helpers();
+    if (offer.clear_mini) helpers.hide_mini_words();
+    if (!offer.combinations.isEmpty())
+      helpers.show_buquan_for_text_edit_2(item, offer.combinations, no_del ? "" : "=", {});
+    else if (!no_del && offer.words.isEmpty())
+      helpers.show_buquan_for_text_edit_2(item, {}, "", host.shared_completion.voice_similar_words);
+  }
+  middle_add_punc.clear();
+}
+
+QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
+                                           WordOffer::Kind kind) const {
+  if (kind == WordOffer::Statements) return statement_templates;
+  if (kind == WordOffer::Nothing) return {};
+  CanvasHost& host = scene_.main_window();
+  QStringList& heard = host.shared_completion.voice_similar_words;
+  const bool has_commands = heard.removeOne(word_commands.first());
+  const auto [text, index] = item.get_line_text_and_cursor_pos();
+  QStringList suggestions = get_autocomplete_suggestions_textitem(text, index);
+  suggestions.removeDuplicates();
+  return host.word_helpers().now_homophones() + heard + suggestions.mid(0, 5) +
+         (has_commands ? word_commands : QStringList());
+}
+
+void LineCompletion::show_single_words(CanvasCodeLineItem& item, const QStringList& words,
+                                       bool no_del) {
+  QPoint position = CanvasCodeLineItem::beside_cursor;
+  if (scene_.item_in_edit() == &item)
+    position = item.get_textCursor_position_xy();
+  else if (const auto last_position = item.get_cursor_position())
+    position = *last_position - CanvasCodeLineItem::beside_cursor;
+  if (old_completer && scene_.canvas_view)
+    open_completer(*scene_.canvas_view, words, QPointF(item.get_cursor_pos_x(), item.bottom()));
+
+  CanvasHost& host = scene_.main_window();
+  WordHelpers& helpers = host.word_helpers();
+  helpers.hide_single_words();
+  if (words.isEmpty()) return;
+  if (no_del) return helpers.add_word_list({words, "", position, true, false, {}});
+  if (show_completions_flag == Offers::Always)
+    return helpers.add_word_list({words, "", position, false, true, {}});
+  const auto [text, index] = item.get_line_text_and_cursor_pos();
+  helpers.add_word_list({words, split_words_at_punctuation(text, index).last, position, false,
+                         false, host.shared_completion.voice_similar_words});
+}
+
+QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString& pyline,
+                                                                  int colno) const {
+  const SharedCompletion& shared = scene_.main_window().shared_completion;
+  return completion_prefix_at(pyline, colno, shared.new_add_words_to_complete,
+                              shared.all_words_to_complete);
+}
+
+void LineCompletion::insertCompletion(CanvasCodeLineItem& item, const QString& completion) {
+  if (word_commands.contains(completion)) return;
+  // More may have been typed since the word was offered.
+  const auto [text, index] = item.get_line_text_and_cursor_pos();
+  const DottedWord word = split_words_at_punctuation(text, index);
+  const int length = word.last.isEmpty() ? 0 : int(word.last.size() + word.spaces);
+  item.replace_characters(index - length, length, completion);
+  const bool has_gap = (completion.endsWith(':') || completion.endsWith(')')) &&
+                       statement_templates.contains(completion);
+  item.put_cursor_at_index(index - length + int(completion.size()) - (has_gap ? 1 : 0));
+  item.when_text_changed();
+  show_completions(item);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+#include <utility>
+
+// What the offers of words have in common in all canvases.
+class SharedCompletion {
+ public:
+  QStringList all_words_to_complete;      // that the user has collected
+  QStringList new_add_words_to_complete;  // from lines edited lately; they come first
+  QStringList voice_similar_words;        // that sound like the last one heard
+
+  bool in_buquan_edit = false;  // a picked word is being put in
+  int buquan_len_remove = 0;    // by how many characters before the cursor it was found
+
+  // The next offer is left out.
+  void refuse_show_completions_once() { is_refused_ = true; }
+  bool take_refusal() { return std::exchange(is_refused_, false); }
+
+ private:
+  bool is_refused_ = false;
+};
