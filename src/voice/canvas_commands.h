@@ -6,7 +6,7 @@ class CanvasScene;
 
 // What spoken words do on a canvas.
 
-// "shiqu" is to pick up. With the line go "del", "copy", "cut", "indent" and "dedent", with the text
-// `picked` go "search" and "replace"; "paste" needs neither.
+// "shiqu" is to pick up. "del", "copy", "cut", "indent" and "dedent" act on the line, "search" and
+// "replace" on the text `picked`; "paste" needs neither.
 void copy_shiqu(CanvasScene& scene, const QString& word, const QString& picked,
                 const LinePtr& line);
