@@ -92,13 +92,6 @@ QString white_space_for_text(const CanvasDocument& document, const CodeLine& lin
   return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
 }
 
-// Keys after which Up and Down still know where they came from.
-bool keeps_column(int key) {
-  constexpr int keys[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
-                          Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
-  return std::ranges::find(keys, key) != std::end(keys);
-}
-
 }  // namespace
 
 std::optional<EditState::Cursor> EditState::text_cursor() const {
@@ -249,11 +242,11 @@ bool EditState::event(QEvent* event) {
         enter(*place);
       return false;
     case QEvent::GraphicsSceneMousePress:
-      column_.reset();
+      moves_.forget_column();
       return false;
     case QEvent::InputMethod:
       if (!has_text(*static_cast<QInputMethodEvent*>(event))) return false;
-      column_.reset();
+      moves_.forget_column();
       if (scene_.inhighlight()) scene_.clipboard().delete_act();
       return false;
     case QEvent::KeyPress:
@@ -262,7 +255,7 @@ bool EditState::event(QEvent* event) {
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
-  if (!keeps_column(key->key())) column_.reset();
+  moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
   return true;
@@ -278,8 +271,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   }
   if (is_for_menus(*event)) return event->ignore();
   toolkit();
-  const int way_out = std::exchange(to_edit_left_or_right_up_down_, 0);
-  if (cursor && way_out) return move_on(*cursor, way_out);
+  if (moves_.leave_item(cursor)) return;
   const std::optional<Cursor> new_cursor = text_cursor();
   if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
 }
@@ -317,7 +309,7 @@ bool EditState::is_command(QKeyEvent* event) {
   } else {
     if (scene_.inhighlight() && types_text(*event))
       scene_.clipboard().delete_act();  // and then types
-    return moves_far(event);
+    return moves_.move_far(*event);
   }
   return true;
 }
@@ -341,57 +333,6 @@ bool EditState::is_menu_command(QKeyEvent* event) {
     return false;
   }
   return true;
-}
-
-bool EditState::moves_far(QKeyEvent* event) {
-  const std::optional<Cursor> cursor = text_cursor();
-  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
-  if (event->matches(QKeySequence::MoveToStartOfDocument)) {
-    enter({lines.value(0), 0});
-  } else if (event->matches(QKeySequence::MoveToEndOfDocument)) {
-    enter({lines.value(lines.size() - 1), -1});
-  } else if (!cursor) {  // who works without a mouse begins at the current line
-    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down) return false;
-    const LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
-    enter({can_be_edited(line) ? line : lines.value(0), 0});
-  } else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown) {
-    move_by_page(*cursor, event->key() == Qt::Key_PageUp ? -1 : 1);
-  } else {
-    return false;
-  }
-  return true;
-}
-
-void EditState::move_on(const Cursor& from, int key) {
-  const CanvasCodeLineItem& item = *in_edit_text_item;
-  const bool is_back = key == Qt::Key_Left || key == Qt::Key_Up;
-  const bool is_across = key == Qt::Key_Left || key == Qt::Key_Right;
-  const QList<CanvasItem*> items = scene_.items_of(from.line);
-  const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
-  if (is_across && beside >= 0 && beside < items.size()) {  // a picture
-    const int length = int(items[beside]->toPlainText(false).size());
-    return enter({from.line, from.index + (is_back ? -length : length)});
-  }
-  const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
-  if (!can_be_edited(line)) return;
-  is_across ? enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
-}
-
-void EditState::move_to_row(const LinePtr& line, int index) {
-  const int column = column_.value_or(index);
-  enter({line, column});
-  column_ = column;
-}
-
-void EditState::move_by_page(const Cursor& from, int direction) {
-  const double height = scene_.view_in_use().visible_scene_rect().height();
-  LinePtr line = from.line;
-  for (double passed = line->h; passed < height; passed += line->h) {
-    const LinePtr next = neighbour_on_canvas(*line, direction);
-    if (!can_be_edited(next)) break;
-    line = next;
-  }
-  move_to_row(line, from.index);
 }
 
 void EditState::sanitize_text() {

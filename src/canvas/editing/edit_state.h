@@ -3,6 +3,7 @@
 #include <QPointer>
 #include <functional>
 
+#include "canvas/editing/cursor_moves.h"
 #include "canvas/editing/line_breaks.h"
 
 class CanvasCodeLineItem;
@@ -11,7 +12,7 @@ class CanvasScene;
 class QEvent;
 class QKeyEvent;
 
-// Where the user types: which line is in edit, and how keys lead from line to line.
+// Where the user types: which line is in edit, and what keys do beyond it.
 class EditState {
  public:
   using Cursor = LineCursor;
@@ -51,8 +52,7 @@ class EditState {
   void remove_left_of(const CanvasCodeLineItem& item) {
     change_border(item, &LineBreaks::remove_left_of);
   }
-  // An arrow key leads out of its item. The cursor follows once the toolkit is done.
-  void lead_out(int key) { to_edit_left_or_right_up_down_ = key; }
+  void lead_out(int key) { moves_.lead_out(key); }
   void focus_out_text_item(CanvasCodeLineItem* item);
 
   // From the scene. `toolkit` hands the key to the item with the focus.
@@ -80,16 +80,11 @@ class EditState {
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
   bool removes_text(const QKeyEvent& event) const;
-  bool moves_far(QKeyEvent* event);
-  void move_on(const Cursor& from, int key);
-  void move_to_row(const LinePtr& line, int index);
-  void move_by_page(const Cursor& from, int direction);
 
   CanvasScene& scene_;
   LineBreaks breaks_{scene_};
-  int to_edit_left_or_right_up_down_ = 0;  // the arrow key that leads out
-  std::optional<int> column_;              // that Up and Down keep, also past shorter lines
-  bool has_typed_ = false;                 // since the line was entered
+  CursorMoves moves_{scene_};
+  bool has_typed_ = false;  // since the line was entered
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };
