@@ -6,44 +6,25 @@
 #include <functional>
 
 #include "canvas/completion/shared_completion.h"
+#include "canvas/dictation_target.h"
 #include "canvas/found_line.h"
 #include "canvas/user_settings.h"
+#include "canvas/voice_input.h"
 #include "canvas/widgets/menu_numbers.h"
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
+class CanvasView;
 class CanvasWidget;
 class QWidget;
-class SceneView;
 
 enum class CanvasKind { Code, Folder, AiArea };
 
-// What the canvases and the main window tell one another without a call.
+// What the canvases read of the user's settings, and where things are.
 struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
   QString folder_path;  // the open project
-
-  // Voice input. `voice_stage` is a mode of the spoken commands; in "代码" they edit code.
-  bool vosk_ready = false;
-  QString voice_stage = "代码";
-  QString last_main_stage = "代码";
-  QList<LinePtr> voice_choose_lines_list;     // by label
-  CanvasKind voice_scope = CanvasKind::Code;  // what the pointer is over
-  bool letter_long = false;
-  bool word_allowed = false;
-  int text_edit2_x = 0;
-
-  // Who gets typed keys: 0 the voice input, 1 a line of code, 2 a command line.
-  int text_edit_2_type = 1;
-  QPointer<QObject> text_edit_2;  // a VoiceEditTarget, which can go at any time
-
-  int waif_for_save_done = 0;  // canvases whose text is on its way to the disk
-  QPointer<SceneView> mouse_move_view;
-  bool all_button_widgets_cleared_flag = true;
-
-  QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
-  NumberedMenu context_menu;
 };
 
 // The main window as the canvases see it.
@@ -81,13 +62,22 @@ class CanvasHost {
   // Whether a program is being debugged, so that breakpoints mean something.
   virtual bool check_debugpy_started() { return false; }
   virtual void breakpoints_changed(CanvasScene&) {}
-  // Puts away the words and buttons that are offered over the canvases.
+  // Puts away the words and buttons that are offered over the canvases, if there are any: each turn
+  // of the wheel asks for it.
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {
     static WordHelpers none;
     return none;
   }
+  virtual VoiceInput& voice_input() {
+    static VoiceInput none;
+    return none;
+  }
 
   CanvasHostState state;
   SharedCompletion shared_completion;
+  DictationTarget dictation_target;
+  NumberedMenu context_menu;             // that was opened last
+  QPointer<CanvasView> mouse_move_view;  // over which the pointer was last
+  QList<FoundLine> past_line_list;       // edited or jumped to, the newest last
 };

@@ -24,8 +24,10 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/scene_marks.h"
 #include "canvas/marks/scene_painter.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
@@ -46,6 +48,7 @@ struct CanvasScene::Parts {
         words(scene),
         navigation(scene),
         traced_lines(scene),
+        syntax_tips(scene),
         breakpoints(scene),
         clipboard(scene),
         placer(scene),
@@ -66,6 +69,8 @@ struct CanvasScene::Parts {
   SceneWords words;
   SceneNavigation navigation;
   TracedLines traced_lines;
+  SceneCompare compare;
+  SyntaxTips syntax_tips;
   Breakpoints breakpoints;
   LineClipboard clipboard;
   LinePlacer placer;
@@ -108,6 +113,8 @@ SceneWords& CanvasScene::words() const { return parts_->words; }
 SceneMarks& CanvasScene::marks() const { return parts_->marks; }
 Breakpoints& CanvasScene::breakpoints() const { return parts_->breakpoints; }
 TracedLines& CanvasScene::traced_lines() const { return parts_->traced_lines; }
+SceneCompare& CanvasScene::compare() const { return parts_->compare; }
+SyntaxTips& CanvasScene::syntax_tips() const { return parts_->syntax_tips; }
 ScenePointer& CanvasScene::pointer() const { return parts_->pointer; }
 LineCompletion& CanvasScene::completion() const { return parts_->completion; }
 LineSuggestion& CanvasScene::suggestion() const { return parts_->suggestion; }
@@ -123,6 +130,7 @@ void CanvasScene::send_message_to_super_from_item(CanvasCodeLineItem& item) {
 }
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
+void CanvasScene::lead_out(int key) { edit().lead_out(key); }
 void CanvasScene::record_typing() { undo().record_typing(); }
 bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
   return edit().focus_in_text_item(item);
@@ -140,10 +148,12 @@ void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(li
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);
 }
+void CanvasScene::forget_found_line() { navigation().matched_item_need_show = nullptr; }
 void CanvasScene::search_item_line_items_has_define() {
   navigation().search_item_line_items_has_define();
 }
 bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
+bool CanvasScene::in_compare_content() const { return compare().in_compare_content; }
 CanvasCodeLineItem* CanvasScene::item_in_edit() const { return edit().in_edit_text_item; }
 bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
   return &item == edit().in_edit_text_item || &item == edit().activeTextItem;
@@ -153,15 +163,18 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   cancel_action();
   line_items_.take_off();
   parts_->breakpoints.forget_lines();
-  static_cast<ScenePlaces&>(*this) = {};
-  static_cast<SceneFindings&>(*this) = {};
+  posline = nullptr;
+  poscolumn = nullptr;
+  poshouse = nullptr;
   parts_->edit.forget_lines();
   parts_->pointer.forget_lines();
-  line_property = {};
   parts_->highlighted_text.clear();
   parts_->selection.clear();
   parts_->traced_lines.forget_lines();
+  parts_->compare.forget_lines();
+  parts_->syntax_tips.forget_lines();
   parts_->search.forget_lines();
+  forget_found_line();
   parts_->placer.forget_lines();
   parts_->suggestion.forget_lines();
   ++load_number;
@@ -240,9 +253,8 @@ void CanvasScene::changed_layer_lists_check_subitems_and_boundary() {
   follow(document_.settle());
 }
 
-// Of those that got another text by a call, which tells the document nothing.
 void CanvasScene::take_item_texts() {
-  for (const auto& item : std::exchange(changed_content_text_items, {})) {
+  for (const auto& item : std::exchange(line_items_.changed_content_text_items, {})) {
     const LinePtr line = item ? upitem(*item) : nullptr;
     if (line) document_.set_text(line, item->get_pos_of_self(line).first);
   }
@@ -283,19 +295,6 @@ void CanvasScene::update_view_blank_when_move() {
 void CanvasScene::make_room() {
   const QRectF needed = layout_.bounds();
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
-}
-
-// One sentence for each, with the number of its line.
-void CanvasScene::show_tips_of_syntax() {
-  QStringList tips;
-  for (const LinePtr& line : tip_info_lines + err_info_lines) {
-    const LineRecord* record = find_record(*line);
-    if (!record) continue;
-    for (const QString& tip : record->tip_info + record->err_info)
-      tips += QString("%1: %2").arg(line->codelineno_with_comment()).arg(tip);
-  }
-  const QString text = tips.join('\n');
-  host_.message_box(tips.isEmpty() ? ui_text("No tips.", "没有提示。") : ui_text(text, text));
 }
 
 void CanvasScene::cancel_action() {

@@ -7,7 +7,6 @@
 #include "canvas/document/canvas_document.h"
 #include "canvas/items/line_items.h"
 #include "canvas/layout/box_search.h"
-#include "canvas/scene_state.h"
 
 class Breakpoints;
 class CanvasView;
@@ -19,6 +18,7 @@ class LineCompletion;
 class LinePlacer;
 class LineSuggestion;
 class SceneColumns;
+class SceneCompare;
 class SceneMarks;
 class SceneNavigation;
 class ScenePointer;
@@ -26,18 +26,30 @@ class ScenePictures;
 class SceneSaving;
 class SceneSearch;
 class SceneUndo;
+class SceneView;
 class SceneWords;
 struct LineSelection;
+class SyntaxTips;
 class TracedLines;
 
 // The scene of one canvas with text: a Python file or the AI area. It joins the parts that do the
-// work and shares its state with whoever works on the canvas.
-class CanvasScene : public QGraphicsScene, public SceneState {
+// work, and knows what all of them need: the file and the current line.
+class CanvasScene : public QGraphicsScene {
   Q_OBJECT
  public:
   // Shows itself in the view, which owns it.
   CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind);
   ~CanvasScene() override;
+
+  QString pyfile_path;
+  int load_number = 0;  // goes up whenever the content is replaced
+  bool jiegou = false;  // the lines are laid out
+  bool draw_whole_grid = false;
+
+  LinePtr posline;  // on which menus, edits and breakpoints act
+  ColumnPtr poscolumn;
+  HousePtr poshouse;
+  QPointer<SceneView> canvas_view;  // that had the focus last
 
   CanvasKind kind() const { return kind_; }
   CanvasHost& main_window() const { return host_; }
@@ -66,6 +78,8 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   SceneMarks& marks() const;
   Breakpoints& breakpoints() const;
   TracedLines& traced_lines() const;
+  SceneCompare& compare() const;
+  SyntaxTips& syntax_tips() const;
   ScenePointer& pointer() const;
   LineCompletion& completion() const;
   LineSuggestion& suggestion() const;
@@ -109,6 +123,7 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
+  void lead_out(int key);
   void record_typing();
   bool focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
@@ -120,16 +135,17 @@ class CanvasScene : public QGraphicsScene, public SceneState {
   void text_has_changed();  // a search has to begin anew
   void collect_names(const CodeLine& line);
   void add_line_to_past_line_list(const LinePtr& line);
+  void forget_found_line();  // the user has seen it
   void search_item_line_items_has_define();
 
   bool inhighlight() const;
+  bool in_compare_content() const;
   // That takes what is typed; none while no line is in edit.
   CanvasCodeLineItem* item_in_edit() const;
   // Whether it is that one, or has the keyboard.
   bool is_in_use(const CanvasCodeLineItem& item) const;
   // Ends what is under way: what follows the pointer goes back.
   void cancel_action();
-  void show_tips_of_syntax();
 
   // Coordinates
   QPointF scene_pos_to_main_window_pos(const QPointF& point) const;

@@ -10,6 +10,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_columns.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
@@ -46,10 +47,8 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return {};
   jump_to_item(item);
-  const LinePtr line = scene->upitem(item);
-  (line ? *scene->items_of(line).first() : item).output_property();
   scene->navigation().jump_item_visible = false;
-  scene->add_line_to_past_line_list(line);
+  scene->add_line_to_past_line_list(scene->upitem(item));
   return false;
 }
 
@@ -120,20 +119,19 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
 void CanvasView::show_tips_and_err() {
   const CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  const CanvasHostState& state = host_.state;
-  const bool edits_code = state.voice_stage == "代码" || state.last_main_stage == "代码";
-  show_counts(
-      edits_code ? "()tips" : "tips",
-      scene->err_info_lines.size() + scene->columns().no_item_lineY_column_first_lines.size());
+  show_counts(host_.voice_input().edits_code() ? "()tips" : "tips",
+              scene->syntax_tips().err_info_lines.size() +
+                  scene->columns().no_item_lineY_column_first_lines.size());
 }
 
 void CanvasView::update_tips_label() {
-  if (const CanvasScene* scene = canvas_scene()) show_counts("tips", scene->err_info_lines.size());
+  if (const CanvasScene* scene = canvas_scene())
+    show_counts("tips", scene->syntax_tips().err_info_lines.size());
 }
 
 void CanvasView::show_counts(const QString& word, qsizetype error_count) {
   if (canvas_scene()->kind() == CanvasKind::AiArea) return;
-  const qsizetype tip_count = canvas_scene()->tip_info_lines.size();
+  const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
   const QString text =
       error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";
   tip_label_->setText(text.arg(word).arg(tip_count).arg(error_count));

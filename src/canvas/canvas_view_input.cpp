@@ -6,7 +6,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
-#include "canvas/items/voice_edit_target.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
@@ -16,8 +16,9 @@ constexpr int least_turn = 50;  // of the wheel, before the view moves
 }  // namespace
 
 void CanvasView::keyPressEvent(QKeyEvent* event) {
-  auto* target = dynamic_cast<VoiceEditTarget*>(host_.state.text_edit_2.data());
-  if (host_.state.text_edit_2_type == 0 && target) return target->handle_key(event);
+  const DictationTarget& target = host_.dictation_target;
+  if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
+    return target.text_edit_2()->handle_key(event);
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
@@ -42,7 +43,7 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   setInteractive(true);
   if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&
       is_in_bottom_right_corner(event->position().toPoint()))
-    scene->show_tips_of_syntax();
+    scene->syntax_tips().show_tips_of_syntax();
 }
 
 // Whoever grabs the canvas twice in a row does not mean the line under the pointer.
@@ -67,21 +68,26 @@ void CanvasView::mouseMoveEvent(QMouseEvent* event) {
 }
 
 void CanvasView::note_pointer(const QPointF& place) {
+  pointer_ = place;
+  host_.mouse_move_view = this;
   const QPoint pos = place.toPoint();
   CanvasScene* scene = canvas_scene();
-  if (scene && !scene->keypress_pos.isEmpty()) scene->keypress_pos += pos;
+  if (scene && !scene->pointer().keypress_pos.isEmpty()) scene->pointer().keypress_pos += pos;
   point_in_center_aera_flag_ = point_in_center_aera(pos);
+}
 
-  CanvasHostState& state = host_.state;
-  state.voice_scope = scene ? scene->kind() : CanvasKind::Folder;
-  state.mouse_move_view = this;
-  const int x_in_window = host_.window()->mapFromGlobal(viewport()->mapToGlobal(pos)).x();
-  state.letter_long = x_in_window > state.text_edit2_x - 150;
-  state.word_allowed = place.x() < 700;
+CanvasKind CanvasView::voice_scope() const {
+  const CanvasScene* scene = canvas_scene();
+  return scene ? scene->kind() : CanvasKind::Folder;
+}
+
+bool CanvasView::letter_long(int text_edit2_x) const {
+  const QPoint place = viewport()->mapToGlobal(pointer_.toPoint());
+  return host_.window()->mapFromGlobal(place).x() > text_edit2_x - 150;
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {
-  if (!host_.state.all_button_widgets_cleared_flag) host_.clear_all_button_widgets();
+  host_.clear_all_button_widgets();
   SceneView::wheelEvent(event);
   update_tips_label();
 }

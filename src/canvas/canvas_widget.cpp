@@ -116,7 +116,7 @@ void CanvasWidget::show_program_window_content() {
     program_window()->setText(text);
     program_window()->setWindowTitle(widget_file_path);
   };
-  if (canvas_scene_->saving().is_writing())  // the file is about to hold it
+  if (canvas_scene_->saving().waif_for_save_done())  // the file is about to hold it
     return show(canvas_scene_->document().text());
   const auto read = [path = widget_file_path]() -> std::optional<Result<QString>> {
     if (!QFileInfo::exists(path)) return std::nullopt;

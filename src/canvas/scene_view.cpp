@@ -102,7 +102,6 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     ensureVisible(line->x, line->y, width, line->h, 100, down);
     ensureVisible(line->x, line->y, 10, line->h, 100, down);
   }
-  scene->items_of(line).first()->output_property();
   scene->navigation().jump_item_visible = visible;
   scene->add_line_to_past_line_list(line);
   scene->update();

@@ -10,5 +10,8 @@ CanvasWriting::CanvasWriting(CanvasHost& host) : host_(host), patience_(FileWrit
 }
 
 bool CanvasWriting::is_over() const {
-  return host_.state.waif_for_save_done <= 0 || patience_.hasExpired();
+  const auto is_writing = [](const CanvasWidget* canvas) {
+    return canvas->canvas_scene()->saving().waif_for_save_done();
+  };
+  return std::ranges::none_of(host_.canvas_widgets(), is_writing) || patience_.hasExpired();
 }

@@ -53,7 +53,7 @@ void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_pla
   add(ui_text("Open folder or text file", "打开文件夹或文本文件"), [this, path] {
     open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
   });
-  host.state.context_menu.popup(*menu, screen_place);
+  host.context_menu.popup(*menu, screen_place);
 }
 
 void FolderCommands::cut_folder_or_file(const FolderRowPtr& row) {

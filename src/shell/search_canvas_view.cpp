@@ -6,6 +6,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 
 SearchCanvasView::SearchCanvasView(QWidget* parent) : SceneView(parent) {
@@ -19,7 +20,7 @@ void SearchCanvasView::jump_to_item_line(CanvasScene& scene, const LinePtr& line
   QRectF place = row_of(*line);  // with the line's number
   place.setRight(line->right());
   bring_into_sight(place, aim);
-  scene.matched_item_need_show = line;
+  scene.navigation().matched_item_need_show = line;
   scene.update();
 }
 
@@ -27,7 +28,7 @@ void SearchCanvasView::jump_to_item_line(const CanvasItem& item, Aim aim) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
   jump_to_item(item, aim);
-  scene->matched_item_need_show = scene->upitem(item);
+  scene->navigation().matched_item_need_show = scene->upitem(item);
   scene->update();
 }
 

@@ -120,7 +120,7 @@ void SearchSession::show_matched_info(const QList<FoundLine>& lines) {
   search_window().shiyong();
 }
 
-void SearchSession::show_past_edit_lines() { show_matched_info(host_.state.past_line_list); }
+void SearchSession::show_past_edit_lines() { show_matched_info(host_.past_line_list); }
 
 void SearchSession::note_search_scene() {
   if (const CanvasWidget* canvas = registry_.get_active_canvas_widget())

@@ -171,7 +171,7 @@ class CanvasViewTest : public QObject {
     CanvasItem& item = *canvas.scene().items_of(canvas.line(30)).first();
     QCOMPARE(view.jump_to_item_line(item), false);
     QVERIFY(view.visible_scene_rect().intersects(item.Rect()));
-    QCOMPARE(canvas.host().state.past_line_list.last().line.lock(), canvas.line(30));
+    QCOMPARE(canvas.host().past_line_list.last().line.lock(), canvas.line(30));
   }
 
   void a_jump_to_a_line_in_sight_moves_nothing() {
@@ -232,9 +232,9 @@ class CanvasViewTest : public QObject {
   void keys_go_to_the_voice_input_when_it_asks_for_them() {
     TestCanvas canvas;
     auto reader = std::make_unique<KeyReader>();
-    canvas.host().state.text_edit_2 = reader.get();
+    canvas.host().dictation_target.enter(*reader, DictationTarget::Code);
     QTest::keyClicks(&canvas.view(), "a");
-    canvas.host().state.text_edit_2_type = 0;
+    canvas.host().dictation_target.enter(*reader, DictationTarget::Voice);
     QTest::keyClicks(&canvas.view(), "b ");
     QCOMPARE(reader->keys, "b ");
     reader.reset();
@@ -257,12 +257,12 @@ class CanvasViewTest : public QObject {
     view.show_tips_and_err();
     QVERIFY(!label->isVisible());
 
-    canvas.scene().tip_info_lines = {canvas.line(1), canvas.line(2)};
-    canvas.scene().err_info_lines = {canvas.line(3)};
+    canvas.scene().syntax_tips().tip_info_lines = {canvas.line(1), canvas.line(2)};
+    canvas.scene().syntax_tips().err_info_lines = {canvas.line(3)};
     view.show_tips_and_err();
     QVERIFY(label->isVisible());
     QCOMPARE(label->text(), "()tips: 2, <span style='color: red;'>err: 1</span>");
-    canvas.scene().err_info_lines.clear();
+    canvas.scene().syntax_tips().err_info_lines.clear();
     turn_wheel(view, {9, 9}, down);
     QCOMPARE(label->text(), "tips: 2, err: 0");
 
@@ -291,23 +291,28 @@ class CanvasViewTest : public QObject {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();
     const QPoint middle = view.viewport()->rect().center();
-    canvas.scene().keypress_pos = {{1, 1}};
+    canvas.scene().pointer().keypress_pos = {{1, 1}};
     for (int i = 0; i < 7; ++i) move_pointer(view, middle + QPoint(200, 97 + i));
-    QCOMPARE(canvas.scene().keypress_pos.size(), 8);
-    QCOMPARE(canvas.scene().keypress_pos.last(), middle + QPoint(200, 103));
+    QCOMPARE(canvas.scene().pointer().keypress_pos.size(), 8);
+    QCOMPARE(canvas.scene().pointer().keypress_pos.last(), middle + QPoint(200, 103));
     QVERIFY(!view.point_in_center_aera_flag());
     move_pointer(view, middle + QPoint(-200, 100));
     QVERIFY(view.point_in_center_aera_flag());
-    QCOMPARE(canvas.host().state.mouse_move_view, &view);
+    const int x = view.viewport()->mapTo(&canvas.widget, middle).x() - 200;
+    QVERIFY(view.letter_long(x + 149) && !view.letter_long(x + 150));
+    QVERIFY(view.word_allowed());
+    move_pointer(view, {700, 100});
+    QVERIFY(!view.word_allowed());
 
-    const CanvasKind& kind = canvas.host().state.voice_scope;
-    QCOMPARE(kind, CanvasKind::Code);
+    const QPointer<CanvasView>& pointed = canvas.host().mouse_move_view;
+    QCOMPARE(pointed, &view);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::Code);
     CanvasView folders(canvas.host());
     move_pointer(folders, middle);
-    QCOMPARE(kind, CanvasKind::Folder);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::Folder);
     const CanvasWidget area(canvas.host(), CanvasKind::AiArea);
     move_pointer(*area.canvas_view(), middle);
-    QCOMPARE(kind, CanvasKind::AiArea);
+    QCOMPARE(pointed->voice_scope(), CanvasKind::AiArea);
   }
 };
 

@@ -17,7 +17,9 @@
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/scene_marks.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
@@ -56,7 +58,7 @@ class TestCanvas : private CanvasHost {
   QList<CanvasWidget*> canvas_widgets() override { return {&widget}; }
   CanvasScene* get_non_folder_the_last_paint_scene() override { return &scene(); }
   void show_matched_info(const QList<FoundLine>& lines) override { listed_lines = lines; }
-  void clear_all_button_widgets() override { state.all_button_widgets_cleared_flag = true; }
+  void clear_all_button_widgets() override {}
 };
 
 // What goes wrong when all edits are taken back and made again, or nothing.

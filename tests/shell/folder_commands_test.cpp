@@ -128,7 +128,7 @@ class FolderCommandsTest : public QObject {
   void what_is_typed_while_a_file_moves_goes_where_the_file_goes() {
     for (const QString new_name : {"sub/a.py", ""}) {  // or into the trash
       TestFolder test({"a.py", "sub/b.py"});
-      CanvasWidget* canvas = test.open("a.py");
+      const QPointer canvas(test.open("a.py"));
       QSemaphore begun, may_end;
       bool is_done = false;
       const auto move = [&]() -> Result<QString> {
@@ -146,7 +146,7 @@ class FolderCommandsTest : public QObject {
       may_end.release();
       QTRY_VERIFY(is_done);
       if (!new_name.isEmpty()) QTRY_COMPARE(test.text(new_name), "a = 12\n");
-      QTRY_COMPARE(test.host.state.waif_for_save_done, 0);
+      QTRY_VERIFY(!canvas || !canvas->canvas_scene()->saving().waif_for_save_done());
       QVERIFY(!QFileInfo::exists(test.path("a.py")));
     }
   }

@@ -21,6 +21,7 @@
 #include "canvas/folders/folder_scene.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_navigation.h"
 #include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"
@@ -345,7 +346,7 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(test.tabs().count(), 1);
     QTRY_VERIFY(test.view());
     const CanvasScene& scene = *test.view()->canvas_scene();
-    QCOMPARE(scene.matched_item_need_show->codelineno_with_comment(), 3);
+    QCOMPARE(scene.navigation().matched_item_need_show->codelineno_with_comment(), 3);
     QTRY_COMPARE(scene.traced_lines().executed_lines.size(), 3);
   }
 

@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/search/scene_navigation.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
@@ -63,7 +64,7 @@ class ProjectJumpsTest : public QObject {
     jump_and_show_line(project.registry, line);
     QCOMPARE(project.registry.get_active_canvas_widget(), project.second);
     QVERIFY(project.second->canvas_view()->is_item_visible(*line));
-    QCOMPARE(scene.matched_item_need_show, line);
+    QCOMPARE(scene.navigation().matched_item_need_show, line);
 
     const LinePtr gone =
         project.first->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(4);

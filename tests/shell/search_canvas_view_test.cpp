@@ -49,7 +49,7 @@ class SearchCanvasViewTest : public QObject {
         QVERIFY(view.viewport()->rect().contains(QRect(row.topLeft(), QSize(100, row.height()))));
         if (left) QCOMPARE(row.left(), *left);
         if (top) QCOMPARE(row.top(), *top);
-        QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(number));
+        QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(number));
       }
     }
   }
@@ -72,7 +72,7 @@ class SearchCanvasViewTest : public QObject {
     view.jump_to_item_line(*canvas.scene().items_of(canvas.line(290)).first());
     const int y = view.place_of(canvas.line(290)).center().y();
     QVERIFY(0 < y && y < view.viewport()->height());
-    QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(290));
+    QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(290));
   }
 };
 

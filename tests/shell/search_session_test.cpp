@@ -149,7 +149,7 @@ class SearchSessionTest : public QObject {
     TestProject::click(1);
     QVERIFY(QTest::qWaitForWindowActive(&window));
     CanvasScene& scene = project.scene("a.py");
-    scene.posline = scene.matched_item_need_show;
+    scene.posline = scene.navigation().matched_item_need_show;
     scene.navigation().show_users_of_pos_func();
     QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages found.");
     project.host.show_hidden_canvas(scene.canvas_widget());
@@ -189,8 +189,8 @@ class SearchSessionTest : public QObject {
     project.session.show_past_edit_lines();
     QCOMPARE(TestProject::rows(), "a.py:|level|def tide():");
     TestProject::double_click(1);
-    QCOMPARE(scene.matched_item_need_show->text_find(), u"level");
-    project.host.state.past_line_list.clear();
+    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"level");
+    project.host.past_line_list.clear();
     project.session.show_past_edit_lines();
     QCOMPARE(TestProject::rows(), "");
     TestProject::search("tide");  // in all open files

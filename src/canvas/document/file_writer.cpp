@@ -129,7 +129,6 @@ void FileWriter::drop(const Result<>& result) {
 }
 
 void FileWriter::tell() {
-  emit writing_ended();
   std::unique_lock lock(state_->mutex);
   if (!std::exchange(state_->untold, false)) return;
   const Result<> result = state_->result;

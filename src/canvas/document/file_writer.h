@@ -45,7 +45,6 @@ class FileWriter : public QObject {
   void drop(const Result<>& result);
 
  signals:  // from the event loop only, never from within a call
-  void writing_ended();
   void file_written(const QString& path);
   // Told once until writing succeeds again.
   void write_failed(const UiText& error);

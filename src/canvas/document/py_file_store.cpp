@@ -167,7 +167,6 @@ PyFileStore::PyFileStore(const QString& path, const QString& backup_path,
     : file_(std::make_shared<File>()), backup_path_(backup_path), writer_(path) {
   file_->place->path = path;
   if (text) file_->set_content(text->toUtf8());
-  connect(&writer_, &FileWriter::writing_ended, this, &PyFileStore::writing_ended);
   connect(&writer_, &FileWriter::file_written, this, &PyFileStore::file_written);
   connect(&writer_, &FileWriter::write_failed, this, &PyFileStore::write_failed);
   connect(&writer_, &FileWriter::answer_needed, this, &PyFileStore::changed_by_another_program);

@@ -45,7 +45,6 @@ class PyFileStore : public QObject {
                                                      qsizetype end, const QString& text);
 
  signals:  // from the event loop only, never from within a call
-  void writing_ended();
   void file_written(const QString& path);
   // Told once until writing succeeds again.
   void write_failed(const UiText& error);

@@ -4,7 +4,6 @@
 #include <QTextBlock>
 #include <QTextLayout>
 #include <QTimer>
-#include <cmath>
 
 #include "base/python_text.h"
 #include "base/text_difference.h"
@@ -91,13 +90,6 @@ QString white_space_for_text(const CanvasDocument& document, const CodeLine& lin
     if (above->indent() < column->indent()) other = above;
   }
   return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
-}
-
-// Keys after which Up and Down still know where they came from.
-bool keeps_column(int key) {
-  constexpr int keys[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
-                          Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
-  return std::ranges::find(keys, key) != std::end(keys);
 }
 
 }  // namespace
@@ -250,11 +242,11 @@ bool EditState::event(QEvent* event) {
         enter(*place);
       return false;
     case QEvent::GraphicsSceneMousePress:
-      column_.reset();
+      moves_.forget_column();
       return false;
     case QEvent::InputMethod:
       if (!has_text(*static_cast<QInputMethodEvent*>(event))) return false;
-      column_.reset();
+      moves_.forget_column();
       if (scene_.inhighlight()) scene_.clipboard().delete_act();
       return false;
     case QEvent::KeyPress:
@@ -263,7 +255,7 @@ bool EditState::event(QEvent* event) {
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
-  if (!keeps_column(key->key())) column_.reset();
+  moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
   return true;
@@ -279,9 +271,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   }
   if (is_for_menus(*event)) return event->ignore();
   toolkit();
-  const Direction direction =
-      std::exchange(scene_.to_edit_left_or_right_up_down, SceneEdit::Nowhere);
-  if (cursor && direction != SceneEdit::Nowhere) return move_on(*cursor, direction);
+  if (moves_.leave_item(cursor)) return;
   const std::optional<Cursor> new_cursor = text_cursor();
   if (cursor && new_cursor && new_cursor->index != cursor->index) show_text_cursor();
 }
@@ -319,7 +309,7 @@ bool EditState::is_command(QKeyEvent* event) {
   } else {
     if (scene_.inhighlight() && types_text(*event))
       scene_.clipboard().delete_act();  // and then types
-    return moves_far(event);
+    return moves_.move_far(*event);
   }
   return true;
 }
@@ -343,57 +333,6 @@ bool EditState::is_menu_command(QKeyEvent* event) {
     return false;
   }
   return true;
-}
-
-bool EditState::moves_far(QKeyEvent* event) {
-  const std::optional<Cursor> cursor = text_cursor();
-  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
-  if (event->matches(QKeySequence::MoveToStartOfDocument)) {
-    enter({lines.value(0), 0});
-  } else if (event->matches(QKeySequence::MoveToEndOfDocument)) {
-    enter({lines.value(lines.size() - 1), -1});
-  } else if (!cursor) {  // who works without a mouse begins at the current line
-    if (event->key() != Qt::Key_Up && event->key() != Qt::Key_Down) return false;
-    const LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
-    enter({can_be_edited(line) ? line : lines.value(0), 0});
-  } else if (event->key() == Qt::Key_PageUp || event->key() == Qt::Key_PageDown) {
-    move_by_page(*cursor, event->key() == Qt::Key_PageUp ? -1 : 1);
-  } else {
-    return false;
-  }
-  return true;
-}
-
-void EditState::move_on(const Cursor& from, Direction direction) {
-  const CanvasCodeLineItem& item = *in_edit_text_item;
-  const bool is_back = direction == SceneEdit::Left || direction == SceneEdit::Up;
-  const bool is_across = direction == SceneEdit::Left || direction == SceneEdit::Right;
-  const QList<CanvasItem*> items = scene_.items_of(from.line);
-  const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
-  if (is_across && beside >= 0 && beside < items.size()) {  // a picture
-    const int length = int(items[beside]->toPlainText(false).size());
-    return enter({from.line, from.index + (is_back ? -length : length)});
-  }
-  const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
-  if (!can_be_edited(line)) return;
-  is_across ? enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
-}
-
-void EditState::move_to_row(const LinePtr& line, int index) {
-  const int column = column_.value_or(index);
-  enter({line, column});
-  column_ = column;
-}
-
-void EditState::move_by_page(const Cursor& from, int direction) {
-  const double height = scene_.view_in_use().visible_scene_rect().height();
-  LinePtr line = from.line;
-  for (double passed = line->h; passed < height; passed += line->h) {
-    const LinePtr next = neighbour_on_canvas(*line, direction);
-    if (!can_be_edited(next)) break;
-    line = next;
-  }
-  move_to_row(line, from.index);
 }
 
 void EditState::sanitize_text() {
@@ -440,13 +379,4 @@ void EditState::make_sure_posline() {
 void EditState::out_guding() {
   show_guding_line = false;
   fix_cursor_info.reset();
-}
-
-int EditState::calculate_directions() const {
-  if (scene_.keypress_pos.isEmpty()) return 0;
-  const QPoint way = scene_.keypress_pos.last() - scene_.keypress_pos.first();
-  constexpr int shortest = 15;
-  if (std::hypot(way.x(), way.y()) < shortest) return 0;
-  if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
-  return way.x() < 0 ? 3 : 4;
 }

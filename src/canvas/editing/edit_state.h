@@ -1,18 +1,21 @@
 #pragma once
 
+#include <QPointer>
 #include <functional>
 
+#include "canvas/editing/cursor_moves.h"
 #include "canvas/editing/line_breaks.h"
 
+class CanvasCodeLineItem;
+class CanvasItem;
 class CanvasScene;
 class QEvent;
 class QKeyEvent;
 
-// Where the user types: which line is in edit, and how keys lead from line to line.
+// Where the user types: which line is in edit, and what keys do beyond it.
 class EditState {
  public:
-  using Cursor = SceneEdit::Cursor;
-  using Direction = SceneEdit::Direction;
+  using Cursor = LineCursor;
 
   explicit EditState(CanvasScene& scene) : scene_(scene) {}
 
@@ -49,6 +52,7 @@ class EditState {
   void remove_left_of(const CanvasCodeLineItem& item) {
     change_border(item, &LineBreaks::remove_left_of);
   }
+  void lead_out(int key) { moves_.lead_out(key); }
   void focus_out_text_item(CanvasCodeLineItem* item);
 
   // From the scene. `toolkit` hands the key to the item with the focus.
@@ -61,7 +65,6 @@ class EditState {
   std::optional<Cursor> get_cursor_info_of_moving(int n) const;
   void make_sure_posline();
   void out_guding();
-  int calculate_directions() const;
 
   // What no Python source can have and came in since the line was recorded becomes "?", outside of
   // strings and comments. The user is told.
@@ -77,15 +80,11 @@ class EditState {
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
   bool removes_text(const QKeyEvent& event) const;
-  bool moves_far(QKeyEvent* event);
-  void move_on(const Cursor& from, Direction direction);
-  void move_to_row(const LinePtr& line, int index);
-  void move_by_page(const Cursor& from, int direction);
 
   CanvasScene& scene_;
   LineBreaks breaks_{scene_};
-  std::optional<int> column_;  // that Up and Down keep, also past shorter lines
-  bool has_typed_ = false;     // since the line was entered
+  CursorMoves moves_{scene_};
+  bool has_typed_ = false;  // since the line was entered
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

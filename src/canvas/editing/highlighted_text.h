@@ -1,6 +1,6 @@
 #pragma once
 
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
 class QKeyEvent;
@@ -9,7 +9,7 @@ class QKeyEvent;
 // one line it is the line's own selection.
 class HighlightedText {
  public:
-  using Cursor = SceneEdit::Cursor;
+  using Cursor = LineCursor;
   struct Range {
     LinePtr line;
     int start = 0;

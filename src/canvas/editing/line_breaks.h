@@ -1,6 +1,6 @@
 #pragma once
 
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
 
@@ -8,7 +8,7 @@ class CanvasScene;
 // edit meanwhile; all give back the place where editing goes on.
 class LineBreaks {
  public:
-  using Cursor = SceneEdit::Cursor;
+  using Cursor = LineCursor;
 
   explicit LineBreaks(CanvasScene& scene) : scene_(scene) {}
 

@@ -86,8 +86,8 @@ void LineClipboard::cut_itemss() {
 }
 
 void LineClipboard::delete_act() {
-  const Functions functions = scene_.in_compare_content ? Functions::AsLines : Functions::Whole;
-  if (!scene_.in_compare_content && is_marked())
+  const Functions functions = scene_.in_compare_content() ? Functions::AsLines : Functions::Whole;
+  if (!scene_.in_compare_content() && is_marked())
     delete_marked();
   else
     delete_lines(
@@ -133,7 +133,7 @@ void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
     next = first;
   else if (!next || get_uphouse(*next) != house)
     next = above;
-  if (scene_.in_compare_content && !cursor)
+  if (scene_.in_compare_content() && !cursor)
     scene_.posline = next;
   else if (!cursor || !is_on_canvas(cursor->line))
     scene_.edit().enter({next, next == above ? -1 : 0});

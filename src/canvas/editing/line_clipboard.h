@@ -1,7 +1,7 @@
 #pragma once
 
 #include "canvas/document/line_block.h"
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
 
@@ -27,7 +27,7 @@ class LineClipboard {
   void take_back_paste();
 
  private:
-  using Cursor = SceneEdit::Cursor;
+  using Cursor = LineCursor;
   // A text that goes into a line.
   struct Paste {
     LinePtr line;  // of the file

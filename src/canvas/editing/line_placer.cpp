@@ -17,7 +17,6 @@
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "canvas/search/scene_search_bar.h"
 
 namespace {
 
@@ -70,7 +69,7 @@ void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
 
 void LinePlacer::copy_stored_item_lines_add_voice() {
   paste_stored_item_lines(false);
-  scene_.main_window().state.voice_stage = "粘贴";  // "paste": the next number chooses the line
+  scene_.main_window().voice_input().choose_paste_place();
 }
 
 LinePlacer::Placement LinePlacer::get_insert_position(const QPointF& point,
@@ -232,23 +231,6 @@ void LinePlacer::move_house(const HousePtr& house, const Placement& placement) {
   document.place_by_hand({{place, house}});
   scene_.changed_layer_lists_check_subitems_and_boundary();
   if (!scene_.main_window().state.single_code_column) scene_.saving().save_structure();
-}
-
-// "search", "ask_ai" and "replace" wait for the search bar and the AI area.
-void LinePlacer::copy_shiqu(const QString& word, const QString& picked, const LinePtr& line) {
-  if (word == "search" || word == "replace")
-    return scene_.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl(picked);
-  if (line && word != "paste") {
-    scene_.edit().leave();
-    scene_.highlighted_text().clear();
-    scene_.selection().selected_item_lines = {line};
-  }
-  if (word == "del") scene_.clipboard().delete_act();
-  if (word == "copy") scene_.clipboard().copy_words_flag_fun();
-  if (word == "cut") scene_.clipboard().cut_itemss();
-  if (word == "paste") paste_stored_item_lines();
-  if (word == "indent") voice_indent();
-  if (word == "dedent") voice_dedent();
 }
 
 void LinePlacer::forget_lines() {

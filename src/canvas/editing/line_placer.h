@@ -1,7 +1,6 @@
 #pragma once
 
 #include "canvas/document/line_block.h"
-#include "canvas/scene_state.h"
 
 class CanvasScene;
 class QPainter;
@@ -40,7 +39,6 @@ class LinePlacer {
   QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
                                              const LinePtr& after, int left_indent = 0);
   void voice_move_house();
-  void copy_shiqu(const QString& word, const QString& picked, const LinePtr& line);
 
   // What is under way ends, and what was dragged stays where it was.
   void cancel_action();

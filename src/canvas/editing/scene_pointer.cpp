@@ -78,7 +78,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
     return scene_.set_posline(line);
   if (button == Qt::RightButton && !line) return;  // the line in edit stays, too
   if (button == Qt::LeftButton) {
-    scene_.matched_item_need_show = nullptr;  // it has been seen
+    scene_.forget_found_line();
     if (event->modifiers() & (Qt::ControlModifier | Qt::MetaModifier))
       return press_with_control(line, *event);
     if (event->modifiers() & Qt::ShiftModifier) {
@@ -316,4 +316,13 @@ void ScenePointer::let_go() {
   drag_ = Drag::Nothing;
   moving_state = rect_select_state = false;
   scroll_timer_.stop();
+}
+
+int ScenePointer::calculate_directions() const {
+  if (keypress_pos.isEmpty()) return 0;
+  const QPoint way = keypress_pos.last() - keypress_pos.first();
+  constexpr int shortest = 15;
+  if (std::hypot(way.x(), way.y()) < shortest) return 0;
+  if (std::abs(way.y()) >= std::abs(way.x())) return way.y() < 0 ? 1 : 2;
+  return way.x() < 0 ? 3 : 4;
 }

@@ -1,9 +1,12 @@
 #pragma once
 
+#include <QPoint>
+#include <QPointer>
 #include <QTimer>
 #include <functional>
+#include <optional>
 
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
 class QGraphicsSceneMouseEvent;
@@ -26,6 +29,8 @@ struct PointerPlaces {
   bool dragging_scene = false;
   bool moving_state = false;       // the left button drags
   bool rect_select_state = false;  // it draws a box around lines
+
+  QList<QPoint> keypress_pos;  // the trail in the viewport while a letter is drawn
 };
 
 // What the mouse does on a canvas, before and beside the items. `toolkit` hands the event to the
@@ -44,9 +49,11 @@ class ScenePointer : public PointerPlaces {
   void forget_lines() { static_cast<PointerPlaces&>(*this) = {}; }
   // A drag ends, whatever the button does.
   void let_go();
+  // Where the trail of `keypress_pos` leads: 1 up, 2 down, 3 left, 4 right; 0 when it is too short.
+  int calculate_directions() const;
 
  private:
-  using Cursor = SceneEdit::Cursor;
+  using Cursor = LineCursor;
   enum class Drag { Nothing, Text, Lines, Box };
 
   bool end_what_follows(const QGraphicsSceneMouseEvent& event);

@@ -13,11 +13,6 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 
-SceneSaving::~SceneSaving() {
-  file_.reset();
-  count_writing();
-}
-
 void SceneSaving::take_file(const QString& path, const QString& text) {
   scene_.edit().leave();  // what was typed belongs to the old file
   name_canvas(path);
@@ -55,11 +50,9 @@ bool SceneSaving::has_file() {
 
 void SceneSaving::make_writers(const std::optional<QString>& text) {
   file_.reset();
-  count_writing();
   make_state_files();
   if (path_.isEmpty()) return;
   file_ = std::make_unique<PyFileStore>(path_, backup_path.value_or(QString()), text);
-  connect(file_.get(), &PyFileStore::writing_ended, this, &SceneSaving::count_writing);
   connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell);
   connect(file_.get(), &PyFileStore::changed_by_another_program, this,
           &SceneSaving::ask_about_foreign_change);
@@ -79,7 +72,6 @@ void SceneSaving::make_state_files() {
 void SceneSaving::write(const QString& text) {
   if (!has_file()) return;
   file_->write(text);
-  count_writing();
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();
 }
@@ -129,9 +121,7 @@ bool SceneSaving::wait_and_tell() {
 }
 
 Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
-  const Result<> written = file_ ? file_->finish_writing(deadline) : Result<>();
-  count_writing();
-  return written;
+  return file_ ? file_->finish_writing(deadline) : Result<>();
 }
 
 void SceneSaving::try_again() {
@@ -154,7 +144,6 @@ Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
   }
   const Result<> saved = finish_writing(deadline);
   if (!saved) file_->keep_foreign();
-  count_writing();
   return saved;
 }
 
@@ -204,10 +193,4 @@ void SceneSaving::ask_about_foreign_change(const QString& path) {
 void SceneSaving::tell(const UiText& text) {
   // A box that opened within a key press or a click would disturb it.
   QTimer::singleShot(0, this, [this, text] { scene_.main_window().message_box(text); });
-}
-
-void SceneSaving::count_writing() {
-  const bool is_writing = file_ && file_->is_writing();
-  scene_.main_window().state.waif_for_save_done +=
-      is_writing - std::exchange(is_writing_, is_writing);
 }

@@ -10,7 +10,6 @@ class SceneSaving : public QObject {
   Q_OBJECT
  public:
   explicit SceneSaving(CanvasScene& scene) : scene_(scene) {}
-  ~SceneSaving() override;
 
   std::optional<QString> backup_path;  // safety copy of the file
   QStringList structure_list;          // where its houses and columns stand
@@ -35,7 +34,8 @@ class SceneSaving : public QObject {
   void canvas_scene_to_another_py();
   bool save_python_file_for_canvas_scene();
   Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
-  bool is_writing() const { return is_writing_; }
+  // The text is on its way to the disk.
+  bool waif_for_save_done() const { return file_ && file_->is_writing(); }
   // Records what was typed. What could not be saved is on its way to the disk once more.
   void try_again();
   // The same for whoever needs the file: a failure is told, whatever has been told before.
@@ -54,11 +54,9 @@ class SceneSaving : public QObject {
   void save_copy(const QString& path);
   void ask_about_foreign_change(const QString& path);
   void tell(const UiText& text);
-  void count_writing();
 
   CanvasScene& scene_;
   QString path_;  // that the writers are for
   std::unique_ptr<PyFileStore> file_;
   std::unique_ptr<FileWriter> structure_file_;  // none without a resource folder
-  bool is_writing_ = false;
 };

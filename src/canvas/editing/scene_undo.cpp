@@ -188,7 +188,7 @@ void SceneUndo::check_text() {
 // The first line that changes, behind what changes in it; else the first that comes, or the line
 // above those that go.
 SceneUndo::Place SceneUndo::place_of(const UndoState& state,
-                                     const std::optional<SceneEdit::Cursor>& cursor) {
+                                     const std::optional<LineCursor>& cursor) {
   if (!state.replace_content_of_lines.isEmpty()) {
     const auto& [line, source] = state.replace_content_of_lines.first();
     const qsizetype text_start = indentation_length(source);
@@ -204,7 +204,7 @@ SceneUndo::Place SceneUndo::place_of(const UndoState& state,
   return {state.pictures.isEmpty() ? nullptr : state.pictures.begin().key()};
 }
 
-void SceneUndo::show(Place place, const std::optional<SceneEdit::Cursor>& cursor) {
+void SceneUndo::show(Place place, const std::optional<LineCursor>& cursor) {
   if (!is_on_canvas(place.line)) {
     if (!place.number) return;
     const CanvasDocument& document = scene_.document();

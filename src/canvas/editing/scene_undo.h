@@ -2,8 +2,8 @@
 
 #include <functional>
 
+#include "canvas/editing/line_cursor.h"
 #include "canvas/editing/undo_state.h"
-#include "canvas/scene_state.h"
 
 class CanvasScene;
 class QUndoStack;
@@ -66,16 +66,16 @@ class SceneUndo {
   bool push_edit(Kind kind, const LineEdit& edit);
   void note_pictures(const LinePtr& line);
   bool take_pictures(UndoState& old_state, UndoState& new_state);
-  static Place place_of(const UndoState& state, const std::optional<SceneEdit::Cursor>& cursor);
+  static Place place_of(const UndoState& state, const std::optional<LineCursor>& cursor);
   void bring_back_lines(const UndoState& state);
   void check_text();
-  void show(Place place, const std::optional<SceneEdit::Cursor>& cursor);
+  void show(Place place, const std::optional<LineCursor>& cursor);
 
   CanvasScene& scene_;
   QString recorded_text_;
   decltype(UndoState::pictures) old_pictures_;  // of lines that change
   bool is_recording_ = false;
   // While a step is undone or redone: where the user was, and what is shown afterwards.
-  std::optional<SceneEdit::Cursor> cursor_;
+  std::optional<LineCursor> cursor_;
   Place place_;
 };

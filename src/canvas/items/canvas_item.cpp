@@ -4,9 +4,6 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 
-ItemPointer::ItemPointer(const CanvasItem* item)
-    : item_(item), timer_(item ? &item->effect.timer : nullptr) {}
-
 QString ItemProperties::value(QStringView key) const {
   const auto found = std::find_if(texts.begin(), texts.end(),
                                   [key](const auto& entry) { return entry.first == key; });
@@ -67,12 +64,6 @@ QList<int> CanvasItem::rectcategory() const {
   const auto is_self = [this](const CanvasItemPtr& item) { return item.get() == this; };
   const auto self = std::find_if(items.begin(), items.end(), is_self);
   return ::rectcategory(*line) << int(self - items.begin());
-}
-
-ItemProperties CanvasItem::store_property(const ItemProperties& properties) const {
-  CanvasScene* scene = canvas_scene();
-  if (scene && scene->kind() == CanvasKind::Code) scene->line_property = properties;
-  return properties;
 }
 
 void CanvasItem::setScaleX(double scale) {

@@ -6,23 +6,10 @@
 #include "canvas/document/canvas_boxes.h"
 #include "canvas/items/item_effects.h"
 
-class CanvasItem;
 class CanvasScene;
-
-// An item that may be gone by now. Pictures are no QObjects, so QPointer can't hold them.
-class ItemPointer {
- public:
-  ItemPointer(const CanvasItem* item = nullptr);
-  operator const CanvasItem*() const { return timer_ ? item_ : nullptr; }
-
- private:
-  const CanvasItem* item_;
-  QPointer<const QTimer> timer_;  // goes with the item
-};
 
 // What the user can learn about an item, in the order in which it is shown.
 struct ItemProperties {
-  ItemPointer item;
   QList<std::pair<QString, QString>> texts;
 
   QString value(QStringView key) const;
@@ -73,7 +60,6 @@ class CanvasItem {
   // Its line's address and its place in the line; empty without a line.
   QList<int> rectcategory() const;
 
-  // Also stored as the scene's `line_property`.
   virtual ItemProperties output_property() = 0;
 
   virtual void highlight_itself(const QColor& color = {}) = 0;
@@ -93,8 +79,6 @@ class CanvasItem {
 
  protected:
   explicit CanvasItem(Type type);
-  // For output_property(): a file's canvas keeps what it was asked for last.
-  ItemProperties store_property(const ItemProperties& properties) const;
   Q_DISABLE_COPY_MOVE(CanvasItem)
 };
 

@@ -44,8 +44,9 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
     return scene->record_typing();
   }
 
-  CanvasHostState& state = scene->main_window().state;
-  if (scene->kind() == CanvasKind::Code && state.text_edit_2_type == 1) state.text_edit_2 = this;
+  DictationTarget& target = scene->main_window().dictation_target;
+  if (scene->kind() == CanvasKind::Code && target.text_edit_2_type() == DictationTarget::Code)
+    target.enter(*this, DictationTarget::Code);
   scene->lose_focus(*this);
 }
 
@@ -54,8 +55,8 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
   CanvasHost& host = scene->main_window();
-  host.state.text_edit_2_type = 1;
-  if (scene->kind() == CanvasKind::Code) host.state.text_edit_2 = this;
+  host.dictation_target.back_to_code();
+  if (scene->kind() == CanvasKind::Code) host.dictation_target.enter(*this, DictationTarget::Code);
   host.word_helpers().clear_candidates();
 
   setTextInteractionFlags(Qt::TextEditorInteraction);
@@ -64,11 +65,6 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   else
     setTextCursor(cursor);
   setFocus(Qt::MouseFocusReason);
-  if (std::exchange(scene->add_space, false)) {
-    QTextCursor blank = textCursor();
-    blank.movePosition(QTextCursor::PreviousCharacter, QTextCursor::KeepAnchor);
-    if (blank.selectedText() == " ") blank.removeSelectedText();
-  }
   if (!insert_key.isEmpty()) insert_text(insert_key);
   scene->begin_edit(*this);
 }

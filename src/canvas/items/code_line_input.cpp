@@ -87,28 +87,19 @@ void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
 }
 
 void CanvasCodeLineItem::handle_typed_key(QKeyEvent* event) {
-  if (!leads_out_of_item(*event)) edit_by_key(event);
+  leads_out_of_item(*event) ? canvas_scene()->lead_out(event->key()) : edit_by_key(event);
 }
 
-// Keys that concern other items or lines go to the scene.
-bool CanvasCodeLineItem::leads_out_of_item(const QKeyEvent& event) {
-  CanvasScene& scene = *canvas_scene();
+bool CanvasCodeLineItem::leads_out_of_item(const QKeyEvent& event) const {
   const QTextCursor cursor = textCursor();
   const bool is_marking = cursor.hasSelection() || event.modifiers() & Qt::ShiftModifier;
   switch (event.key()) {
     case Qt::Key_Left:
-      if (is_marking || !cursor.atStart()) return false;
-      scene.to_edit_left_or_right_up_down = SceneEdit::Left;
-      return true;
+      return !is_marking && cursor.atStart();
     case Qt::Key_Right:
-      if (is_marking || !cursor.atEnd()) return false;
-      scene.to_edit_left_or_right_up_down = SceneEdit::Right;
-      return true;
+      return !is_marking && cursor.atEnd();
     case Qt::Key_Up:
-      scene.to_edit_left_or_right_up_down = SceneEdit::Up;
-      return true;
     case Qt::Key_Down:
-      scene.to_edit_left_or_right_up_down = SceneEdit::Down;
       return true;
     default:
       return false;

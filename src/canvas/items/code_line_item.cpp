@@ -52,8 +52,7 @@ int CanvasCodeLineItem::w() const {
 int CanvasCodeLineItem::h() const { return int(std::nearbyint(boundingRect().height())); }
 
 ItemProperties CanvasCodeLineItem::output_property() {
-  ItemProperties properties{this,
-                            {{"x", float_text(scenePos().x() + left_and_right_backspace)},
+  ItemProperties properties{{{"x", float_text(scenePos().x() + left_and_right_backspace)},
                              {"y", float_text(scenePos().y())},
                              {"width", QString::number(w())},
                              {"height", QString::number(h())},
@@ -69,7 +68,7 @@ ItemProperties CanvasCodeLineItem::output_property() {
     properties.texts.emplaceBack("tip_info", "Tip: " + list_text(record->tip_info));
   if (record && !record->err_info.isEmpty())
     properties.texts.emplaceBack("err_info", "err_info: " + list_text(record->err_info));
-  return store_property(properties);
+  return properties;
 }
 
 void CanvasCodeLineItem::record_views_pos() {

@@ -144,7 +144,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void replace(QTextCursor place, const QString& text);
   void clear_scene_searched_item_lines_at_press();
   void handle_typed_key(QKeyEvent* event);
-  bool leads_out_of_item(const QKeyEvent& event);
+  bool leads_out_of_item(const QKeyEvent& event) const;
   void edit_by_key(QKeyEvent* event);
 
   QList<CodeSpan> spans() const;

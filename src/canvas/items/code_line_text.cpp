@@ -40,7 +40,7 @@ void CanvasCodeLineItem::setPlainText(const QString& text) {
 void CanvasCodeLineItem::set_text(const QString& text) {
   clear_scene_searched_item_lines_at_press();
   if (CanvasScene* scene = canvas_scene())
-    append_unique_object(this, scene->changed_content_text_items);
+    append_unique_object(this, scene->line_items().changed_content_text_items);
   setPlainText(text);
 }
 

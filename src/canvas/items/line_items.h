@@ -34,6 +34,10 @@ class LineItems : public QObject {
  public:
   explicit LineItems(CanvasScene& scene);
 
+  bool finding_unuse = false;  // pictures are marked in grey
+  // That got another text by a call. The document hears of it when the canvas settles.
+  QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;
+
   // At least one.
   QList<CanvasItem*> items_of(const LinePtr& line);
   CanvasCodeLineItem* first_code_item(const LinePtr& line);

@@ -3,6 +3,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/items/line_items.h"
+#include "canvas/layout/box_search.h"
 
 double x_in_line(const CodeLine& line, int index) {
   const QStringView text = line.text_find();
@@ -20,6 +21,13 @@ double x_in_line(const CodeLine& line, int index) {
     x += item->w();
   }
   return x;
+}
+
+QRectF box_of(const CodeLine& line, int start, int end, double margin) {
+  QRectF box = row_of(line).adjusted(0, margin, 0, -margin);
+  box.setLeft(x_in_line(line, start) - 2);
+  box.setRight(x_in_line(line, end) + 2);
+  return box;
 }
 
 bool is_on_canvas(const LinePtr& line) {

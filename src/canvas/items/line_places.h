@@ -1,10 +1,14 @@
 #pragma once
 
+#include <QRectF>
+
 #include "canvas/document/canvas_boxes.h"
 
 // The left edge of a character in the scene, also where pictures stand for parts of the text. An
 // index behind the end, or below 0, means the end.
 double x_in_line(const CodeLine& line, int index);
+// Around these characters of a line, as high as its row less a margin above and below.
+QRectF box_of(const CodeLine& line, int start, int end, double margin);
 
 // Whether a line that was noted some time ago still stands on the canvas. The lines of a function
 // that was taken out keep their column.

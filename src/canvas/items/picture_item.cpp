@@ -30,16 +30,14 @@ QString PictureItem::toPlainText(bool show_or_comp) const {
 
 ItemProperties PictureItem::output_property() {
   const QList<int> address = rectcategory();
-  return store_property(
-      {this,
-       {{"type", QString::number(item_type)},
-        {"x", float_text(x())},
-        {"y", float_text(y())},
-        {"width", QString::number(w())},
-        {"height", QString::number(h())},
-        {"represent", toPlainText()},
-        {"url", file_path},
-        {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}});
+  return {{{"type", QString::number(item_type)},
+           {"x", float_text(x())},
+           {"y", float_text(y())},
+           {"width", QString::number(w())},
+           {"height", QString::number(h())},
+           {"represent", toPlainText()},
+           {"url", file_path},
+           {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}};
 }
 
 void PictureItem::highlight_itself(const QColor& color) {
@@ -69,7 +67,8 @@ void PictureItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWid
   glass.setAlphaF(color_.alphaF() / 2);
   fill_int_rect(*painter, 0, 0, w(), h(), glass);
   if (!highlighted_) return;
-  const CanvasScene* scene = canvas_scene();
-  const QColor color = scene && scene->finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;
+  CanvasScene* scene = canvas_scene();
+  const QColor color =
+      scene && scene->line_items().finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;
   fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : color);
 }

@@ -46,9 +46,9 @@ void LineLabels::renew() {
     if (lines_.size() >= label_places) break;
     lines_ += std::static_pointer_cast<CodeLine>(line->shared_from_this());
   }
-  CanvasHostState& state = scene_.main_window().state;
-  state.voice_choose_lines_list = lines_;
-  if (!state.vosk_ready) return;
+  VoiceInput& voice = scene_.main_window().voice_input();
+  voice.set_voice_choose_lines_list(lines_);
+  if (!voice.vosk_ready()) return;
   const QList<Label> before = std::exchange(shown_, labels());
   update_where_different(before, shown_);
   update_where_different(shown_, before);
@@ -80,7 +80,7 @@ QList<LineLabels::Label> LineLabels::labels() const {
 
 void LineLabels::draw(QPainter& painter, const QRectF& exposed) const {
   // Another canvas may have taken the labels over.
-  if (scene_.main_window().state.voice_choose_lines_list != lines_) return;
+  if (scene_.main_window().voice_input().voice_choose_lines_list() != lines_) return;
   CodePainter code(painter, exposed);
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing);

@@ -8,51 +8,16 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
+#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/suggested_text.h"
 #include "canvas/marks/traced_lines.h"
-#include "canvas/search/scene_search.h"
+#include "canvas/search/scene_navigation.h"
 
 namespace {
-
-using Match = SceneSearch::Match;
 
 // A length on the canvas that never gets shorter on the screen.
 double at_least(double length, const QPainter& painter) {
   return length / std::min(1.0, painter.worldTransform().m11());
-}
-
-// As high as the row of a line less a margin above and below.
-QRectF box_between(const CodeLine& line, double left, double right, double margin) {
-  const QRectF row = row_of(line);
-  return {left - 2, row.top() + margin, right - left + 4, row.height() - 2 * margin};
-}
-
-QRectF box_of(const CodeLine& line, int start, int end, double margin) {
-  return box_between(line, x_in_line(line, start), x_in_line(line, end), margin);
-}
-
-// Calls `draw` with each match in sight and its box. In a long line, which can have thousands, all
-// are found in one walk: to ask for a place takes as long as the text is.
-void for_each_box(const CodeLine& line, std::span<const Match> matches, const QRectF& reach,
-                  double margin, const std::function<void(const Match&, const QRectF&)>& draw) {
-  constexpr int long_line = 1000;
-  const QStringView text = line.text_find();
-  if (text.size() < long_line || LineItems::size_with_pictures(line)) {
-    for (const Match& match : matches) draw(match, box_of(line, match.start, match.end, margin));
-    return;
-  }
-  double right = line.x;
-  int end = 0;
-  const auto go_to = [&](int index) {
-    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
-    end = index;
-    return right;
-  };
-  for (const Match& match : matches) {
-    const double left = go_to(match.start);
-    if (left > reach.right()) return;
-    if (go_to(match.end) >= reach.left()) draw(match, box_between(line, left, right, margin));
-  }
 }
 
 // Of marked text, with the line end when the next line is marked as well.
@@ -62,17 +27,6 @@ QRectF ground_of(const HighlightedText::Range& range, bool goes_on) {
   ground.setRight(x_in_line(*range.line, range.end) + (goes_on ? CodeMetrics::of().advance() : 0));
   ground.setLeft(left + 1);  // beside the text cursor
   return ground;
-}
-
-void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool shows_bars) {
-  const QColor edge(is_current ? accent_color : match_edge_color);
-  if (shows_bars) return painter.fillRect(box, edge);
-  const double width = is_current ? 2 : 1;
-  painter.setPen(QPen(edge, width));
-  painter.setBrush(QColor(match_color));
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.drawRoundedRect(box.adjusted(width / 2, width / 2, -width / 2, -width / 2), 3, 3);
-  painter.setRenderHint(QPainter::Antialiasing, false);
 }
 
 void draw_underline(QPainter& painter, const CodeLine& line) {
@@ -137,7 +91,7 @@ void draw_minus(QPainter& painter) {
   painter.fillRect(QRectF(-5.5, -1, 11, 2), QColor(danger_color));
 }
 
-void draw_cursor(QPainter& painter, const SceneEdit::Cursor& cursor, QRgb color, bool has_foot) {
+void draw_cursor(QPainter& painter, const LineCursor& cursor, QRgb color, bool has_foot) {
   if (!is_on_canvas(cursor.line)) return;
   const QRectF row = row_of(*cursor.line);
   const double width = at_least(2, painter);
@@ -185,13 +139,14 @@ bool SceneMarks::is_selected(const CodeLine& line) {
 
 // The difference on show takes the line away.
 bool SceneMarks::goes_out(const CodeLine& line) {
-  return !scene_.compare_lines.isEmpty() && old_lines_.contains(scene_.replace_aim_lines, line);
+  return !scene_.compare().compare_lines.isEmpty() &&
+         old_lines_.contains(scene_.compare().replace_aim_lines, line);
 }
 
 // The user was led there, or the debugged program waits there.
 bool SceneMarks::is_shown(const CodeLine& line) const {
   const LinePtr& pause = scene_.breakpoints().pause_line;
-  return &line == scene_.matched_item_need_show.get() ||
+  return &line == scene_.navigation().matched_item_need_show.get() ||
          (pause && (&line == pause.get() || line.line_mapping() == pause));
 }
 
@@ -237,17 +192,7 @@ void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePaint
     for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
       painter.fillRect(ground_of(range, false), scene_.palette().highlight());
   }
-  for_each_box(line, same_words_.find(scene_.search().searched_item_lines_info_at_press, line),
-               code.reach(), 2, [&painter](const Match&, const QRectF& box) {
-                 painter.fillRect(box, QColor(same_word_color));
-               });
-  if (!scene_.search().draw_searched_lines_flag) return;
-  const Match current =
-      scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
-  for_each_box(line, scene_.search().matches_in(shared(line)), code.reach(), 1,
-               [&](const Match& match, const QRectF& box) {
-                 draw_match(painter, box, match == current, code.shows_bars());
-               });
+  matches_.draw(painter, line, code);
 }
 
 void SceneMarks::draw_executed(QPainter& painter, CodeLine& line) {
@@ -318,14 +263,14 @@ void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   painter.setRenderHint(QPainter::Antialiasing, false);
   if (!CodePainter(painter, exposed).shows_bars()) {
     draw_highlighted(painter, exposed);
-    if (scene_.main_window().state.vosk_ready) labels_.draw(painter, exposed);
+    if (scene_.main_window().voice_input().vosk_ready()) labels_.draw(painter, exposed);
     draw_new_lines(scene_, painter, exposed);
     draw_suggestion(scene_, painter, exposed);
   }
   // The line that has the keyboard shows the toolkit's cursor.
   const CanvasCodeLineItem* edited = scene_.edit().in_edit_text_item;
   const bool has_focus = edited && edited->hasFocus();
-  const bool is_in_use = edited || scene_.main_window().state.vosk_ready;
+  const bool is_in_use = edited || scene_.main_window().voice_input().vosk_ready();
   if (scene_.edit().now_cursor_info && is_in_use &&
       !(has_focus && edited->line_belongto.lock() == scene_.edit().now_cursor_info->line))
     draw_cursor(painter, *scene_.edit().now_cursor_info, accent_color, false);

@@ -3,8 +3,7 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/marks/line_labels.h"
 #include "canvas/marks/line_lookup.h"
-#include "canvas/scene_state.h"
-#include "canvas/search/scene_search.h"
+#include "canvas/marks/match_marks.h"
 
 class CodePainter;
 
@@ -13,7 +12,7 @@ class CodePainter;
 // chosen with the voice.
 class SceneMarks {
  public:
-  explicit SceneMarks(CanvasScene& scene) : scene_(scene), labels_(scene) {}
+  explicit SceneMarks(CanvasScene& scene) : scene_(scene), labels_(scene), matches_(scene) {}
 
   // `lines` are those in sight. First whole rows, then what lies under the text and beside it; the
   // caller draws `code`, which gets the numbers.
@@ -26,8 +25,6 @@ class SceneMarks {
   void renew_labels() { labels_.renew(); }
 
  private:
-  using Match = SceneSearch::Match;
-
   LinePtr current_line() const;
   bool is_selected(const CodeLine& line);
   bool goes_out(const CodeLine& line);
@@ -46,6 +43,6 @@ class SceneMarks {
   LineLookup<LinePtr> old_lines_;
   LineLookup<LinePtr> breakpoints_;
   LineLookup<LinePtr> trace_stops_;
-  LineLookup<Match> same_words_;
+  MatchMarks matches_;
   LineLookup<HighlightedText::Range> highlighted_;
 };

@@ -10,6 +10,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/marks/scene_compare.h"
 
 namespace {
 
@@ -109,12 +110,12 @@ void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& 
 }
 
 void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
-  const LinePtr& line = scene.compare_info_line;
+  const LinePtr& line = scene.compare().compare_info_line;
+  const QStringList& lines = scene.compare().compare_lines;
   constexpr int heading_lines = 2;  // before the code
-  if (!is_on_canvas(line) || scene.compare_lines.size() <= heading_lines) return;
+  if (!is_on_canvas(line) || lines.size() <= heading_lines) return;
   const QStringList texts =
-      remove_gongyou_space_before_lines(scene.compare_lines.mid(heading_lines).join('\n'))
-          .split('\n');
+      remove_gongyou_space_before_lines(lines.mid(heading_lines).join('\n')).split('\n');
   const double sign_width = 2 * CodeMetrics::of().advance();
   const double x = left_of_new_lines(*line, texts.size());
   const QRectF plate(x, row_of(*line).top(), width_of(texts) + sign_width + 2 * plate_margin,

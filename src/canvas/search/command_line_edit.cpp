@@ -7,7 +7,7 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/word_occurrence.h"
 
@@ -95,8 +95,7 @@ void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();
   QLineEdit::mousePressEvent(event);
   CanvasHost& host = scene_->main_window();
-  host.state.text_edit_2 = this;
-  host.state.text_edit_2_type = 2;
+  host.dictation_target.enter(*this, DictationTarget::Command);
   host.word_helpers().clear_candidates();
 }
 
@@ -113,7 +112,8 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
     store_event_ = event->text()[0];
     pressed_at_ = event->timestamp();
     // The canvas goes on with this trail. What it knows of the pointer may be old.
-    scene_->keypress_pos = {scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
+    scene_->pointer().keypress_pos = {
+        scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
     return;
   }
   if (event->key() == Qt::Key_Down) return emit history_wanted();
@@ -150,8 +150,8 @@ void CommandLineEdit::type(int key, const QString& text) {
 
 void CommandLineEdit::write_waiting_letter(bool is_drawn) {
   if (store_event_.isNull()) return;
-  const int direction = is_drawn ? scene_->edit().calculate_directions() : 0;
-  if (scene_) scene_->keypress_pos.clear();  // else the canvas is being closed
+  const int direction = is_drawn ? scene_->pointer().calculate_directions() : 0;
+  if (scene_) scene_->pointer().keypress_pos.clear();  // else the canvas is being closed
   const QChar letter(std::exchange(store_event_, {}).unicode() + direction);
   type(letter.toUpper().unicode(), letter);
 }

@@ -31,7 +31,7 @@ int place_of_name(const CodeLine& line, const QString& name) {
 // Those of the canvas that still stand on it, the newest last.
 QList<LinePtr> visited_lines(const CanvasScene& scene) {
   QList<LinePtr> lines;
-  for (const FoundLine& visited : scene.main_window().state.past_line_list) {
+  for (const FoundLine& visited : scene.main_window().past_line_list) {
     if (visited.scene != &scene) continue;
     const Result<LinePtr> line = line_on_canvas(visited);
     if (line && (lines.isEmpty() || lines.last() != *line)) lines += *line;
@@ -51,18 +51,18 @@ bool SceneNavigation::jump_to_pylineno(int number) {
 // A function is shown with its body.
 void SceneNavigation::jump_to_line(const LinePtr& line) {
   const HousePtr house = line->house();
-  scene_.matched_item_need_show = house ? house->name_line() : line;
-  scene_.view_in_use().jump_to_item_line(scene_.matched_item_need_show);
+  matched_item_need_show = house ? house->name_line() : line;
+  scene_.view_in_use().jump_to_item_line(matched_item_need_show);
 }
 
 void SceneNavigation::search_item_line_items_has_define() {
   if (scene_.kind() == CanvasKind::AiArea) return;
-  std::optional<SceneEdit::Cursor> cursor = scene_.edit().text_cursor();
+  std::optional<LineCursor> cursor = scene_.edit().text_cursor();
   if (!cursor) cursor = scene_.edit().get_cursor_info_of_moving(0);
-  show_definition_at(cursor.value_or(SceneEdit::Cursor()));
+  show_definition_at(cursor.value_or(LineCursor()));
 }
 
-void SceneNavigation::show_definition_at(const SceneEdit::Cursor& cursor) {
+void SceneNavigation::show_definition_at(const LineCursor& cursor) {
   scene_.follow_typing();  // what is typed counts at once
   const LinePtr line = present_line(cursor.line);
   if (!can_be_edited(line)) return tell_nothing_found();
@@ -94,8 +94,8 @@ void SceneNavigation::find(const QString& name, const LinePtr& asked_in, const S
 
 void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
   if (place.file_path == scene_.pyfile_path) return go_to(place.line, name);
-  const FoundLine start = scene_.main_window().state.past_line_list.value(
-      scene_.main_window().state.past_line_list.size() - 1);
+  const FoundLine start =
+      scene_.main_window().past_line_list.value(scene_.main_window().past_line_list.size() - 1);
   scene_.main_window().open_py_file(place.file_path, [place, name, start](CanvasWidget* canvas) {
     canvas->show_in_main_window();
     SceneNavigation& there = canvas->canvas_scene()->navigation();
@@ -108,7 +108,7 @@ void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
 void SceneNavigation::go_to(int line_number, const QString& name) {
   scene_.edit().leave();                       // houses may open or close
   if (!jump_to_pylineno(line_number)) return;  // the file has changed meanwhile
-  const LinePtr line = scene_.matched_item_need_show;
+  const LinePtr line = matched_item_need_show;
   scene_.edit().enter({line, place_of_name(*line, name)});
 }
 
@@ -137,7 +137,7 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   constexpr int most_visited = 200;
   if (!line || jumped_to_past_edit_line_) return;
   steps_back_ = 0;
-  QList<FoundLine>& visited = scene_.main_window().state.past_line_list;
+  QList<FoundLine>& visited = scene_.main_window().past_line_list;
   if (!visited.isEmpty() && visited.last().line.lock() == line) return;
   visited += found_line(scene_, line);
   if (visited.size() > most_visited) visited.removeFirst();

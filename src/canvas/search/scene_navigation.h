@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "analysis/find_definition.h"
+#include "canvas/editing/line_cursor.h"
 #include "canvas/found_line.h"
-#include "canvas/scene_state.h"
 
 class CanvasScene;
 
@@ -15,6 +15,7 @@ class SceneNavigation {
  public:
   explicit SceneNavigation(CanvasScene& scene) : scene_(scene) {}
 
+  LinePtr matched_item_need_show;  // found; it is marked until the next press
   bool jump_item_visible = false;  // before the last jump to it
 
   // Shows a line of the file and marks it. False when the file has no such line.
@@ -24,7 +25,7 @@ class SceneNavigation {
   // Goes to where the name at the text cursor is defined or, without a line in edit, that at the
   // cursor of the voice.
   void search_item_line_items_has_define();
-  void show_definition_at(const SceneEdit::Cursor& cursor);
+  void show_definition_at(const LineCursor& cursor);
   // The same for a name that was found earlier.
   void get_and_show_define_position(const SoughtName& sought);
   // Lists the lines of all open files that use the function or class under the last press.

@@ -8,7 +8,7 @@ namespace {
 
 using Match = SceneSearch::Match;
 
-QStringView name_at(const SceneEdit::Cursor& cursor) {
+QStringView name_at(const LineCursor& cursor) {
   const QStringView text = cursor.line->text_find();
   for (const PythonToken& token : tokenize_line(text, cursor.line->lexer_state()).tokens) {
     const QStringView word = text.sliced(token.start, token.end - token.start);

@@ -3,7 +3,7 @@
 #include <QStringMatcher>
 #include <QTimer>
 
-#include "canvas/scene_state.h"
+#include "canvas/document/canvas_boxes.h"
 
 class CanvasScene;
 

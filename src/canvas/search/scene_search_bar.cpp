@@ -130,9 +130,8 @@ void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
     cursor_before_ = cursor;
     just_enter_in_edit_ = true;
   }
-  CanvasHostState& state = canvas_.main_window().state;
-  state.text_edit_2_type = 2;
-  state.text_edit_2 = canvas_scene_search_line_;
+  canvas_.main_window().dictation_target.enter(*canvas_scene_search_line_,
+                                               DictationTarget::Command);
   show();
   if (!marked.isEmpty()) {
     canvas_scene_search_line_->setText(marked);
@@ -159,7 +158,7 @@ void SceneSearchBar::hide_search_line() {
 
 void SceneSearchBar::hide_search_line_when_key() {
   hide_search_line();
-  canvas_.main_window().state.text_edit_2_type = 1;
+  canvas_.main_window().dictation_target.back_to_code();
 }
 
 // The toolkit would give it to the window around the canvas, where typing is lost.

@@ -4,7 +4,7 @@
 #include <QStringListModel>
 
 #include "base/result.h"
-#include "canvas/scene_state.h"
+#include "canvas/editing/line_cursor.h"
 #include "canvas/search/scene_search.h"
 
 class CanvasScene;
@@ -79,9 +79,9 @@ class SceneSearchBar : public QWidget {
   QStringList history_items_;         // the oldest first
   QStringListModel completer_model_;  // those that the list shows
 
-  std::optional<SceneEdit::Cursor> cursor_before_;  // where the user was when the bar opened
-  bool restart_from_first_ = false;                 // a step past the last match leads to the first
-  bool just_enter_in_edit_ = false;                 // the next step goes on where the user is
-  bool shows_current_next_ = false;                 // the current match was not in sight yet
-  bool has_replaced_ = false;                       // after which the keys for undo mean the canvas
+  std::optional<LineCursor> cursor_before_;  // where the user was when the bar opened
+  bool restart_from_first_ = false;          // a step past the last match leads to the first
+  bool just_enter_in_edit_ = false;          // the next step goes on where the user is
+  bool shows_current_next_ = false;          // the current match was not in sight yet
+  bool has_replaced_ = false;                // after which the keys for undo mean the canvas
 };

@@ -141,7 +141,7 @@ void show_definition(CanvasWidget& canvas) {
 
 void show_edit_history(CanvasWidget& canvas) {
   CanvasHost& host = canvas.main_window();
-  if (!host.state.past_line_list.isEmpty()) return host.show_past_edit_lines();
+  if (!host.past_line_list.isEmpty()) return host.show_past_edit_lines();
   host.show_message(&canvas, ui_text("Nothing has been edited yet.", "还没有编辑过任何行。"));
 }
 
@@ -260,7 +260,7 @@ void CanvasMenu::open(const QPoint& screen_place) {
     take_clicked_line(*canvas_.canvas_scene());
   fill(make_menu());
   line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
-  canvas_.main_window().state.context_menu.popup(*menu_, screen_place);
+  canvas_.main_window().context_menu.popup(*menu_, screen_place);
 }
 
 QMenu& CanvasMenu::make_menu() {
@@ -315,7 +315,8 @@ void CanvasMenu::handle_lineno_input() {
 
 void CanvasMenu::show_context_menu() {
   CanvasScene& scene = *canvas_.canvas_scene();
-  const LinePtr line = present_line(scene.posline ? scene.posline : scene.matched_item_need_show);
+  const LinePtr line =
+      present_line(scene.posline ? scene.posline : scene.navigation().matched_item_need_show);
   SceneView& view = scene.view_in_use();
   const QRect room = view.viewport()->rect();
   QPoint place(room.center().x(), room.height() / 4);
@@ -350,8 +351,7 @@ void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLi
                    [&scene, sought] { scene.navigation().get_and_show_define_position(sought); });
   }
   const QPoint place = scene.pointer().last_clicked_position.value_or(QPoint());
-  host.state.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()),
-                                false);
+  host.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()), false);
 }
 
 std::pair<QString, SoughtKind> remove_suffix(const QString& text) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-using Cursor = SceneEdit::Cursor;
+using Cursor = LineCursor;
 
 // A line of the file, or behind the last one the empty place in its house.
 LinePtr line_or_placeholder(TestCanvas& canvas, int number) {
@@ -326,7 +326,7 @@ class LinePlacerTest : public QObject {
     TestCanvas canvas("a\ndef f():\n    b\n");
     CanvasScene& scene = canvas.scene();
     scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
-    scene.in_compare_content = true;
+    scene.compare().in_compare_content = true;
     scene.clipboard().delete_act();
     QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
     scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};
@@ -349,12 +349,6 @@ class LinePlacerTest : public QObject {
     scene.poshouse = canvas.line(3)->house();
     scene.clipboard().copy_content_of_house();
     QCOMPARE(clipboard.text(), "    def f():\n        b\n");
-    scene.placer().copy_shiqu("copy", {}, canvas.line(1));
-    QCOMPARE(clipboard.text(), "a\n");
-    scene.placer().copy_shiqu("indent", {}, canvas.line(4));
-    QCOMPARE(canvas.line(4)->indent(), 12);
-    scene.placer().copy_shiqu("search", "def", {});
-    QCOMPARE(scene.search().searched_item_lines_info.size(), 1);
   }
 };
 

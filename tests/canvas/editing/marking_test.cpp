@@ -9,7 +9,7 @@
 
 namespace {
 
-using Cursor = SceneEdit::Cursor;
+using Cursor = LineCursor;
 
 // With a class whose method stands in a house of its own.
 const QString code =

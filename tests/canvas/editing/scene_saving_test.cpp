@@ -88,7 +88,9 @@ class SceneSavingTest : public QObject {
       canvas.set_line(1, "lost = 1");
       QTRY_COMPARE(canvas.messages.size(), 1);
       canvas.set_line(1, "lost = 2");
-      QTRY_COMPARE(canvas.host().state.waif_for_save_done, 0);
+      QTRY_VERIFY(!canvas.scene().saving().waif_for_save_done());
+      QTest::qWait(0);  // a second message would come now
+      QCOMPARE(canvas.messages.size(), 1);
       const bool is_saved = canvas.scene().saving().canvas_scene_to_py_complete();
       QTRY_COMPARE(canvas.messages.size(), 2);  // the user has asked for it
       end();
@@ -114,7 +116,7 @@ class SceneSavingTest : public QObject {
     canvas.set_line(1, "own = 2");
     QTRY_COMPARE(canvas.messages.size(), 1);
     QCOMPARE(canvas.messages[0], path_ + " was changed by another program. Overwrite it?");
-    QCOMPARE(canvas.host().state.waif_for_save_done, 0);
+    QVERIFY(!canvas.scene().saving().waif_for_save_done());
     canvas.set_line(1, "own = 3");  // while the question is open
     QVERIFY(!canvas.scene().saving().canvas_scene_to_py_complete());
     canvas.answer(false);

@@ -23,7 +23,7 @@ LinePtr line_of(CanvasScene& scene, int number) {
   return scene.document().get_item_line_by_lineno_in_pyfile(number);
 }
 
-void type(CanvasScene& scene, const SceneEdit::Cursor& place, const QString& text) {
+void type(CanvasScene& scene, const LineCursor& place, const QString& text) {
   scene.edit().enter(place);
   scene.edit().in_edit_text_item->insert_text(text);
 }
@@ -383,7 +383,7 @@ class SceneUndoTest : public QObject {
       QVERIFY(!gone[0].expired());
       insert();  // what was undone can't come back
       scene.edit().last_edit_line.reset();
-      scene.main_window().state.past_line_list.clear();
+      scene.main_window().past_line_list.clear();
       QVERIFY(gone[0].expired());
       gone += canvas.line(2);
       scene.undo().record(Kind::change_items_all_scope,

@@ -57,7 +57,6 @@ class CodeLineItemTest : public QObject {
         {"lineno", "lineno: 2"},
         {"err_info", "err_info: ['a', 'b']"}};
     QCOMPARE(properties.texts, expected);
-    QCOMPARE(canvas.scene().line_property.item, item);
   }
 
   void a_double_click_selects_the_whole_line() {

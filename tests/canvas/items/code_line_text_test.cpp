@@ -95,7 +95,7 @@ class CodeLineTextTest : public QObject {
     item->set_text("b");
     item->set_text("c = 2");
     QCOMPARE(item->toPlainText(), "c = 2");
-    QCOMPARE(scene.changed_content_text_items, QList<QPointer<Item>>{item});
+    QCOMPARE(scene.line_items().changed_content_text_items, QList<QPointer<Item>>{item});
     QVERIFY(scene.search().searched_item_lines_at_press.isEmpty());
     QVERIFY(scene.search().searched_item_lines_info_at_press.isEmpty());
 

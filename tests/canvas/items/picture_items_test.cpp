@@ -121,7 +121,7 @@ class PictureItemsTest : public QObject {
     item.highlight_itself();
     QCOMPARE(color(), QColor(120, 120, 120));  // 204 at an opacity of 150
     canvas.scene().addItem(&item);
-    canvas.scene().finding_unuse = true;
+    canvas.scene().line_items().finding_unuse = true;
     QCOMPARE(color(), QColor(64, 64, 64));
     item.highlight_itself(Qt::yellow);
     QCOMPARE(color(), QColor(Qt::yellow));
@@ -173,10 +173,6 @@ class PictureItemsTest : public QObject {
                                                    {"url", "/pics/logo.png"},
                                                    {"rectcategory", "[0, 0, 0, 0, 0, 1, 1]"}};
     QCOMPARE(properties.texts, texts);
-    const ItemPointer& shown = canvas.scene().line_property.item;
-    QCOMPARE(shown, picture);
-    canvas.scene().line_items().set_items(line, {});
-    QCOMPARE(shown, nullptr);
   }
 };
 

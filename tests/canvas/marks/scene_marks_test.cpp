@@ -41,7 +41,7 @@ const Mark marks[] = {
     {"selected line", selected_edge_color,
      [](auto& scene, auto& line) { scene.selection().selected_item_lines = {line}; }},
     {"line jumped to", match_color,
-     [](auto& scene, auto& line) { scene.matched_item_need_show = line; }},
+     [](auto& scene, auto& line) { scene.navigation().matched_item_need_show = line; }},
     {"paused line", match_color,
      [](auto& scene, auto& line) { scene.breakpoints().pause_line = line; }},
     {"breakpoint", breakpoint_color,
@@ -79,13 +79,13 @@ const Mark marks[] = {
      }},
     {"line to be replaced", old_line_color,
      [](auto& scene, auto& line) {
-       scene.compare_lines = {"delete"};
-       scene.replace_aim_lines = {line};
+       scene.compare().compare_lines = {"delete"};
+       scene.compare().replace_aim_lines = {line};
      }},
     {"new line", new_line_color,
      [](auto& scene, auto& line) {
-       scene.compare_lines = {"insert", "\n", "both = 0"};
-       scene.compare_info_line = line;
+       scene.compare().compare_lines = {"insert", "\n", "both = 0"};
+       scene.compare().compare_info_line = line;
      }},
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
@@ -103,6 +103,18 @@ const Mark marks[] = {
        scene.edit().fix_cursor_info = {line, 99};
        scene.edit().show_guding_line = true;
      }},
+};
+
+struct ListeningCanvas : TestCanvas, VoiceInput {
+  using TestCanvas::TestCanvas;
+  bool vosk_ready() const override { return true; }
+  void set_voice_choose_lines_list(const QList<LinePtr>& new_lines) override { lines = new_lines; }
+  QList<LinePtr> voice_choose_lines_list() const override { return lines; }
+
+  QList<LinePtr> lines;
+
+ private:
+  VoiceInput& voice_input() override { return *this; }
 };
 
 }  // namespace
@@ -164,11 +176,10 @@ class SceneMarksTest : public QObject {
   }
 
   void spoken_numbers_find_the_lines_in_sight() {
-    TestCanvas canvas(QString("x = 1\n\n").repeated(60));
+    ListeningCanvas canvas(QString("x = 1\n\n").repeated(60));
     canvas.widget.resize(600, 3000);
     canvas.widget.show();
     canvas.scene().update_view_blank_when_move();
-    const QList<LinePtr>& lines = canvas.host().state.voice_choose_lines_list;
     // The commands look a number up at this place.
     const auto place_of = [](int number) {
       for (const int ten : {60, 50, 40, 30, 20}) {
@@ -180,8 +191,13 @@ class SceneMarksTest : public QObject {
                                                    {41, 19}, {49, 27}, {51, 28}, {54, 31},
                                                    {56, 32}, {59, 35}, {61, 36}, {70, 45}};
     for (const auto& [number, line] : lines_with_text)
-      QCOMPARE(lines.value(place_of(number)), canvas.line(2 * line - 1));
-    for (const int command : {31, 39, 55, 71}) QCOMPARE(lines.value(place_of(command)), nullptr);
+      QCOMPARE(canvas.lines.value(place_of(number)), canvas.line(2 * line - 1));
+    for (const int command : {31, 39, 55, 71})
+      QCOMPARE(canvas.lines.value(place_of(command)), nullptr);
+
+    const QImage labelled = picture_of(canvas, 1);
+    canvas.lines.clear();  // as when another canvas has told its own
+    QVERIFY(picture_of(canvas, 1) != labelled);
   }
 };
 

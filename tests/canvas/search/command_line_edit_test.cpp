@@ -166,7 +166,7 @@ class CommandLineEditTest : public QObject {
       line.point_at(QPoint(300, 200) + way);
       send(QEvent::KeyRelease, 1000 + milliseconds);
       QCOMPARE(line.edit->text(), letter);
-      QVERIFY(line.canvas.scene().keypress_pos.isEmpty());
+      QVERIFY(line.canvas.scene().pointer().keypress_pos.isEmpty());
     }
   }
 
@@ -230,8 +230,8 @@ class CommandLineEditTest : public QObject {
   void a_pressed_line_gets_what_is_spoken() {
     Line line;
     QTest::mouseClick(line.edit, Qt::LeftButton);
-    QCOMPARE(line.canvas.host().state.text_edit_2, line.edit);
-    QCOMPARE(line.canvas.host().state.text_edit_2_type, 2);
+    QCOMPARE(line.canvas.host().dictation_target.text_edit_2(), line.edit);
+    QCOMPARE(line.canvas.host().dictation_target.text_edit_2_type(), DictationTarget::Command);
   }
 };
 

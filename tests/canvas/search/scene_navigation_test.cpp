@@ -74,7 +74,7 @@ class SceneNavigationTest : public QObject {
     canvas.press_control_b();
     QCOMPARE(canvas.widget.undo_stack.count(), steps);
     QTRY_COMPARE(cursor_place(canvas), place);
-    const LinePtr& marked = canvas.scene().matched_item_need_show;
+    const LinePtr& marked = canvas.scene().navigation().matched_item_need_show;
     QCOMPARE(marked, canvas.scene().edit().text_cursor()->line);
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton);
     QVERIFY(!marked);
@@ -142,7 +142,7 @@ class SceneNavigationTest : public QObject {
     edit(200);
     edit(280);
     canvas.scene().edit().leave();
-    canvas.host().state.past_line_list += found_line(other.scene(), other.line(1));
+    canvas.host().past_line_list += found_line(other.scene(), other.line(1));
     canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&canvas] {
       canvas.scene().document().take_line(canvas.line(200));
     });
@@ -152,7 +152,7 @@ class SceneNavigationTest : public QObject {
 
     const auto step = [&canvas](int direction) {
       canvas.scene().navigation().jump_to_past_edit_line(direction);
-      const LinePtr& line = canvas.scene().matched_item_need_show;
+      const LinePtr& line = canvas.scene().navigation().matched_item_need_show;
       return canvas.view().is_item_visible(*line) ? line->text_find().toString() : QString();
     };
     // The line edited last is in sight, line 200 is gone, and steps add nothing.

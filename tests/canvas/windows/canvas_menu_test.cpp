@@ -119,8 +119,8 @@ class CanvasMenuTest : public QObject {
     canvas.host().state.language = Language::Chinese;
     menu = canvas.right_click(canvas.point(3));
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
-    QCOMPARE(canvas.host().state.context_menu.action(23), menu->actions()[2]);
-    QCOMPARE(canvas.host().state.context_menu.action(30), nullptr);
+    QCOMPARE(canvas.host().context_menu.action(23), menu->actions()[2]);
+    QCOMPARE(canvas.host().context_menu.action(30), nullptr);
     QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 48");
     QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
   }
@@ -170,7 +170,8 @@ class CanvasMenuTest : public QObject {
     const LinePtr last = canvas.line(5);
     const QPoint name(int(x_in_line(*last, 9)), int(row_of(*last).center().y()));
     canvas.choose(canvas.right_click(canvas.view().mapFromScene(name)), "Show Definition");
-    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(2)->house()->name_line());
+    QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show,
+                 canvas.line(2)->house()->name_line());
 
     for (const char* text : {"copy", "copy Function", "cut", "Show Definition", "show usages"}) {
       QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, Qt::ControlModifier,
@@ -243,7 +244,7 @@ class CanvasMenuTest : public QObject {
     scene.breakpoints().show_pause(3);
     scene.navigation().jump_to_pylineno(5);
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, canvas.point(1));
-    QCOMPARE(scene.matched_item_need_show, nullptr);
+    QCOMPARE(scene.navigation().matched_item_need_show, nullptr);
     QCOMPARE(scene.breakpoints().pause_line, canvas.line(3));
   }
 
@@ -266,14 +267,14 @@ class CanvasMenuTest : public QObject {
       return menu;
     };
     QPointer<QMenu> menu = type("12\r");
-    QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(12));
+    QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(12));
     QVERIFY(!menu->isVisible());
     type("150");  // three digits need no Return
-    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(150));
+    QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
     QVERIFY(canvas.view().is_item_visible(*canvas.line(150)));
     type("120")->close();  // the user has changed his mind
     QTest::qWait(1700);    // longer than the menu waits for a fourth digit
-    QCOMPARE(canvas.scene().matched_item_need_show, canvas.line(150));
+    QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
 
     menu = type("999\r");
     auto* warning = canvas.widget.findChild<QMessageBox*>();
@@ -310,7 +311,8 @@ class CanvasMenuTest : public QObject {
     QVERIFY(menu);
     QCOMPARE(menu->actions()[1]->text(), "22: x    /Sea.Bay. ");
     canvas.choose(menu, "21: total");
-    QTRY_COMPARE(canvas.scene().matched_item_need_show, canvas.line(2)->house()->name_line());
+    QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show,
+                 canvas.line(2)->house()->name_line());
   }
 
   // Commands act on what is marked or selected when the menu opens, and typing goes on afterwards.

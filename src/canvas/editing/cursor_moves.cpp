@@ -1,0 +1,74 @@
+#include "canvas/editing/cursor_moves.h"
+
+#include <QKeyEvent>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+#include "canvas/scene_view.h"
+
+void CursorMoves::follow_key(int key) {
+  constexpr int keeping[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
+                             Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
+  if (std::ranges::find(keeping, key) == std::end(keeping)) forget_column();
+}
+
+bool CursorMoves::leave_item(const std::optional<Cursor>& from) {
+  const int key = std::exchange(to_edit_left_or_right_up_down_, 0);
+  if (!from || !key) return false;
+  move_on(*from, key);
+  return true;
+}
+
+bool CursorMoves::move_far(const QKeyEvent& event) {
+  const std::optional<Cursor> cursor = scene_.edit().text_cursor();
+  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
+  if (event.matches(QKeySequence::MoveToStartOfDocument)) {
+    scene_.edit().enter({lines.value(0), 0});
+  } else if (event.matches(QKeySequence::MoveToEndOfDocument)) {
+    scene_.edit().enter({lines.value(lines.size() - 1), -1});
+  } else if (!cursor) {  // who works without a mouse begins at the current line
+    if (event.key() != Qt::Key_Up && event.key() != Qt::Key_Down) return false;
+    const LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
+    scene_.edit().enter({can_be_edited(line) ? line : lines.value(0), 0});
+  } else if (event.key() == Qt::Key_PageUp || event.key() == Qt::Key_PageDown) {
+    move_by_page(*cursor, event.key() == Qt::Key_PageUp ? -1 : 1);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+void CursorMoves::move_on(const Cursor& from, int key) {
+  const CanvasCodeLineItem& item = *scene_.item_in_edit();
+  const bool is_back = key == Qt::Key_Left || key == Qt::Key_Up;
+  const bool is_across = key == Qt::Key_Left || key == Qt::Key_Right;
+  const QList<CanvasItem*> items = scene_.items_of(from.line);
+  const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
+  if (is_across && beside >= 0 && beside < items.size()) {  // a picture
+    const int length = int(items[beside]->toPlainText(false).size());
+    return scene_.edit().enter({from.line, from.index + (is_back ? -length : length)});
+  }
+  const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
+  if (!can_be_edited(line)) return;
+  is_across ? scene_.edit().enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
+}
+
+void CursorMoves::move_to_row(const LinePtr& line, int index) {
+  const int column = column_.value_or(index);
+  scene_.edit().enter({line, column});
+  column_ = column;
+}
+
+void CursorMoves::move_by_page(const Cursor& from, int direction) {
+  const double height = scene_.view_in_use().visible_scene_rect().height();
+  LinePtr line = from.line;
+  for (double passed = line->h; passed < height; passed += line->h) {
+    const LinePtr next = neighbour_on_canvas(*line, direction);
+    if (!can_be_edited(next)) break;
+    line = next;
+  }
+  move_to_row(line, from.index);
+}

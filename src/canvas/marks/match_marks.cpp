@@ -1,0 +1,66 @@
+#include "canvas/marks/match_marks.h"
+
+#include <functional>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/drawing/code_painter.h"
+#include "canvas/items/line_places.h"
+
+namespace {
+
+using Match = SceneSearch::Match;
+
+// Calls `draw` with each match in sight and its box. In a long line, which can have thousands, all
+// are found in one walk: to ask for a place takes as long as the text is.
+void for_each_box(const CodeLine& line, std::span<const Match> matches, const QRectF& reach,
+                  double margin, const std::function<void(const Match&, const QRectF&)>& draw) {
+  constexpr int long_line = 1000;
+  const QStringView text = line.text_find();
+  if (text.size() < long_line || LineItems::size_with_pictures(line)) {
+    for (const Match& match : matches) draw(match, box_of(line, match.start, match.end, margin));
+    return;
+  }
+  QRectF box = row_of(line).adjusted(0, margin, 0, -margin);
+  double right = line.x;
+  int end = 0;
+  const auto go_to = [&](int index) {
+    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
+    end = index;
+    return right;
+  };
+  for (const Match& match : matches) {
+    const double left = go_to(match.start);
+    if (left > reach.right()) return;
+    if (go_to(match.end) < reach.left()) continue;
+    box.setLeft(left - 2);
+    box.setRight(right + 2);
+    draw(match, box);
+  }
+}
+
+void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool shows_bars) {
+  const QColor edge(is_current ? accent_color : match_edge_color);
+  if (shows_bars) return painter.fillRect(box, edge);
+  const double width = is_current ? 2 : 1;
+  painter.setPen(QPen(edge, width));
+  painter.setBrush(QColor(match_color));
+  painter.setRenderHint(QPainter::Antialiasing);
+  painter.drawRoundedRect(box.adjusted(width / 2, width / 2, -width / 2, -width / 2), 3, 3);
+  painter.setRenderHint(QPainter::Antialiasing, false);
+}
+
+}  // namespace
+
+void MatchMarks::draw(QPainter& painter, CodeLine& line, const CodePainter& code) {
+  for_each_box(line, same_words_.find(scene_.search().searched_item_lines_info_at_press, line),
+               code.reach(), 2, [&painter](const Match&, const QRectF& box) {
+                 painter.fillRect(box, QColor(same_word_color));
+               });
+  if (!scene_.search().draw_searched_lines_flag) return;
+  const Match current =
+      scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
+  for_each_box(line, scene_.search().matches_in(shared(line)), code.reach(), 1,
+               [&](const Match& match, const QRectF& box) {
+                 draw_match(painter, box, match == current, code.shows_bars());
+               });
+}
