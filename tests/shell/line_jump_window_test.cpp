@@ -175,7 +175,8 @@ class LineJumpWindowTest : public QObject {
       QVERIFY2(std::abs(moved) <= 1,  // zoomed places are rounded
                qPrintable("the other has moved: " + all_done));
       for (const QGraphicsView* view : views)
-        QTRY_VERIFY2(is_whole(*view->window()), qPrintable(all_done));
+        QVERIFY2(QTest::qWaitFor([view] { return is_whole(*view->window()); }),
+                 qPrintable(all_done));
     }
   }
 
