@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPoint>
+#include <QPointer>
 #include <QStringList>
 
 class CanvasCodeLineItem;
@@ -35,7 +36,7 @@ class WordHelpers {
 
   // The completion agent. It gets the text of the file only when the user has agreed to that.
   struct CompletionRequest {
-    CanvasCodeLineItem* item = nullptr;
+    QPointer<CanvasCodeLineItem> item;  // can be gone when the answer comes
     int item_cursor_index = 0;
     qsizetype offset = 0;  // of the cursor, in bytes of the text
     QString path;

@@ -16,7 +16,7 @@ class CursorMoves {
 
   // An arrow key leads out of its item. The cursor follows once the toolkit is done.
   void lead_out(int key) { to_edit_left_or_right_up_down_ = key; }
-  // False when no key has led out, or none is in edit.
+  // Goes where that key leads. False when none has led out of `from`, the text cursor.
   bool leave_item(const std::optional<Cursor>& from);
   // By a page, or to an end of the file. False when the key does something else.
   bool move_far(const QKeyEvent& event);
