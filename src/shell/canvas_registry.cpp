@@ -147,10 +147,10 @@ void CanvasRegistry::save_all_py_files() {
     canvas->canvas_scene()->saving().save_python_file_for_canvas_scene();
 }
 
-Result<> CanvasRegistry::save_before_closing() const {
-  const QList<CanvasWidget*> canvases = canvas_widgets();
+// All share the time: their writers work side by side.
+Result<> CanvasRegistry::save_before_closing(const QList<CanvasWidget*>& canvases,
+                                             QDeadlineTimer deadline) {
   for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->saving().try_again();
-  const QDeadlineTimer deadline(FileWriter::patience);  // for all: their writers work side by side
   UiText errors;
   for (const CanvasWidget* canvas : canvases) {
     const Result<> saved = canvas->canvas_scene()->saving().save_before_closing(deadline);

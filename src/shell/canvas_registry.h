@@ -6,6 +6,7 @@
 #include <functional>
 
 #include "base/result.h"
+#include "canvas/document/file_writer.h"
 
 class CanvasHost;
 class CanvasMdiArea;
@@ -44,7 +45,10 @@ class CanvasRegistry : public QObject {
   // The hidden ones come up, and all are written to their files.
   void save_all_py_files();
   // Has all texts written and waits for the disk. The error tells of all that is not on it.
-  Result<> save_before_closing() const;
+  Result<> save_before_closing() const { return save_before_closing(canvas_widgets()); }
+  static Result<> save_before_closing(
+      const QList<CanvasWidget*>& canvases,
+      QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
   void hide_sub_window(int tab_index);
   void hide_canvas(const CanvasWidget& canvas);
   void close_sub_window(int tab_index);

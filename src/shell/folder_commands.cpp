@@ -95,11 +95,31 @@ void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
       .cancel_word = ui_text("No", "否"),
       .title = in_both("Finish")};
   messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
-    if (accepted != true) return;
-    registry_.move_files(
-        path, [path] { return move_to_trash(path); },
-        [this](const Result<QString>& nowhere) { finish(nowhere); });
+    if (accepted == true) ask_about_unsaved(path);
   });
+}
+
+// The trash has what is on disk.
+void FolderCommands::ask_about_unsaved(const QString& path) {
+  const QDeadlineTimer deadline(1000);
+  const Result<> saved =
+      CanvasRegistry::save_before_closing(registry_.canvases_below(path), deadline);
+  if (saved) return take_to_trash(path);
+  const Messenger::Question question{
+      .text = {saved.error().english + "\nDelete all the same? What is not saved will be lost.",
+               saved.error().chinese + "\n仍要删除吗？未保存的内容将会丢失。"},
+      .accept_word = ui_text("Delete", "删除"),
+      .cancel_word = ui_text("Cancel", "取消"),
+      .cancel_is_default = true};
+  messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
+    if (accepted == true) take_to_trash(path);
+  });
+}
+
+void FolderCommands::take_to_trash(const QString& path) {
+  registry_.move_files(
+      path, [path] { return move_to_trash(path); },
+      [this](const Result<QString>& nowhere) { finish(nowhere); });
 }
 
 void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {

@@ -36,6 +36,8 @@ class FolderCommands : public QObject {
   void search_wanted(const QString& folder_path);
 
  private:
+  void ask_about_unsaved(const QString& path);
+  void take_to_trash(const QString& path);
   void finish(const Result<QString>& path);
 
   FolderScene& scene_;

@@ -1,5 +1,8 @@
 #pragma once
 
+#include <QLabel>
+#include <QPushButton>
+
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -24,6 +27,7 @@
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
 #include "canvas/search/scene_words.h"
+#include "canvas/widgets/note_bar.h"
 
 // A canvas with a Python text, as the program shows it, but without a main window.
 class TestCanvas : private CanvasHost {
@@ -39,6 +43,17 @@ class TestCanvas : private CanvasHost {
   CanvasHost& host() { return *this; }
   // Line `number` of the file; 0 is the canvas's name line.
   LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
+
+  // What the user is to decide about the file.
+  QString note() const {
+    const auto* bar = widget.findChild<NoteBar*>();
+    return bar && !bar->isHidden() ? bar->findChild<QLabel*>()->text() : QString();
+  }
+  void answer_note(const QString& text) {
+    for (QPushButton* button : widget.findChild<NoteBar*>()->findChildren<QPushButton*>())
+      if (button->text().remove('&') == text) return button->click();
+    QFAIL(qPrintable("no button " + text));
+  }
 
   QStringList messages;              // that the user would have seen, in English
   std::function<void(bool)> answer;  // to the last question among them

@@ -216,17 +216,18 @@ class FolderCommandsTest : public QObject {
     QCOMPARE(*read_text(trash + "data/a.py"), "a = 12\n");
   }
 
-  void a_file_that_cannot_be_saved_can_be_deleted() {
+  void unsaved_text_is_lost_only_when_the_user_says_so() {
     TestFolder test({"a.py"});
     CanvasWidget* canvas = test.open("a.py");
     QVERIFY(write_file(test.path("a.py"), "foreign"));
     test.type(canvas, "2");
-    canvas->canvas_scene()->saving().save();
-    QTRY_VERIFY(test.message().contains("changed by another program"));
-    test.answer("Cancel");
-    QTRY_COMPARE(test.message(), "");
-    test.commands.delete_folder_or_file(test.row("a.py"));
-    test.answer("Yes");
+    for (const char* answer : {"Cancel", "Delete"}) {
+      test.commands.delete_folder_or_file(test.row("a.py"));
+      test.answer("Yes");
+      QTRY_VERIFY(test.message().contains("changed by another program"));
+      test.answer(answer);
+      QTRY_COMPARE(test.message(), "");
+    }
     QTRY_COMPARE(test.changed.count(), 1);
     QVERIFY(test.registry.canvas_widgets().isEmpty());
     QVERIFY(!QFileInfo::exists(test.path("a.py")));

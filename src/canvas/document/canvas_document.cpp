@@ -1,5 +1,7 @@
 #include "canvas/document/canvas_document.h"
 
+#include "base/line_diff.h"
+#include "base/text_difference.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/house_sorter.h"
 #include "canvas/document/line_indentation.h"
@@ -25,6 +27,10 @@ void for_each_line(QStringView text, Take take) {
   }
 }
 
+QStringView without_mark(QStringView text) {
+  return text.sliced(text.startsWith(QChar::ByteOrderMark));
+}
+
 }  // namespace
 
 void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
@@ -36,17 +42,12 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   structure_house_->name_line_->number_ = 0;
   grid_.emplace(structure_house_);
 
-  has_byte_order_mark_ = text.startsWith(QChar::ByteOrderMark);
   lines_.clear();
-  for_each_line(QStringView(text).sliced(has_byte_order_mark_),
-                [this](QStringView line, LineEnd end) {
-                  lines_ += std::make_shared<CodeLine>(line.toString());
-                  lines_.last()->line_end_ = end;
-                  lines_.last()->number_ = int(lines_.size());
-                });
-  ends_with_line_end_ = lines_.isEmpty() || lines_.last()->line_end_ != LineEnd::None;
-  line_end_ = lines_.isEmpty() || lines_[0]->line_end_ == LineEnd::None ? LineEnd::Lf
-                                                                        : lines_[0]->line_end_;
+  for_each_line(without_mark(text), [this](QStringView line, LineEnd) {
+    lines_ += std::make_shared<CodeLine>(line.toString());
+    lines_.last()->number_ = int(lines_.size());
+  });
+  take_line_ends(text);
 
   changed_name_lines_.clear();
   typed_lines_.clear();
@@ -257,6 +258,45 @@ void CanvasDocument::release_house_lines(const LinePtr& header) {
   header->opens_house_ = false;
   grid_->remove(house);
   change_.closed += house;
+}
+
+void CanvasDocument::take_text(const QString& text) {
+  QStringList old_sources;
+  for (const LinePtr& line : std::as_const(lines_)) old_sources += line->source_;
+  QStringList sources;
+  for_each_line(without_mark(text),
+                [&sources](QStringView line, LineEnd) { sources += line.toString(); });
+  const auto [same, old_end, end] = difference_of_sequences(old_sources, sources);
+  const LineMatcher matcher(old_sources.sliced(same, old_end - same),
+                            sources.sliced(same, end - same));
+  LinesState change;
+  qsizetype at = same;
+  qsizetype old_at = same;
+  for (const EqualRun& run : matcher.runs()) {
+    const qsizetype run_start = same + run.second;
+    const qsizetype old_run_start = same + run.first;
+    for (; at < run_start && old_at < old_run_start; ++at, ++old_at)
+      change.replace_content_of_lines += {lines_[old_at], sources[at]};
+    change.del_items += lines_.sliced(old_at, old_run_start - old_at);
+    for (; at < run_start; ++at)
+      change.add_items += {std::make_shared<CodeLine>(sources[at]), int(at) + 1};
+    at += run.size;
+    old_at = old_run_start + run.size;
+  }
+  take_out(*this, change.del_items);
+  put_back(*this, change.add_items);
+  set_contents(*this, change.replace_content_of_lines);
+  take_line_ends(text);
+}
+
+void CanvasDocument::take_line_ends(const QString& text) {
+  has_byte_order_mark_ = text.startsWith(QChar::ByteOrderMark);
+  QList<LineEnd> ends;
+  for_each_line(without_mark(text), [&ends](QStringView, LineEnd end) { ends += end; });
+  for (qsizetype i = 0; i < std::min(ends.size(), lines_.size()); ++i)
+    lines_[i]->line_end_ = ends[i];
+  ends_with_line_end_ = ends.isEmpty() || ends.last() != LineEnd::None;
+  line_end_ = ends.isEmpty() || ends[0] == LineEnd::None ? LineEnd::Lf : ends[0];
 }
 
 void CanvasDocument::begin_column(const LinePtr& line) {

@@ -53,6 +53,11 @@ class CanvasDocument {
   enum class HouseLines { Go, Stay };
   // What happens to the lines of the house when the line is a header.
   void take_line(const LinePtr& line, HouseLines house_lines = HouseLines::Go);
+  // Brings the lines to those of another text. What both have in common stays as it is, and a line
+  // that only holds something else remains the same line.
+  void take_text(const QString& text);
+  // The byte-order mark and the line ends of a text that has the same lines.
+  void take_line_ends(const QString& text);
 
   // How the user divides and places the houses. None of this changes the text.
   // The line and those below it go into a column of their own.

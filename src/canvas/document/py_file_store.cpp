@@ -11,6 +11,7 @@
 #include <map>
 #include <mutex>
 
+#include "base/background.h"
 #include "base/error_log.h"
 #include "base/files.h"
 
@@ -107,6 +108,7 @@ QList<qsizetype> line_bounds(const QByteArray& content) {
 // store.
 struct PyFileStore::File {
   FileWriter::Outcome write(const QString& text, const QString& backup_path);
+  Look look(const Stamp& seen) const;
   void copy_old_content(const QString& backup_path);
   void set_content(const QByteArray& content);
 
@@ -141,6 +143,23 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString&
   }
   known = content;
   return {};
+}
+
+PyFileStore::Look PyFileStore::File::look(const Stamp& seen) const {
+  const std::lock_guard place_lock(place->mutex);
+  struct stat info;
+  if (::stat(QFile::encodeName(place->path).constData(), &info) != 0) return {};
+#ifdef Q_OS_MACOS
+  const timespec& time = info.st_ctimespec;
+#else
+  const timespec& time = info.st_ctim;
+#endif
+  const Stamp stamp{time.tv_sec * 1'000'000'000 + time.tv_nsec, info.st_ino, info.st_size};
+  if (stamp == seen) return {stamp, {}};
+  const QString file = linked_file(place->path);
+  const std::lock_guard lock(lock_of(file));
+  const Result<Content> content = content_of(file);
+  return {stamp, content ? *content : Content()};
 }
 
 // Without a copy the text is still written, since the old content is at no risk from that. The next
@@ -197,6 +216,7 @@ Result<QString> PyFileStore::read() {
 }
 
 void PyFileStore::write(const QString& text) {
+  ++writes_;
   writer_.write_with(
       [file = file_, text, backup = backup_path_] { return file->write(text, backup); });
 }
@@ -219,8 +239,32 @@ void PyFileStore::overwrite() {
   writer_.write_again();
 }
 
-void PyFileStore::keep_foreign() {
-  if (!writer_.is_writing()) writer_.drop(writer_.finish_writing());
+bool PyFileStore::take_foreign(const QString& text) {
+  if (writer_.is_writing()) return false;  // which will meet the change
+  file_->set_content(text.toUtf8());
+  writer_.drop({});
+  return true;
+}
+
+void PyFileStore::look() {
+  if (is_looking_ || is_writing()) return;
+  is_looking_ = true;
+  in_background(
+      this, [file = file_, seen = seen_] { return file->look(seen); },
+      [this, writes = writes_](const Look& look) {
+        is_looking_ = false;
+        if (writes == writes_ && !is_writing()) take_look(look);
+      });
+}
+
+void PyFileStore::take_look(const Look& look) {
+  if (look.stamp == seen_) return;
+  seen_ = look.stamp;
+  if (writer_.needs_answer()) {
+    if (look.content != file_->foreign) ask_again();
+  } else if (look.content && look.content != file_->known) {
+    if (const std::optional<QString> text = decode_utf8(*look.content)) emit text_changed(*text);
+  }
 }
 
 Result<> PyFileStore::tihuan_from_start_line_to_end_line(const QString& path, qsizetype start,

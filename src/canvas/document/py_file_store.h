@@ -32,10 +32,17 @@ class PyFileStore : public QObject {
   // For a name that the user has just chosen: writes over whatever stands there.
   Result<> canvas_scene_to_another_py(const QString& text);
 
-  // The two answers to changed_by_another_program(). After the second, nobody is asked or told any
-  // more until the next write.
+  // Looks in the background whether another program has changed the file.
+  void look();
+  // The next look tells again what the last one has told.
+  void look_anew() { seen_ = {}; }
+
+  // The two answers to another program's change. After the second the caller shows this text, which
+  // the file holds; false when something else is being written.
   void overwrite();
-  void keep_foreign();
+  bool take_foreign(const QString& text);
+  // For when the other program may have given way.
+  void ask_again() { writer_.write_again(); }
   // The next failure is told, whatever has been told before.
   void tell_again() { writer_.tell_again(); }
 
@@ -48,11 +55,30 @@ class PyFileStore : public QObject {
   void file_written(const QString& path);
   // Told once until writing succeeds again.
   void write_failed(const UiText& error);
+  // A text could not be written without losing the change.
   void changed_by_another_program(const QString& path);
+  // A look has found the change. Nothing waits to be written.
+  void text_changed(const QString& text);
 
  private:
   struct File;
+  // By which a change can be told without reading the file.
+  struct Stamp {
+    qint64 changed = 0;  // when, in nanoseconds
+    quint64 number = 0;
+    qint64 size = -1;
+
+    bool operator==(const Stamp&) const = default;
+  };
+  struct Look {
+    Stamp stamp;
+    std::optional<QByteArray> content;  // none without a file, or when the stamp is known
+  };
+  void take_look(const Look& look);
   const std::shared_ptr<File> file_;
   QString backup_path_;
   FileWriter writer_;
+  Stamp seen_;
+  int writes_ = 0;
+  bool is_looking_ = false;
 };

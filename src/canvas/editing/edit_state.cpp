@@ -206,6 +206,7 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   const LinePtr line = scene_.upitem(item);
   if (!line) return;
   has_typed_ = true;
+  scene_.saving().text_typed();
   if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
   CanvasDocument& document = scene_.document();
   const QString text = item.get_pos_of_self(line).first;

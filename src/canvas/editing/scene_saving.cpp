@@ -1,10 +1,14 @@
 #include "canvas/editing/scene_saving.h"
 
+#include <QApplication>
 #include <QDir>
 #include <QFileDialog>
-#include <QPointer>
-#include <QTimer>
+#include <QTextBlock>
+#include <QTextDocument>
+#include <QTextLayout>
+#include <QVBoxLayout>
 
+#include "base/background.h"
 #include "base/files.h"
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
@@ -12,6 +16,37 @@
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/editing/text_change.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/widgets/note_bar.h"
+
+namespace {
+
+// The canvas can't be changed behind somebody who drags, chooses from a menu or composes a word.
+bool user_is_busy(const CanvasScene& scene) {
+  if (QGuiApplication::mouseButtons() != Qt::NoButton || QApplication::activePopupWidget())
+    return true;
+  const CanvasCodeLineItem* item = scene.item_in_edit();
+  return item && !item->document()->firstBlock().layout()->preeditAreaText().isEmpty();
+}
+
+void settle(const QPointer<NoteBar>& note) {
+  if (!note) return;
+  note->hide();
+  note->deleteLater();  // one of its buttons may have been pressed
+}
+
+}  // namespace
+
+SceneSaving::SceneSaving(CanvasScene& scene) : scene_(scene) {
+  typing_pause_.setSingleShot(true);
+  typing_pause_.setInterval(1000);
+  connect(&typing_pause_, &QTimer::timeout, this, [this] { write(scene_.document().text()); });
+  look_timer_.setInterval(1000);
+  connect(&look_timer_, &QTimer::timeout, this, [this] {
+    if (has_file()) file_->look();
+  });
+}
 
 void SceneSaving::take_file(const QString& path, const QString& text) {
   scene_.edit().leave();  // what was typed belongs to the old file
@@ -50,30 +85,51 @@ bool SceneSaving::has_file() {
 
 void SceneSaving::make_writers(const std::optional<QString>& text) {
   file_.reset();
+  written_text_ = text;
+  typing_pause_.stop();
+  look_timer_.stop();
+  settle(file_note_);
   make_state_files();
   if (path_.isEmpty()) return;
   file_ = std::make_unique<PyFileStore>(path_, backup_path.value_or(QString()), text);
-  connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell);
+  connect(file_.get(), &PyFileStore::file_written, this, [this] { settle(file_note_); });
+  connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell_failure);
   connect(file_.get(), &PyFileStore::changed_by_another_program, this,
           &SceneSaving::ask_about_foreign_change);
+  connect(file_.get(), &PyFileStore::text_changed, this, &SceneSaving::follow_foreign_change);
+  look_timer_.start();
 }
 
 void SceneSaving::make_state_files() {
   path_ = scene_.pyfile_path;
   backup_path.reset();
   structure_file_.reset();
+  settle(structure_note_);
   const QString& folder = scene_.main_window().state.up_res_path;
   if (path_.isEmpty() || folder.isEmpty()) return;
   backup_path = backup_file_path(folder, path_);
   structure_file_ = std::make_unique<FileWriter>(json_file_path(folder, path_));
-  connect(structure_file_.get(), &FileWriter::write_failed, this, &SceneSaving::tell);
+  connect(structure_file_.get(), &FileWriter::file_written, this,
+          [this] { settle(structure_note_); });
+  connect(structure_file_.get(), &FileWriter::write_failed, this, [this](const UiText& error) {
+    show_note(structure_note_, error,
+              {{ui_text("Tr&y again", "重试(&Y)"), &SceneSaving::save_structure}});
+  });
 }
 
 void SceneSaving::write(const QString& text) {
   if (!has_file()) return;
+  if (written_text_ == text && (file_->is_writing() || file_->finish_writing())) return;
+  written_text_ = text;
   file_->write(text);
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();
+}
+
+// Also when the file has gone meanwhile.
+void SceneSaving::write_anew(const QString& text) {
+  written_text_.reset();
+  write(text);
 }
 
 void SceneSaving::save_structure() {
@@ -92,8 +148,9 @@ void SceneSaving::save_structure() {
 void SceneSaving::save() {
   if (scene_.kind() == CanvasKind::AiArea) return;
   if (!has_file()) return canvas_scene_to_another_py();
+  scene_.undo().record_typing();
   file_->tell_again();
-  write(scene_.document().text());
+  write_anew(scene_.document().text());
 }
 
 bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
@@ -102,13 +159,14 @@ bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
     if (wait) canvas_scene_to_another_py();
     return false;
   }
-  write(scene_.document().text());
+  write_anew(scene_.document().text());
   return !wait || wait_and_tell();
 }
 
 bool SceneSaving::save_python_file_for_canvas_scene() {
   if (!has_file()) return false;
-  file_->write(scene_.document().text());
+  written_text_ = scene_.document().text();
+  file_->write(*written_text_);
   return wait_and_tell();
 }
 
@@ -116,7 +174,7 @@ bool SceneSaving::save_python_file_for_canvas_scene() {
 bool SceneSaving::wait_and_tell() {
   file_->tell_again();
   const Result<> written = finish_writing();
-  if (file_->is_writing()) tell(written.error());  // the writer tells only what has ended
+  if (file_->is_writing()) tell_failure(written.error());  // the writer tells only what has ended
   return written.has_value();
 }
 
@@ -126,8 +184,8 @@ Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
 
 void SceneSaving::try_again() {
   scene_.undo().record_typing();
-  if (has_file() && !file_->is_writing() && !file_->finish_writing())
-    file_->write(scene_.document().text());
+  write(scene_.document().text());
+  if (file_) file_->ask_again();
 }
 
 void SceneSaving::save_unwritten() {
@@ -142,9 +200,7 @@ Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
     if (scene_.document().text().isEmpty()) return {};
     return Error{ui_text("This canvas has no file yet.", "此画布还没有文件。")};
   }
-  const Result<> saved = finish_writing(deadline);
-  if (!saved) file_->keep_foreign();
-  return saved;
+  return finish_writing(deadline);
 }
 
 void SceneSaving::canvas_scene_to_another_py() {
@@ -171,26 +227,67 @@ void SceneSaving::save_copy(const QString& path) {
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
   if (const Result<> saved = PyFileStore(path, backup).canvas_scene_to_another_py(text); !saved)
-    return tell(saved.error());
+    return scene_.main_window().message_box(saved.error());
   if (has_file()) return;
   take_file(path, text);
   show_name();
 }
 
-void SceneSaving::ask_about_foreign_change(const QString& path) {
-  const auto answer = [this, file = QPointer(file_.get())](bool overwrites) {
-    if (!file) return;  // the canvas is gone or shows another one
-    if (!overwrites) return file->keep_foreign();
-    file->overwrite();
-    write(scene_.document().text());  // while the question was open, others may have given up
-  };
-  scene_.main_window().ask(
-      ui_text("%1 was changed by another program. Overwrite it?", "%1 已被其他程序修改。要覆盖吗？")
-          .arg(path),
-      ui_text("Overwrite", "覆盖"), ui_text("Cancel", "取消"), answer);
+void SceneSaving::follow_foreign_change(const QString& text) {
+  if (user_is_busy(scene_)) return file_->look_anew();
+  const QString own_text = scene_.document().text();
+  if (own_text != text && (written_text_ != own_text || !file_->finish_writing()))
+    return write(own_text);  // which leads to the question
+  take_foreign_text(text);
 }
 
-void SceneSaving::tell(const UiText& text) {
-  // A box that opened within a key press or a click would disturb it.
-  QTimer::singleShot(0, this, [this, text] { scene_.main_window().message_box(text); });
+void SceneSaving::take_foreign_text(const QString& text) {
+  scene_.undo().record_typing();
+  if (!file_->take_foreign(text)) return;
+  settle(file_note_);
+  written_text_ = text;
+  change_text(scene_, text);
+}
+
+void SceneSaving::ask_about_foreign_change() {
+  const UiText text =
+      ui_text("%1 was changed by another program. What you have changed is not saved.",
+              "%1 已被其他程序修改。您所做的更改尚未保存。");
+  show_note(file_note_, text.arg(QFileInfo(path_).fileName()),
+            {{ui_text("&Read the file", "读取文件(&R)"), &SceneSaving::read_foreign_text},
+             {ui_text("&Overwrite", "覆盖(&O)"), &SceneSaving::overwrite_foreign_text}});
+}
+
+void SceneSaving::read_foreign_text() {
+  const auto read = [path = path_] { return PyFileStore(path, {}).read(); };
+  in_background(this, read, [this, path = path_](const Result<QString>& text) {
+    if (path != path_ || !has_file()) return;
+    if (!text) return tell_failure(text.error());
+    take_foreign_text(*text);
+  });
+}
+
+void SceneSaving::overwrite_foreign_text() {
+  if (!has_file()) return;
+  file_->overwrite();
+  write(scene_.document().text());
+}
+
+void SceneSaving::tell_failure(const UiText& error) {
+  show_note(file_note_, error, {{ui_text("Tr&y again", "重试(&Y)"), &SceneSaving::save}});
+}
+
+void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
+                            const QList<std::pair<UiText, Operation>>& answers) {
+  const Language language = scene_.main_window().state.language;
+  QList<NoteBar::Answer> buttons;
+  for (const auto& [answer, operation] : answers)
+    buttons += {answer.in(language), [this, operation] { (this->*operation)(); }};
+  if (!note) {
+    CanvasWidget& canvas = *scene_.canvas_widget();
+    note = new NoteBar(&canvas);
+    static_cast<QVBoxLayout*>(canvas.layout())->insertWidget(0, note);
+    if (!canvas.isVisible()) scene_.main_window().show_message(scene_.main_window().window(), text);
+  }
+  note->show_note(text.in(language), buttons);
 }

@@ -1,15 +1,19 @@
 #pragma once
 
+#include <QPointer>
+#include <QTimer>
+
 #include "canvas/document/py_file_store.h"
 
 class CanvasScene;
+class NoteBar;
 
-// The way of a canvas to its file. The user is told when it fails, and asked before the change of
-// another program is lost.
+// The way between a canvas and its file: the file holds what the canvas shows, and the canvas what
+// other programs write there. What only the user can decide stands in a bar on the canvas.
 class SceneSaving : public QObject {
   Q_OBJECT
  public:
-  explicit SceneSaving(CanvasScene& scene) : scene_(scene) {}
+  explicit SceneSaving(CanvasScene& scene);
 
   std::optional<QString> backup_path;  // safety copy of the file
   QStringList structure_list;          // where its houses and columns stand
@@ -21,12 +25,15 @@ class SceneSaving : public QObject {
   // For whoever moves it; none without a file.
   FilePlacePtr file_place() const { return file_ ? file_->place() : nullptr; }
 
+  // The line in edit has another text. It is written after a pause, and is no undo step yet.
+  void text_typed() { typing_pause_.start(); }
   // For the user, who goes on typing: a failure is told when the disk has answered.
   void save();
   // Hands the text and the places of its houses to their writers. Waits for the text if asked to;
   // false when it is not on disk then.
   bool canvas_scene_to_py_complete(bool wait = true);
-  // The same with the document's text at hand, without waiting.
+  // The same with the document's text at hand, without waiting. A text that is on disk, or on its
+  // way there, is not written again.
   void write(const QString& text);
   // Brings the places of the houses up to date and on their way to the disk.
   void save_structure();
@@ -52,11 +59,26 @@ class SceneSaving : public QObject {
   void make_state_files();
   bool wait_and_tell();
   void save_copy(const QString& path);
-  void ask_about_foreign_change(const QString& path);
-  void tell(const UiText& text);
+  void write_anew(const QString& text);
+  void follow_foreign_change(const QString& text);
+  void ask_about_foreign_change();
+  void read_foreign_text();
+  void overwrite_foreign_text();
+  void take_foreign_text(const QString& text);
+  void tell_failure(const UiText& error);
+
+  using Operation = void (SceneSaving::*)();
+  void show_note(QPointer<NoteBar>& note, const UiText& text,
+                 const QList<std::pair<UiText, Operation>>& answers);
 
   CanvasScene& scene_;
-  QString path_;  // that the writers are for
+  QTimer typing_pause_;
+  QTimer look_timer_;
+  std::optional<QString> written_text_;  // that was read or handed over last
+  QString path_;                         // that the writers are for
   std::unique_ptr<PyFileStore> file_;
   std::unique_ptr<FileWriter> structure_file_;  // none without a resource folder
+  // What the user has to know of the two, until it is settled.
+  QPointer<NoteBar> file_note_;
+  QPointer<NoteBar> structure_note_;
 };

@@ -48,7 +48,9 @@ void SceneUndo::record_typing() {
   if (is_recording_) return;
   scene_.edit().sanitize_text();
   scene_.follow_typing();
-  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
+  // What was typed and taken back again may be on disk.
+  if (!push_edit(Kind::replace_content_of_lines, scene_.document().take_edit()))
+    scene_.saving().write(recorded_text_);
 }
 
 void SceneUndo::old_line_stored(const LinePtr& line) {
@@ -180,6 +182,8 @@ void SceneUndo::bring_back_lines(const UndoState& state) {
 
 // Whatever went wrong, the text is right. Only places chosen by hand are lost then.
 void SceneUndo::check_text() {
+  if (scene_.document().text() == recorded_text_) return;
+  scene_.document().take_line_ends(recorded_text_);  // another program may have changed them
   if (scene_.document().text() == recorded_text_) return;
   log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
   scene_.create_canvas_scene_content_from_py(QString(recorded_text_));

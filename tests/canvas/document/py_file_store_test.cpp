@@ -144,11 +144,6 @@ class PyFileStoreTest : public QObject {
     QVERIFY(!store.is_writing());
     QCOMPARE(*read_file(path_), "new");
 
-    store.keep_foreign();
-    QVERIFY(!store.finish_writing());
-    QVERIFY(!store.save_python_file_for_canvas_scene("own 4"));
-    QTRY_COMPARE(questions.count(), 2);
-    QCOMPARE(*read_file(path_), "new");
     QCOMPARE(*read_file(backup_), "old");
 
     store.write("own 5");
@@ -167,8 +162,39 @@ class PyFileStoreTest : public QObject {
     QVERIFY(store.finish_writing());
     QVERIFY(store.save_python_file_for_canvas_scene("own 7"));
     QTest::qWait(0);
-    QCOMPARE(questions.count(), 2);
+    QCOMPARE(questions.count(), 1);
     QCOMPARE(failures.count(), 0);
+  }
+
+  void a_look_tells_each_foreign_change_once() {
+    write_in_place(path_, "old");
+    PyFileStore store(path_, backup_, "old");
+    QSignalSpy changes(&store, &PyFileStore::text_changed);
+    const auto look = [&] {
+      store.look();
+      QThreadPool::globalInstance()->waitForDone();
+      QTest::qWait(20);
+      return std::exchange(changes, {}).value(0).value(0).toString();
+    };
+    QCOMPARE(look(), "");
+    QVERIFY(store.save_python_file_for_canvas_scene("own"));
+    QCOMPARE(look(), "");
+    write_in_place(path_, "new");
+    QCOMPARE(look(), "new");
+    QCOMPARE(look(), "");
+    store.look_anew();
+    QCOMPARE(look(), "new");
+    write_in_place(path_, "\xff");  // no text
+    QCOMPARE(look(), "");
+    QVERIFY(QFile::remove(path_));
+    QCOMPARE(look(), "");
+
+    write_in_place(path_, "newer");
+    QVERIFY(!store.save_python_file_for_canvas_scene("own 2"));
+    write_in_place(path_, "own");  // the other program takes its change back
+    QCOMPARE(look(), "");
+    QVERIFY(store.finish_writing());
+    QCOMPARE(*read_file(path_), "own 2");
   }
 
   void knows_a_foreign_change_from_other_events() {

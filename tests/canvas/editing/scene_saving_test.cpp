@@ -71,7 +71,7 @@ class SceneSavingTest : public QObject {
     }
   }
 
-  void a_failure_is_told_once_and_the_next_edit_tries_again() {
+  void a_failure_stands_on_the_canvas_until_the_file_is_written() {
     const QString project = folder_->filePath("project");
     const QString aside = folder_->filePath("aside");
     std::optional<FullDisk> full;
@@ -86,51 +86,100 @@ class SceneSavingTest : public QObject {
       FileCanvas canvas(path_, {});
       begin();
       canvas.set_line(1, "lost = 1");
-      QTRY_COMPARE(canvas.messages.size(), 1);
-      canvas.set_line(1, "lost = 2");
-      QTRY_VERIFY(!canvas.scene().saving().waif_for_save_done());
-      QTest::qWait(0);  // a second message would come now
-      QCOMPARE(canvas.messages.size(), 1);
+      QTRY_VERIFY(canvas.note().contains(path_));
       const bool is_saved = canvas.scene().saving().canvas_scene_to_py_complete();
-      QTRY_COMPARE(canvas.messages.size(), 2);  // the user has asked for it
+      QTest::qWait(0);
+      const QString note = canvas.note();
       end();
       QVERIFY(!is_saved);
-      QVERIFY2(canvas.messages[0].contains(path_), qPrintable(canvas.messages[0]));
+      QVERIFY2(note.contains(path_), qPrintable(note));
       QCOMPARE(*read_file(path_), "a = 1\nb = 2\n");
 
-      canvas.scene().undo().undo();
-      canvas.set_line(2, "b = 3");
+      canvas.answer_note("Try again");
       QVERIFY(canvas.is_written());
-      QCOMPARE(*read_file(path_), "lost = 1\nb = 3\n");
-      QTest::qWait(0);
-      QCOMPARE(canvas.messages.size(), 2);
+      QCOMPARE(*read_file(path_), "lost = 1\nb = 2\n");
+      QTRY_COMPARE(canvas.note(), "");
     }
   }
 
-  void the_change_of_another_program_is_lost_only_when_the_user_says_so() {
+  void another_programs_change_and_typed_text_wait_for_an_answer() {
+    for (const bool reads : {true, false}) {
+      write_foreign(path_, "a = 1\nb = 2\n");
+      FileCanvas canvas(path_, resources_);
+      canvas.widget.show();
+      QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+      canvas.scene().edit().enter({canvas.line(1), -1});
+      QTest::keyClicks(&canvas.view(), "2");
+      write_foreign(path_, "a = 1\nforeign = 1\n");
+      QTRY_COMPARE(canvas.note(),
+                   "tide.py was changed by another program. What you have changed is not saved.");
+      QTest::keyClicks(&canvas.view(), "3 ");  // keys go where they went before
+      QTest::keyClick(&canvas.view(), Qt::Key_Return);
+      QTest::keyClicks(&canvas.view(), "c");
+      const QString typed = "a = 123 \nc\nb = 2\n";
+      QCOMPARE(canvas.scene().document().text(), typed);
+      QVERIFY(!canvas.is_written());
+      QCOMPARE(*read_file(path_), "a = 1\nforeign = 1\n");
+
+      canvas.answer_note(reads ? "Read the file" : "Overwrite");
+      QTRY_COMPARE(canvas.note(), "");
+      QVERIFY(canvas.is_written());
+      QCOMPARE(*read_file(path_), reads ? "a = 1\nforeign = 1\n" : typed.toUtf8());
+      QCOMPARE(canvas.scene().document().text().toUtf8(), *read_file(path_));
+      if (!reads) {
+        QCOMPARE(*read_file(*canvas.scene().saving().backup_path), "a = 1\nforeign = 1\n");
+        continue;
+      }
+      canvas.scene().undo().undo();
+      QVERIFY(canvas.is_written());
+      QCOMPARE(*read_file(path_), typed.toUtf8());
+    }
+  }
+
+  void a_canvas_follows_its_file() {
     FileCanvas canvas(path_, resources_);
-    canvas.set_line(1, "own = 1");
+    canvas.scene().document().set_name({});  // as in the document that is compared
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.set_line(1, "a = 10");
+    canvas.scene().edit().enter({canvas.line(2), 3});
+    const LinePtr line = canvas.line(2);
+    for (const char* text : {"import os\n\na = 10\nb = 2\n", "b = 2", "x = 0\r\nb = 2\r\n"}) {
+      QVERIFY(canvas.is_written());
+      write_foreign(path_, text);
+      QTRY_COMPARE(canvas.scene().document().text(), text);
+      QCOMPARE(canvas.note(), "");
+      const auto cursor = canvas.scene().edit().text_cursor();
+      QVERIFY(cursor && cursor->line == line && cursor->index == 3);
+    }
+    QCOMPARE(fault_of_undo(canvas, "a = 1\nb = 2\n"), "");
     QVERIFY(canvas.is_written());
-    write_foreign(path_, "foreign = 1\n");
+    QCOMPARE(*read_file(path_), "x = 0\r\nb = 2\r\n");
+  }
 
-    canvas.set_line(1, "own = 2");
-    QTRY_COMPARE(canvas.messages.size(), 1);
-    QCOMPARE(canvas.messages[0], path_ + " was changed by another program. Overwrite it?");
-    QVERIFY(!canvas.scene().saving().waif_for_save_done());
-    canvas.set_line(1, "own = 3");  // while the question is open
-    QVERIFY(!canvas.scene().saving().canvas_scene_to_py_complete());
-    canvas.answer(false);
-    QVERIFY(!canvas.is_written());
-    QCOMPARE(*read_file(path_), "foreign = 1\n");
-
-    canvas.set_line(1, "own = 4");
-    QTRY_COMPARE(canvas.messages.size(), 2);
-    canvas.answer(true);
+  void the_file_holds_what_the_canvas_shows() {
+    FileCanvas canvas(path_, resources_);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    const auto type = [&](const char* text) { QTest::keyClicks(&canvas.view(), text); };
+    const auto take_back = [&] { QTest::keyClick(&canvas.view(), Qt::Key_Backspace); };
+    canvas.scene().edit().enter({canvas.line(1), -1});
+    type("00");
+    QTRY_COMPARE(*read_file(path_), "a = 100\nb = 2\n");  // after a pause
+    QCOMPARE(canvas.widget.undo_stack.count(), 0);
+    take_back();
+    take_back();
+    canvas.scene().edit().leave();
     QVERIFY(canvas.is_written());
-    QCOMPARE(*read_file(path_), "own = 4\nb = 2\n");
-    QCOMPARE(*read_file(*canvas.scene().saving().backup_path), "foreign = 1\n");
-    QTest::qWait(0);
-    QCOMPARE(canvas.messages.size(), 2);
+    QCOMPARE(*read_file(path_), "a = 1\nb = 2\n");
+
+    canvas.scene().edit().enter({canvas.line(1), -1});
+    type("5");
+    QTest::keyClick(&canvas.view(), Qt::Key_S, Qt::ControlModifier);
+    type("6");
+    canvas.scene().undo().undo();
+    QVERIFY(canvas.is_written());
+    QCOMPARE(*read_file(path_), "a = 15\nb = 2\n");  // what was saved is a step of its own
   }
 
   void what_is_typed_right_before_closing_is_on_disk() {
@@ -149,6 +198,7 @@ class SceneSavingTest : public QObject {
 
   void closing_tries_again_and_leaves_the_telling_to_its_caller() {
     FileCanvas canvas(path_, resources_);
+    canvas.widget.show();
     write_foreign(path_, "foreign = 1\n");
     canvas.set_line(1, "own = 1");
     const Result<> saved = canvas.scene().saving().save_before_closing();

@@ -1,0 +1,90 @@
+#include "canvas/editing/text_change.h"
+
+#include <QScrollBar>
+
+#include "base/error_log.h"
+#include "base/text_difference.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_undo.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+
+namespace {
+
+using Kind = SceneUndo::Kind;
+
+// Keeps the lines in sight where they are on the screen.
+class HeldView {
+ public:
+  explicit HeldView(CanvasScene& scene) : view_(scene.view_in_use()) {
+    const CanvasGrid& grid = *scene.document().canvas_whole_grid();
+    const auto cursor = scene.edit().text_cursor();
+    if (cursor && view_.is_item_visible(*cursor->line)) hold(cursor->line);
+    for (CodeLine* line : lines_in(grid, view_.visible_scene_rect())) hold(shared(*line));
+  }
+
+  void go_back() {
+    const auto held = std::ranges::find_if(
+        lines_, [](const auto& held_line) { return is_on_canvas(held_line.first); });
+    if (held == lines_.end()) return;
+    const QPoint moved = place_of(*held->first) - held->second;
+    view_.horizontalScrollBar()->setValue(view_.horizontalScrollBar()->value() + moved.x());
+    view_.verticalScrollBar()->setValue(view_.verticalScrollBar()->value() + moved.y());
+  }
+
+ private:
+  void hold(const LinePtr& line) { lines_.emplace_back(line, place_of(*line)); }
+  QPoint place_of(const CodeLine& line) const {
+    return view_.mapFromScene(row_of(line).topLeft());
+  }
+
+  SceneView& view_;
+  std::vector<std::pair<LinePtr, QPoint>> lines_;
+};
+
+// Where a place in a text has gone.
+int follow_index(int index, QStringView old_text, QStringView text) {
+  const auto [start, old_end, end] = difference_of(old_text, text);
+  if (index <= start) return index;
+  return int(index >= old_end ? index + end - old_end : end);
+}
+
+void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_text, int number) {
+  LinePtr line = present_line(old.line);
+  int index = line ? follow_index(old.index, old_text, line->text_find()) : 0;
+  const auto cursor = scene.edit().text_cursor();
+  if (cursor && cursor->line == line) {
+    const auto [item, place] = scene.line_items().code_item_at(line, index);
+    item->put_cursor_at_index(place);
+    return;
+  }
+  if (!scene.view_in_use().hasFocus()) return;
+  const auto& lines = scene.document().item_line_list_as_codelineno();
+  if (!line && !lines.isEmpty()) line = lines[std::clamp<qsizetype>(number, 1, lines.size()) - 1];
+  if (line) scene.edit().enter({line, index});
+}
+
+}  // namespace
+
+void change_text(CanvasScene& scene, const QString& text) {
+  if (!scene.jiegou) scene.tihuan_and_arr_whole_grid();
+  SceneUndo& undo = scene.undo();
+  undo.record_typing();
+  HeldView view(scene);
+  const auto cursor = scene.edit().text_cursor();
+  const QString old_text = cursor ? cursor->line->text_find().toString() : QString();
+  const int number = cursor ? line_in_file(cursor->line)->codelineno_with_comment() : 0;
+  undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
+  if (undo.recorded_text() != text)  // line ends alone are no edit of a line
+    undo.push_undo_command(UndoState(Kind::change_items_all_scope),
+                           UndoState(Kind::change_items_all_scope));
+  if (undo.recorded_text() != text) {
+    log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
+    return scene.create_canvas_scene_content_from_py(text);
+  }
+  if (cursor) keep_cursor(scene, *cursor, old_text, number);
+  view.go_back();
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QFrame>
+#include <functional>
+
+class QLabel;
+
+// Tells what the user has to decide, without waiting for it: a row above what it is about. Neither
+// the row nor a click on its buttons takes the keyboard from whoever types.
+class NoteBar : public QFrame {
+  Q_OBJECT
+ public:
+  explicit NoteBar(QWidget* parent);
+
+  struct Answer {
+    QString text;  // the letter behind "&" gives it, together with Alt
+    std::function<void()> give;
+  };
+  void show_note(const QString& text, const QList<Answer>& answers);
+
+ private:
+  QLabel* const label_;
+  QList<QWidget*> buttons_;
+};

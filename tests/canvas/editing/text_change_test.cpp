@@ -1,0 +1,58 @@
+#include "canvas/editing/text_change.h"
+
+#include <QScrollBar>
+
+#include "canvas/document/random_edits.h"
+#include "canvas/items/line_places.h"
+#include "canvas/test_canvas.h"
+#include "python_files.h"
+#include "test_registry.h"
+
+class TextChangeTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void any_text_comes_as_one_step() {
+    const QStringList files = python_files().first(8);
+    for (int i = 0; i < files.size(); ++i) {
+      const Result<QString> content = PyFileStore(files[i], {}).read();
+      if (!content || content->size() > 100000) continue;
+      TestCanvas canvas(*content);
+      CanvasDocument other(*content);
+      RandomEdits edits(other, i);
+      for (int edit = 0; edit < 30; ++edit) edits.edit();
+      const QByteArray text = variants(other.text().toUtf8())[i % 5].content;
+      change_text(canvas.scene(), text);
+      QCOMPARE(canvas.scene().document().text(), text);
+      QCOMPARE(canvas.widget.undo_stack.count(), 1);
+      QCOMPARE(fault_of(canvas.scene().document()), "");
+      QCOMPARE(fault_of_undo(canvas, *content), "");
+      QCOMPARE(canvas.scene().load_number, 1);  // the canvas was never made anew
+    }
+  }
+
+  void what_the_user_looks_at_stays_in_its_place() {
+    QString text;
+    for (int i = 0; i < 300; ++i) text += QString("x%1 = 1\n").arg(i);
+    TestCanvas canvas(text);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    for (const int number : {200, 210}) {  // below and above the lines that come
+      const LinePtr line = canvas.line(number);
+      canvas.scene().edit().enter({line, 4});
+      const auto place = [&] { return canvas.view().mapFromScene(row_of(*line).topLeft()); };
+      const QPoint old_place = place();
+      change_text(canvas.scene(), "import os\n\n\n" + canvas.scene().document().text() + "end\n");
+      QCOMPARE(place(), old_place);
+      QCOMPARE(canvas.scene().edit().text_cursor()->line, line);
+    }
+    // Whoever types elsewhere goes on there.
+    QLineEdit field(&canvas.widget);
+    field.show();
+    field.setFocus();
+    change_text(canvas.scene(), "y = 1\n");
+    QVERIFY(field.hasFocus());
+  }
+};
+
+const AddTest<TextChangeTest> add("text_change_test");
+#include "text_change_test.moc"
