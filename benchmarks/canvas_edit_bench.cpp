@@ -7,6 +7,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/editing/text_change.h"
 #include "canvas/windows/canvas_menu.h"
 #include "paint_watch.h"
 #include "python_source.h"
@@ -62,6 +63,21 @@ void undo_or_redo() {
   is_undone = !is_undone;
 }
 
+// As a formatter does it: every third line differs, and every seventh is new.
+void take_formatted_text() {
+  static const QString text = scene().document().text();
+  static const QString formatted = [] {
+    QString changed;
+    int number = 0;
+    for (const QString& line : text.split('\n')) {
+      if (++number % 7 == 0) changed += "# new\n";
+      changed += line + (number % 3 == 0 ? "  # other\n" : "\n");
+    }
+    return changed;
+  }();
+  change_text(scene(), scene().document().text() == text ? formatted : text);
+}
+
 // From the right click until the menu is painted.
 void open_menu() {
   scene().set_posline(scene().document().get_item_line_by_lineno_in_pyfile(1234));
@@ -83,6 +99,9 @@ const AddBenchmark undo({.name = "canvas/undo",
 const AddBenchmark replace_all({.name = "canvas/replace in all lines",
                                 .work = replace_in_all_lines,
                                 .at_most_ms = 1000});
+const AddBenchmark formatted({.name = "canvas/text changed by another program",
+                              .work = take_formatted_text,
+                              .at_most_ms = 1000});
 const AddBenchmark undo_replace_all({.name = "canvas/undo in all lines",
                                      .work = undo_or_redo,
                                      .at_most_ms = 1000});
