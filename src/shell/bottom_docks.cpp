@@ -58,8 +58,9 @@ void BottomDocks::add_dock(QDockWidget* dock) {
   const auto make_room = [this](bool is_visible) {
     if (is_visible) keep_room_for_code(window_, *window_.findChild<CanvasMdiArea*>());
   };
-  connect(dock, &QDockWidget::visibilityChanged, this, make_room,
-          Qt::QueuedConnection);  // it has its height then
+  // Unlike the dock, its action tells nothing when the window was minimised for a while. The dock
+  // has its height only later.
+  connect(dock->toggleViewAction(), &QAction::toggled, this, make_room, Qt::QueuedConnection);
 }
 
 QList<QDockWidget*> BottomDocks::open_docks() const {

@@ -145,7 +145,7 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
     name_tab(index, *canvas);
   }
   // Side by side with others it is in sight already.
-  if (!sub_window->isVisible() || sub_window->isMinimized()) sub_window->showMaximized();
+  if (sub_window->isHidden() || sub_window->isMinimized()) sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
 }

@@ -154,8 +154,8 @@ void MainWindow::set_layout() {
   auto* panes = new QHBoxLayout(centre);
   panes->setSpacing(0);
   panes->setContentsMargins(0, 0, 0, 0);
-  panes->addLayout(side_windows_.make_handles(
-      canvas_services_.state.language));  // docks would have thick separators
+  // Docks would have thick separators.
+  panes->addLayout(side_windows_.make_handles(canvas_services_.state.language));
   panes->addWidget(Splitter_);
 
   auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
@@ -180,17 +180,6 @@ void MainWindow::set_layout() {
   column->addLayout(row);
 }
 
-void MainWindow::set_size_800() {
-  resize(800, 410);
-  show_and_raise();
-}
-
-void MainWindow::show_and_raise() {
-  show();
-  raise();
-  setFocus();
-}
-
 void MainWindow::go_to_next_pane() {
   CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
   QWidget* folders = project_pane_.file_canvas_view;
@@ -205,6 +194,17 @@ void MainWindow::go_to_next_pane() {
   next->raise();  // docks can lie behind one another
   next->activateWindow();
   next->setFocus(Qt::TabFocusReason);
+}
+
+void MainWindow::set_size_800() {
+  resize(800, 410);
+  show_and_raise();
+}
+
+void MainWindow::show_and_raise() {
+  show();
+  raise();
+  setFocus();
 }
 
 bool MainWindow::event(QEvent* event) {

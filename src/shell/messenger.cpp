@@ -67,9 +67,10 @@ QMessageBox* Messenger::make_box(const UiText& text, const UiText& title, bool n
 void Messenger::message_box(const Question& question, const Answer& answer) {
   QMessageBox* box = make_box(question.text, question.title, question.no_icon);
   box->setWindowFlags(Qt::Window | Qt::WindowStaysOnTopHint);
+  const QTextEdit* edit = question.text_for_edit
+                              ? add_text_edit(*box, *question.text_for_edit, settings_.language)
+                              : nullptr;
   const Language language = settings_.language;
-  const QTextEdit* edit =
-      question.text_for_edit ? add_text_edit(*box, *question.text_for_edit, language) : nullptr;
   QPushButton* accept = box->addButton(question.accept_word.in(language), QMessageBox::AcceptRole);
   QPushButton* cancel = box->addButton(question.cancel_word.in(language), QMessageBox::NoRole);
   box->addButton(cancel->text(), QMessageBox::RejectRole)->hide();  // so that Escape ends the box

@@ -40,8 +40,7 @@ WordListsPanel::WordListsPanel(Language language) : shared_search_box_(new QLine
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins(0, 0, 0, 0);
   grid->addWidget(shared_search_box_, 0, 0, 1, columns);
-  shared_search_box_->setPlaceholderText(
-      ui_text("Search in all lists...", "在所有词表中搜索...").in(language));
+  shared_search_box_->setPlaceholderText("Search in all lists...");
   for (const Category& category : categories()) {
     const int index = int(list_widgets_.size());
     auto* list = list_widgets_.emplace_back(new QListWidget);
