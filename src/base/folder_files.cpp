@@ -359,8 +359,7 @@ Result<QString> rename_path(const QString& path, const QString& new_name) {
   const int error =
       is_too_long(new_name) ? ENAMETOOLONG : rename_to(native(path), native(new_path));
   if (!error) return new_path;
-  const QString text = "Unable to rename: %1";
-  return Error{ui_text(text, text).arg(qt_error_string(error))};
+  return Error{ui_text("Unable to rename: %1", "无法重命名：%1").arg(qt_error_string(error))};
 }
 
 // The toolkit's own tries for ever on Linux where it can't make its note, for example because of a

@@ -52,6 +52,7 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
   column->addWidget(console_output);
   console_output->setMinimumHeight(three_lines);
   setWidget(content);
+  setFocusProxy(console_output);
 }
 
 QLayout* ConsoleOutputDock::make_controls() {
@@ -59,6 +60,8 @@ QLayout* ConsoleOutputDock::make_controls() {
   auto* search_layout = new WrappingLayout;
   const auto add = [&](QPushButton* button, const UiText& text, auto* receiver, auto operation) {
     button->setText(text.in(language_));
+    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
+    button->setAutoDefault(true);
     search_layout->addWidget(button);
     connect(button, &QPushButton::clicked, receiver, operation);
   };

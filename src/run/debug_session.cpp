@@ -11,7 +11,7 @@ constexpr auto attempt_pause = 50ms;
 constexpr qint64 refusal_line_pause = 1000;
 constexpr qint64 attach_patience = 100'000;
 
-UiText same(const QString& text) { return {text, text}; }
+UiText running_text() { return ui_text("Debugpy Process state: running", "调试进程状态：运行中"); }
 
 // Without what the debug server itself has done for it.
 QString own_part(const QString& traceback) {
@@ -29,7 +29,7 @@ DebugSession::~DebugSession() {
 
 void DebugSession::follow_server() {
   connect(&client_.connection, &DapConnection::connected, this, [this] {
-    emit noted(same("Debugpy Process state: running"));
+    emit noted(running_text());
     client_.initialize([this](const Json&) { client_.attach_to_server(); });
   });
   connect(&client_.connection, &DapConnection::refused, this, &DebugSession::take_refusal);
@@ -59,7 +59,7 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
   program_ = new ChildProgram(this);
   connect(program_, &ChildProgram::printed, this, &DebugSession::update_output);
   connect(program_, &ChildProgram::failed, this, [this](const QString& reason) {
-    emit noted(same(reason));
+    emit noted({reason, reason});
     finish();
   });
   connect(program_, &ChildProgram::finished, this, [this](int exit_code, int signal) {
@@ -110,12 +110,14 @@ void DebugSession::take_refusal() {
 void DebugSession::try_again() {
   const qint64 elapsed = since_start_.elapsed();
   if (elapsed > attach_patience) {
-    emit noted(same("Failed to connect to the server within the timeout period."));
+    emit noted(ui_text("Failed to connect to the server within the timeout period.",
+                       "未能在限定时间内连接到服务器。"));
     return end();  // or others could attach to the program
   }
   if (elapsed >= next_refusal_line_) {
     next_refusal_line_ = elapsed + refusal_line_pause;
-    emit noted(same("Debugpy Process state: running\nConnection refused, retrying..."));
+    emit noted(running_text());
+    emit noted(ui_text("Connection refused, retrying...", "连接被拒绝，正在重试..."));
   }
   QTimer::singleShot(attempt_pause, this, &DebugSession::try_attach_to_server);
 }
@@ -134,8 +136,9 @@ void DebugSession::response_feedback(const QString& event, const Json& body) {
 
 void DebugSession::take_attached() {
   state_ = State::Attached;
-  emit noted(same("Successfully connected to the server."));
-  emit noted(same("You can now add breakpoints by right-clicking on a line."));
+  emit noted(ui_text("Successfully connected to the server.", "已成功连接到服务器。"));
+  emit noted(ui_text("You can now add breakpoints by right-clicking on a line.",
+                     "现在可以右键单击代码行来添加断点。"));
   emit noted(ui_text("Then press \"Run Code\" to run the program.", "然后按“运行代码”运行程序。"));
   emit attached();
 }
@@ -175,7 +178,6 @@ void DebugSession::take_frame(const Json& frame) {
   const QString path = frame["source"]["path"].to_string();
   const int line = int(frame["line"].to_integer());
   current_stackFrame_id_ = int(frame["id"].to_integer(-1));
-  emit told("path：" + path + ", line no：" + QString::number(line));
   emit paused(path, line);
   if (current_stackFrame_id_ == -1) return;
   const bool is_outermost = frame["name"].to_string() == "<module>";

@@ -42,7 +42,9 @@ void Debugger::start_debug_dialog() {
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
-  emit noted("Please wait a moment to start debugpy server..");
+  emit noted(
+      ui_text("Please wait a moment to start debugpy server..", "请稍候，正在启动调试服务器..")
+          .in(host_.state.language));
   delayed_start_.begin([this] {
     in_background(this, get_python_executable,
                   [this, session = QPointer(session_)](const QString& interpreter) {
@@ -101,7 +103,7 @@ UiText Debugger::start_debugging_run() {
   if (!session_ || session_->state() == State::Over) return why_not_paused();
   if (session_->state() == State::Waiting)
     return ui_text("The debug server is not ready yet.", "调试服务器还没有准备好。");
-  if (session_->state() != State::Attached) return ui_text("Running Yet.", "Running Yet.");
+  if (session_->state() != State::Attached) return ui_text("Running Yet.", "已经在运行。");
   delayed_start_.begin([this] {
     if (session_->state() != State::Attached) return;  // it has ended meanwhile
     for (const CanvasWidget* canvas : host_.canvas_widgets())
@@ -152,6 +154,9 @@ void Debugger::get_variables(int reference) {
 }
 
 void Debugger::show_pause(const QString& path, int line) {
+  emit told(ui_text("path：%1, line no：%2", "路径：%1，行号：%2")
+                .arg(path, QString::number(line))
+                .in(host_.state.language));
   if (CanvasScene* scene = get_canvas_scene_by_path(path)) return mark_pause(*scene, line);
   if (!is_path_inside_folder(host_.state.folder_path, path)) return;
   host_.open_py_file(path, [this, line, number = ++pause_number_](CanvasWidget* canvas) {

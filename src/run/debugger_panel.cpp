@@ -25,7 +25,7 @@ DebuggerPanel::DebuggerPanel(Debugger& debugger, CanvasHost& host)
     : QDockWidget(ui_text("Debugger", "调试器").in(host.state.language)),
       output_text(new ConsoleText(host.state.language)),
       command_input(new QLineEdit),
-      variablesTree(new VariablesTree),
+      variablesTree(new VariablesTree(host.state.language)),
       debugger_(debugger),
       host_(host) {
   setStyleSheet(style_sheet);
@@ -44,6 +44,7 @@ void DebuggerPanel::setup_ui() {
   column->addWidget(command_input);
   column->addLayout(make_buttons());
   setWidget(content);
+  setFocusProxy(command_input);
   fit_content();
 }
 
@@ -51,7 +52,8 @@ QLayout* DebuggerPanel::make_buttons() {
   auto* buttons = new WrappingLayout;
   const auto add = [&](const UiText& text, auto operation) {
     auto* button = new QPushButton(text.in(host_.state.language));
-    button->setFocusPolicy(Qt::NoFocus);  // an expression can be typed between steps
+    button->setFocusPolicy(Qt::TabFocus);  // an expression can be typed between clicks
+    button->setAutoDefault(true);
     connect(button, &QPushButton::clicked, this, operation);
     buttons->addWidget(button);
   };

@@ -1,6 +1,8 @@
 #include "run/dock_height.h"
 
+#include <QLayout>
 #include <QMainWindow>
+#include <QScreen>
 #include <QTabBar>
 
 void set_dock_height(QDockWidget& dock, int height) {
@@ -13,4 +15,16 @@ void set_dock_height(QDockWidget& dock, int height) {
          main_window->findChildren<QTabBar*>(QString(), Qt::FindDirectChildrenOnly))
       if (tabs->isVisible()) height += tabs->height();
   main_window->resizeDocks({&dock}, {height}, Qt::Vertical);
+}
+
+void keep_room_for_code(QMainWindow& window, const QWidget& code) {
+  if (!window.isVisible() || window.isMaximized() || window.isFullScreen()) return;
+  window.layout()->activate();
+  const int missing = (window.height() - 3 * code.height()) / 2;
+  const QRect screen = window.screen()->availableGeometry();
+  const int growth = std::min(missing, screen.height() - window.frameGeometry().height());
+  if (growth <= 0) return;
+  window.resize(window.width(), window.height() + growth);
+  const int beyond_edge = window.frameGeometry().bottom() - screen.bottom();
+  if (beyond_edge > 0) window.move(window.x(), std::max(screen.top(), window.y() - beyond_edge));
 }

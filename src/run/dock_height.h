@@ -2,5 +2,11 @@
 
 #include <QDockWidget>
 
+class QMainWindow;
+
 // Has the main window make room for a docked window; the code gets or gives the difference.
 void set_dock_height(QDockWidget& dock, int height);
+
+// The window grows when its docks leave less than a third of its height to the code, as far as the
+// screen has room.
+void keep_room_for_code(QMainWindow& window, const QWidget& code);

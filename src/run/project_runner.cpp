@@ -9,6 +9,7 @@
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_navigation.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
@@ -61,7 +62,8 @@ void ProjectRunner::try_run_python_project(const QString& file_path) {
 
 void ProjectRunner::choose_file(const QString& working_folder) {
   auto* dialog =
-      new QFileDialog(host_.window(), "Open File", host_.state.folder_path, "Python (*.py)");
+      new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(host_.state.language),
+                      host_.state.folder_path, "Python (*.py)");
   dialog->setFileMode(QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this, [=, this](const QString& file) {
@@ -235,8 +237,10 @@ void ProjectRunner::print_trace_record() {
 
 void ProjectRunner::open_file_at_line(const QUrl& link) {
   const auto [path, line] = link_target(link);
-  const auto jump = [line = line](CanvasWidget* canvas) {
-    canvas->canvas_scene()->navigation().jump_to_pylineno(line);
+  const auto jump = [line = line](const CanvasWidget* canvas) {
+    const CanvasScene& scene = *canvas->canvas_scene();
+    if (scene.navigation().jump_to_pylineno(line))
+      scene.edit().enter({scene.navigation().matched_item_need_show, 0});
   };
   if (path.isEmpty()) {
     if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())

@@ -24,7 +24,8 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
 
   const auto add = [&](const UiText& text, auto* receiver, auto operation, const QIcon& icon = {}) {
     auto* button = new QPushButton(icon, text.in(settings.language));
-    button->setFocusPolicy(Qt::NoFocus);
+    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
+    button->setAutoDefault(true);          // Return presses it, too
     connect(button, &QPushButton::clicked, receiver, operation);
     buttons->addWidget(button);
   };
@@ -49,6 +50,7 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
   input_line_->setPlaceholderText(
       ui_text("Input for the running program", "给正在运行的程序输入").in(settings.language));
   input_line_->installEventFilter(this);
+  setFocusProxy(input_line_);
   connect(input_line_, &QLineEdit::returnPressed, this, [this] {
     if (runner_.write_line(input_line_->text())) input_line_->clear();
   });

@@ -23,8 +23,9 @@ int reference_of(const QTreeWidgetItem& item) { return item.data(0, Qt::UserRole
 
 }  // namespace
 
-VariablesTree::VariablesTree() {
-  setHeaderLabels({"Variable", "Value"});
+VariablesTree::VariablesTree(Language language)
+    : loading_text_(ui_text("Loading...", "正在读取...").in(language)) {
+  setHeaderLabels({ui_text("Variable", "变量").in(language), ui_text("Value", "值").in(language)});
   header()->resizeSection(0, 200);
   setUniformRowHeights(true);
   setItemDelegate(new LineBeginning(this));
@@ -91,7 +92,7 @@ void VariablesTree::show_record(const Json& record, QTreeWidgetItem* item) {
   else if (item->isExpanded())
     on_item_expanded(item);
   else if (item->childCount() == 0)
-    item->addChild(new QTreeWidgetItem({"Loading..."}));
+    item->addChild(new QTreeWidgetItem({loading_text_}));
 }
 
 void VariablesTree::on_item_expanded(QTreeWidgetItem* item) {

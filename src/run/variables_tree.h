@@ -5,13 +5,14 @@
 #include <optional>
 
 #include "base/ordered_json.h"
+#include "base/ui_text.h"
 
 // The values at the line where a debugged program waits, from the debug server's own records. What
 // the user has opened stays open and is brought up to date at each stop.
 class VariablesTree : public QTreeWidget {
   Q_OBJECT
  public:
-  VariablesTree();
+  explicit VariablesTree(Language language);
 
   // The program waits; the variables of these scopes are told next.
   void show_scopes(const JsonArray& scopes);
@@ -31,6 +32,7 @@ class VariablesTree : public QTreeWidget {
   void on_item_expanded(QTreeWidgetItem* item);
   void fill_open_items(int reference, QTreeWidgetItem* parent);
 
+  const QString loading_text_;
   QHash<int, JsonArray> known_variables_;  // by reference, since the values may have changed
   QTimer clear_timer_;
   std::optional<int> old_scroll_value_;  // while the values are hidden

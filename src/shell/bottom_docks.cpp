@@ -1,10 +1,13 @@
 #include "shell/bottom_docks.h"
 
 #include <QMainWindow>
+#include <QPushButton>
 
 #include "run/console_dock.h"
 #include "run/debugger_panel.h"
+#include "run/dock_height.h"
 #include "run/project_runner_dock.h"
+#include "shell/canvas_sub_window.h"
 #include "shell/main_menu_bar.h"
 
 BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host)
@@ -33,18 +36,50 @@ void BottomDocks::connect_menu(const MainMenuBar& menu_bar) {
   connect(menu_bar.runner_action, &QAction::triggered, this,
           [this](bool shows) { run_code_window().setVisible(shows); });
   connect(menu_bar.debugger_action, &QAction::triggered, this, &BottomDocks::show_debugger);
+  connect(menu_bar.run_menu, &QMenu::aboutToShow, this,
+          [this, &menu_bar] { fill_run_menu(*menu_bar.run_menu); });
+}
+
+// All that the buttons do, for whoever has no hand on the mouse.
+void BottomDocks::fill_run_menu(QMenu& menu) {
+  menu.clear();
+  const auto add_buttons_of = [&menu](const QDockWidget& dock) {
+    for (QPushButton* button : dock.findChildren<QPushButton*>())
+      menu.addAction(button->text(), button, &QPushButton::click);
+  };
+  add_buttons_of(run_code_window());
+  if (!debugger_panel_ || debugger_panel_->isHidden()) return;
+  menu.addSeparator();
+  add_buttons_of(*debugger_panel_);
+}
+
+void BottomDocks::add_dock(QDockWidget* dock) {
+  window_.addDockWidget(Qt::BottomDockWidgetArea, dock);
+  const auto make_room = [this](bool is_visible) {
+    if (is_visible) keep_room_for_code(window_, *window_.findChild<CanvasMdiArea*>());
+  };
+  // Unlike the dock, its action tells nothing when the window was minimised for a while. The dock
+  // has its height only later.
+  connect(dock->toggleViewAction(), &QAction::toggled, this, make_room, Qt::QueuedConnection);
+}
+
+QList<QDockWidget*> BottomDocks::open_docks() const {
+  QList<QDockWidget*> docks{console_output_window_, run_code_window_, debugger_panel_};
+  docks.removeIf([](const QDockWidget* dock) { return !dock || dock->isHidden(); });
+  return docks;
 }
 
 ProjectRunnerDock& BottomDocks::run_code_window() {
   if (run_code_window_) return *run_code_window_;
   run_code_window_ = new ProjectRunnerDock(project_runner, debugger, host_.state);
-  window_.addDockWidget(Qt::BottomDockWidgetArea, run_code_window_);
+  add_dock(run_code_window_);
   return *run_code_window_;
 }
 
 ConsoleOutputDock& BottomDocks::console_output_window() {
   if (console_output_window_) return *console_output_window_;
-  console_output_window_ = new ConsoleOutputDock(host_.state, "console output window");
+  console_output_window_ = new ConsoleOutputDock(
+      host_.state, ui_text("console output window", "控制台").in(host_.state.language));
   place_console();
   follow_folder();
   connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner,
@@ -58,7 +93,7 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
 
 // Above the others, which keep their tabs and the one in front.
 void BottomDocks::place_console() {
-  window_.addDockWidget(Qt::BottomDockWidgetArea, console_output_window_);
+  add_dock(console_output_window_);
   const bool has_debugger =
       window_.tabifiedDockWidgets(&run_code_window()).contains(debugger_panel_);
   const bool is_debugger_in_front = has_debugger && !debugger_panel_->visibleRegion().isEmpty();
@@ -76,7 +111,7 @@ void BottomDocks::place_console() {
 void BottomDocks::show_debugger(bool shows) {
   if (!debugger_panel_) {
     debugger_panel_ = new DebuggerPanel(debugger, host_);
-    window_.addDockWidget(Qt::BottomDockWidgetArea, debugger_panel_);
+    add_dock(debugger_panel_);
     window_.tabifyDockWidget(&run_code_window(), debugger_panel_);
     connect(debugger_panel_->output_text, &ConsoleText::anchorClicked, &project_runner,
             &ProjectRunner::open_file_at_line);

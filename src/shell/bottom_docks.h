@@ -6,6 +6,8 @@
 class ConsoleOutputDock;
 class DebuggerPanel;
 class MainMenuBar;
+class QDockWidget;
+class QMenu;
 class ProjectRunnerDock;
 class QMainWindow;
 
@@ -21,6 +23,8 @@ class BottomDocks : public QObject {
   Debugger debugger;
 
   ProjectRunnerDock& run_code_window();
+  // Those that are not hidden.
+  QList<QDockWidget*> open_docks() const;
   // The console's commands run in the project folder, which is another one now.
   void follow_folder();
   // Until nothing runs any more; for the end of the window.
@@ -32,6 +36,8 @@ class BottomDocks : public QObject {
 
  private:
   void connect_menu(const MainMenuBar& menu_bar);
+  void fill_run_menu(QMenu& menu);
+  void add_dock(QDockWidget* dock);
   ConsoleOutputDock& console_output_window();
   void place_console();
   void show_debugger(bool shows);

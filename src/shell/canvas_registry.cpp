@@ -6,7 +6,10 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_saving.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 
@@ -21,6 +24,20 @@ void complete_canvas_scene_content(CanvasScene& scene) {
   if (!scene.jiegou) scene.tihuan_and_arr_whole_grid();
   scene.draw_whole_grid = true;
   scene.update();
+}
+
+// Typing goes on in the line worked on last, else in the first. The view stays where it is, since
+// the user may be pressing a line that is in sight.
+void take_keys(const CanvasWidget& canvas) {
+  canvas.canvas_view()->setFocus();
+  CanvasScene& scene = *canvas.canvas_scene();
+  if (scene.focusItem()) return;  // the toolkit has given it back
+  LineCursor place = scene.edit().get_cursor_info_of_moving(0).value_or(LineCursor());
+  place.line = present_line(place.line);
+  if (!can_be_edited(place.line))
+    place = {scene.document().structure_house()->list0().first()->list0().first(), 0};
+  const auto [item, index] = scene.line_items().code_item_at(place.line, place.index);
+  item->enter_in_edit({}, index);
 }
 
 }  // namespace
@@ -109,7 +126,9 @@ CanvasWidget* CanvasRegistry::create_new_canvas(bool hide, bool empty) {
           [=, this] { name_tab(find_tab_index_for_subwindow(*sub_window), *canvas); });
   if (empty) canvas->canvas_scene()->create_empty_canvas_scene_content();
   if (hide) return canvas;
-  canvas->setWindowTitle("Canvas " + QString::number(sub_windows().size()));
+  canvas->setWindowTitle(ui_text("Canvas %1", "画布 %1")
+                             .in(host_.state.language)
+                             .arg(QString::number(sub_windows().size())));
   show_hidden_canvas(canvas);
   return canvas;
 }
@@ -125,7 +144,8 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
     tab_bar_.setTabData(index, sub_window->uuid());
     name_tab(index, *canvas);
   }
-  sub_window->showMaximized();
+  // Side by side with others it is in sight already.
+  if (sub_window->isHidden() || sub_window->isMinimized()) sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
 }
@@ -167,6 +187,7 @@ void CanvasRegistry::hide_sub_window(int tab_index) {
   if (!sub_window) return;
   tab_bar_.remove_tab_with_index(tab_index);  // the next one gets the focus
   sub_window->hide();
+  mdi_area_.fill_gap();
 }
 
 void CanvasRegistry::close_sub_window(int tab_index) {
@@ -185,6 +206,8 @@ void CanvasRegistry::hide_canvas(const CanvasWidget& canvas) {
 void CanvasRegistry::forget(CanvasSubWindow* sub_window) {
   const int index = find_tab_index_for_subwindow(*sub_window);
   if (index >= 0) tab_bar_.remove_tab_with_index(index);
+  sub_window->hide();
+  mdi_area_.fill_gap();
   sub_window->deleteLater();  // with the canvas
 }
 
@@ -193,7 +216,7 @@ void CanvasRegistry::focus_on_sub_window(int tab_index) {
   mdi_area_.setActiveSubWindow(sub_window);
   if (sub_window) {
     if (sub_window->isMinimized()) sub_window->showNormal();
-    sub_window->canvas_widget()->canvas_view()->setFocus();
+    take_keys(*sub_window->canvas_widget());
     append_the_last_paint_scene(sub_window->canvas_widget()->canvas_scene());
   }
   emit active_canvas_changed();

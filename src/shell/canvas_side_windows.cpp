@@ -17,16 +17,16 @@ CanvasSideWindows::CanvasSideWindows(const CanvasRegistry& registry, QWidget& ca
           &CanvasSideWindows::close_image_program_json_window);
 }
 
-QLayout* CanvasSideWindows::make_handles() {
+QLayout* CanvasSideWindows::make_handles(Language language) {
   auto* column = new QVBoxLayout;
-  const auto add = [&](const QString& name, void (CanvasSideWindows::*bring_up_window)()) {
-    auto* handle = new FileDockHandle(name);
+  const auto add = [&](const UiText& name, void (CanvasSideWindows::*bring_up_window)()) {
+    auto* handle = new FileDockHandle(name.in(language));
     column->addWidget(handle);
     connect(handle, &FileDockHandle::touched, this, bring_up_window);
   };
-  add("image", &CanvasSideWindows::show_image_source_window);
-  add("code", &CanvasSideWindows::show_program);
-  add("json", &CanvasSideWindows::show_json_window);
+  add(ui_text("image", "图片"), &CanvasSideWindows::show_image_source_window);
+  add(ui_text("code", "代码"), &CanvasSideWindows::show_program);
+  add(ui_text("json", "json"), &CanvasSideWindows::show_json_window);
   return column;
 }
 

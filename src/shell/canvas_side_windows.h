@@ -3,6 +3,8 @@
 #include <QObject>
 #include <QPointer>
 
+#include "base/ui_text.h"
+
 class CanvasRegistry;
 class QLayout;
 
@@ -15,7 +17,7 @@ class CanvasSideWindows : public QObject {
   CanvasSideWindows(const CanvasRegistry& registry, QWidget& canvases);
 
   // For the edge of the main window; each brings up one of the windows.
-  QLayout* make_handles();
+  QLayout* make_handles(Language language);
 
   void show_program();
   void show_image_source_window();

@@ -24,7 +24,8 @@
 
 namespace {
 
-constexpr char json_files[] = "Files (*.json)";
+UiText json_files() { return ui_text("Files (*.json)", "文件 (*.json)"); }
+UiText no_item_text() { return ui_text("Please first choose one item.", "请先选择一个元素。"); }
 
 QInputDialog* ask_number(QWidget* window, const QString& title, const QString& label) {
   auto* dialog = new QInputDialog(window);
@@ -55,19 +56,22 @@ QStringList pictures_in(const QString& folder) {
 
 // Without one the user gets the tip.
 template <typename Item>
-Item* CanvasStyleCommands::chosen_item(const QString& tip) {
+Item* CanvasStyleCommands::chosen_item(const UiText& tip) {
   const CanvasWidget* canvas = registry_.get_active_canvas_widget();
   auto* item = canvas ? dynamic_cast<Item*>(canvas->canvas_scene()->focusItem()) : nullptr;
-  if (!item) messenger_.show_tips({tip, tip});
+  if (!item) messenger_.show_tips(tip);
   return item;
 }
 
 // In all dialogs the answer goes to the item's timer, or to the canvas: when these are gone by
 // then, nothing happens.
 void CanvasStyleCommands::scale_item() {
-  auto* item = chosen_item<CanvasItem>("Please first choose one item to scale.");
+  auto* item = chosen_item<CanvasItem>(
+      ui_text("Please first choose one item to scale.", "请先选择要缩放的元素。"));
   if (!item) return;
-  QInputDialog* dialog = ask_number(host_.window(), "Scale item", "Please input the factor:");
+  QInputDialog* dialog =
+      ask_number(host_.window(), ui_text("Scale item", "缩放元素").in(host_.state.language),
+                 ui_text("Please input the factor:", "请输入倍数：").in(host_.state.language));
   dialog->setDoubleRange(-INT_MAX, INT_MAX);
   dialog->setDoubleDecimals(1);
   dialog->setDoubleValue(item->graphics().scale());
@@ -77,7 +81,7 @@ void CanvasStyleCommands::scale_item() {
 }
 
 void CanvasStyleCommands::set_item_color() {
-  auto* item = chosen_item<CanvasItem>("Please first choose one item.");
+  auto* item = chosen_item<CanvasItem>(no_item_text());
   if (!item) return;
   auto* dialog = new QColorDialog(host_.window());
   dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -94,7 +98,8 @@ void CanvasStyleCommands::set_item_color() {
 }
 
 void CanvasStyleCommands::set_text_item_font() {
-  auto* item = chosen_item<CanvasCodeLineItem>("Please first choose one text item.");
+  auto* item = chosen_item<CanvasCodeLineItem>(
+      ui_text("Please first choose one text item.", "请先选择一个文本元素。"));
   if (!item) return;
   auto* dialog = new QFontDialog(host_.window());
   dialog->setAttribute(Qt::WA_DeleteOnClose);
@@ -110,7 +115,7 @@ void CanvasStyleCommands::set_text_item_font() {
 }
 
 void CanvasStyleCommands::show_change_opacity_dialog() {
-  const auto* item = chosen_item<CanvasItem>("Please first choose one item.");
+  const auto* item = chosen_item<CanvasItem>(no_item_text());
   if (!item) return;
   const Language language = host_.state.language;
   QInputDialog* dialog =
@@ -123,7 +128,7 @@ void CanvasStyleCommands::show_change_opacity_dialog() {
 }
 
 void CanvasStyleCommands::change_opacity(double opacity) {
-  auto* item = chosen_item<CanvasItem>("Please first choose one item.");
+  auto* item = chosen_item<CanvasItem>(no_item_text());
   if (!item) return;
   item->graphics().setOpacity(opacity);
   item->original_opacity = opacity;
@@ -141,7 +146,7 @@ void CanvasStyleCommands::clear(CanvasWidget& canvas) {
   canvas.canvas_scene()->clear();
   canvas.widget_file_path.clear();
   canvas.current_json_save_path.clear();
-  canvas.setWindowTitle("Canvas");
+  canvas.setWindowTitle(ui_text("Canvas", "画布").in(canvas.main_window().state.language));
 }
 
 void CanvasStyleCommands::new_file() {
@@ -155,9 +160,12 @@ void CanvasStyleCommands::new_file() {
 
 void CanvasStyleCommands::when_saved(CanvasWidget& canvas, const std::function<void()>& then) {
   if (canvas.canvas_scene()->saving().save_before_closing()) return then();
-  const QMessageBox* box = open_box(host_.window(), QMessageBox::Question, "Tip",
-                                    "Canvas hasn't been saved. Do you want to save?",
-                                    QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
+  const Language language = host_.state.language;
+  const QMessageBox* box =
+      open_box(host_.window(), QMessageBox::Question, ui_text("Tip", "提示").in(language),
+               ui_text("Canvas hasn't been saved. Do you want to save?", "画布尚未保存。要保存吗？")
+                   .in(language),
+               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel);
   connect(box, &QMessageBox::finished, &canvas, [&canvas, then](int answer) {
     if (answer == QMessageBox::No ||
         (answer == QMessageBox::Yes &&
@@ -170,7 +178,9 @@ void CanvasStyleCommands::import_file() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();
   if (!canvas) return;
   when_saved(*canvas, [this, canvas] {
-    auto* dialog = new QFileDialog(host_.window(), "Import File", "./", json_files);
+    auto* dialog =
+        new QFileDialog(host_.window(), ui_text("Import File", "导入文件").in(host_.state.language),
+                        "./", json_files().in(host_.state.language));
     dialog->setAttribute(Qt::WA_DeleteOnClose);
     dialog->setFileMode(QFileDialog::ExistingFile);
     connect(dialog, &QFileDialog::fileSelected, canvas,
@@ -188,15 +198,20 @@ void CanvasStyleCommands::import_file(CanvasWidget& canvas, const QString& path)
     if (data) canvas.json_window()->set_canvas_size(*data);
     const Result<> shown = data ? canvas.json_window()->set_items(*data) : Error{data.error()};
     if (!shown)
-      open_box(host_.window(), QMessageBox::Critical, "Error",
-               "File Open Error: " + shown.error().in(host_.state.language), QMessageBox::Ok);
+      open_box(host_.window(), QMessageBox::Critical,
+               ui_text("Error", "错误").in(host_.state.language),
+               ui_text("File Open Error: ", "打开文件出错：").in(host_.state.language) +
+                   shown.error().in(host_.state.language),
+               QMessageBox::Ok);
   });
 }
 
 void CanvasStyleCommands::choose_file(CanvasWidget& canvas, const QString& suffix,
-                                      const QString& filter,
+                                      const UiText& filter,
                                       const std::function<void(const QString&)>& then) {
-  auto* dialog = new QFileDialog(host_.window(), "Save File", "./", filter);
+  auto* dialog =
+      new QFileDialog(host_.window(), ui_text("Save File", "保存文件").in(host_.state.language),
+                      "./", filter.in(host_.state.language));
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setAcceptMode(QFileDialog::AcceptSave);
   dialog->setDefaultSuffix(suffix);
@@ -209,13 +224,15 @@ void CanvasStyleCommands::export_to_pic() {
   if (!canvas) return;
   const auto write_picture = [this, canvas](const QString& file) {
     canvas->canvas_scene()->pictures().to_pic(file, [this, file](bool is_written) {
-      const QString success = "Export successfully!";
+      const UiText success = ui_text("Export successfully!", "导出成功！");
       const UiText failure =
           ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file);
-      messenger_.show_tips(is_written ? UiText{success, success} : failure);
+      messenger_.show_tips(is_written ? success : failure);
     });
   };
-  choose_file(*canvas, "png", "Files (*.jpg *.jpeg *.png *.bmp)", write_picture);
+  choose_file(*canvas, "png",
+              ui_text("Files (*.jpg *.jpeg *.png *.bmp)", "文件 (*.jpg *.jpeg *.png *.bmp)"),
+              write_picture);
 }
 
 bool CanvasStyleCommands::save_json() {
@@ -234,7 +251,7 @@ void CanvasStyleCommands::save_structure() {
       write(file, scene.saving().structure_list.join('\n'));
   };
   if (canvas->current_json_save_path.isEmpty())
-    choose_file(*canvas, "json", json_files, write_lines);
+    choose_file(*canvas, "json", json_files(), write_lines);
   else
     write_lines(canvas->current_json_save_path);
 }
@@ -242,7 +259,7 @@ void CanvasStyleCommands::save_structure() {
 void CanvasStyleCommands::save_json_as() {
   CanvasWidget* canvas = registry_.get_active_canvas_widget();
   if (!canvas) return;
-  choose_file(*canvas, "json", json_files, [this, canvas](const QString& file) {
+  choose_file(*canvas, "json", json_files(), [this, canvas](const QString& file) {
     canvas->current_json_save_path = file;
     write(file, canvas_scene_to_json(*canvas->canvas_scene()));
   });

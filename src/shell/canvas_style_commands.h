@@ -5,6 +5,8 @@
 #include <QPixmap>
 #include <functional>
 
+#include "base/ui_text.h"
+
 class CanvasHost;
 class CanvasRegistry;
 class CanvasWidget;
@@ -48,8 +50,8 @@ class CanvasStyleCommands : public QObject {
 
  private:
   template <typename Item>
-  Item* chosen_item(const QString& tip);
-  void choose_file(CanvasWidget& canvas, const QString& suffix, const QString& filter,
+  Item* chosen_item(const UiText& tip);
+  void choose_file(CanvasWidget& canvas, const QString& suffix, const UiText& filter,
                    const std::function<void(const QString&)>& then);
   void write(const QString& file, const QString& text);
   static void clear(CanvasWidget& canvas);

@@ -3,6 +3,7 @@
 #include <QCloseEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QScopedValueRollback>
 
 #include "canvas/canvas_widget.h"
 
@@ -42,7 +43,7 @@ void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
   connect(sub_window, &QMdiSubWindow::windowStateChanged, this,
           [=, this](Qt::WindowStates old_state, Qt::WindowStates new_state) {
             const Qt::WindowStates ended = old_state & ~new_state;
-            if (!(ended & (Qt::WindowMaximized | Qt::WindowMinimized))) return;
+            if (!(ended & (Qt::WindowMaximized | Qt::WindowMinimized)) || is_laying_) return;
             lay_side_by_side();
             if (!sub_window->isMinimized()) setActiveSubWindow(sub_window);
           });
@@ -50,19 +51,30 @@ void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
 
 // All canvases fill the area, or none does.
 void CanvasMdiArea::fill_like_others(QMdiSubWindow* activated) {
-  if (!activated || activated->isMaximized() || activated->isMinimized()) return;
-  for (const QMdiSubWindow* each : subWindowList())
-    if (each->isVisible() && each->isMaximized()) return activated->showMaximized();
+  if (is_laying_ || !activated || activated->isMaximized() || activated->isMinimized()) return;
+  if (is_filled()) activated->showMaximized();
 }
 
+bool CanvasMdiArea::is_filled() const {
+  return std::ranges::any_of(subWindowList(), [](const QMdiSubWindow* each) {
+    return each->isVisible() && each->isMaximized();
+  });
+}
+
+void CanvasMdiArea::fill_gap() {
+  if (!is_filled()) lay_side_by_side();
+}
+
+// The same canvases go back to the places that they had; others share the area anew.
 void CanvasMdiArea::lay_side_by_side() {
-  bool has_new = false;
+  const QScopedValueRollback laying(is_laying_, true);  // each that changes gets activated
+  QList<QPointer<QMdiSubWindow>> windows;
   for (QMdiSubWindow* each : subWindowList()) {
     if (!each->isVisible() || each->isMinimized()) continue;
     if (each->isMaximized()) each->showNormal();
-    has_new |= !std::exchange(static_cast<CanvasSubWindow*>(each)->has_place, true);
+    windows += each;
   }
-  if (has_new) tileSubWindows();  // the toolkit would lay them one over the other
+  if (std::exchange(side_by_side_, windows) != windows) tileSubWindows();
 }
 
 void CanvasMdiArea::paintEvent(QPaintEvent* event) {

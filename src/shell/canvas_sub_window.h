@@ -18,8 +18,6 @@ class CanvasSubWindow : public QMdiSubWindow {
   // The data of its tab is the same.
   QUuid uuid() const { return property("uuid").toUuid(); }
 
-  bool has_place = false;  // among the others, for when none fills the whole area
-
  signals:
   void closed();
 
@@ -37,13 +35,18 @@ class CanvasMdiArea : public QMdiArea {
   CanvasMdiArea(const QString& invitation, QWidget* parent = nullptr);
 
   void add_canvas(CanvasSubWindow* sub_window);
+  // When one has gone, those side by side share its room.
+  void fill_gap();
 
  protected:
   void paintEvent(QPaintEvent* event) override;
 
  private:
   void fill_like_others(QMdiSubWindow* activated);
+  bool is_filled() const;  // by one canvas
   void lay_side_by_side();
 
   const QString invitation_;
+  QList<QPointer<QMdiSubWindow>> side_by_side_;  // that have their places
+  bool is_laying_ = false;
 };

@@ -16,8 +16,6 @@ namespace {
 
 QString name_of(const FolderRow& row) { return QFileInfo(row.folder_path).fileName(); }
 
-UiText in_both(const QString& text) { return {text, text}; }
-
 }  // namespace
 
 void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_place) {
@@ -85,15 +83,16 @@ void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
 
 void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
   const QString path = row->folder_path;
-  const QString attention = registry_.canvases_below(path).isEmpty()
-                                ? QString()
-                                : "\nAttention: The code canvas will be closed synchronously.";
-  const Messenger::Question question{
-      .text = ui_text("Are you sure to move %1 to Recycle Bin?%2", "你确定要将 %1 放入回收站吗？%2")
-                  .arg(name_of(*row), attention),
-      .accept_word = ui_text("Yes", "是"),
-      .cancel_word = ui_text("No", "否"),
-      .title = in_both("Finish")};
+  UiText text = ui_text("Are you sure to move %1 to Recycle Bin?", "你确定要将 %1 放入回收站吗？")
+                    .arg(name_of(*row));
+  if (!registry_.canvases_below(path).isEmpty()) {
+    text.english += "\nAttention: The code canvas will be closed synchronously.";
+    text.chinese += "\n注意：对应的代码画布将同时关闭。";
+  }
+  const Messenger::Question question{.text = text,
+                                     .accept_word = ui_text("Yes", "是"),
+                                     .cancel_word = ui_text("No", "否"),
+                                     .title = ui_text("Finish", "完成")};
   messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
     if (accepted == true) ask_about_unsaved(path);
   });
@@ -127,7 +126,8 @@ void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
   name_dialog_.create_dialog_to_input(
       {.default_file_name = name_of(*row)}, [this, path](const QString& name) {
         if (name.isEmpty())
-          return messenger_.show_message(in_both("Cancelled. Operation cancelled by user."));
+          return messenger_.show_message(
+              ui_text("Cancelled. Operation cancelled by user.", "已取消操作。"));
         registry_.move_files(
             path, [path, name] { return rename_path(path, name); },
             [this, path](const Result<QString>& new_path) {

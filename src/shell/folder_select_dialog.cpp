@@ -12,9 +12,10 @@
 #include "base/background.h"
 #include "base/python_text.h"
 
-FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, QWidget* parent)
+FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, Language language,
+                                       QWidget* parent)
     : QDialog(parent), list_widget_(new QListWidget), path_input_(new QLineEdit) {
-  setWindowTitle("Select Folder");
+  setWindowTitle(ui_text("Select Folder", "选择文件夹").in(language));
   setWindowFlag(Qt::FramelessWindowHint);
   list_widget_->setTextElideMode(Qt::ElideMiddle);
   list_widget_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
@@ -24,10 +25,12 @@ FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, QWidget
   for (const QString& path : history_paths)
     (new QListWidgetItem(path, list_widget_))->setToolTip(path);
   list_widget_->setCurrentRow(0);
-  path_input_->setPlaceholderText("Please enter folder path,High priority");
+  path_input_->setPlaceholderText(
+      ui_text("Please enter folder path,High priority", "请输入文件夹路径，优先使用").in(language));
 
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  const QPushButton* third_button = buttons->addButton("Other", QDialogButtonBox::ActionRole);
+  const QPushButton* third_button =
+      buttons->addButton(ui_text("Other", "其他").in(language), QDialogButtonBox::ActionRole);
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(third_button, &QPushButton::clicked, this, [this] { done(THIRD_BUTTON_CODE); });

@@ -2,6 +2,8 @@
 
 #include <QDialog>
 
+#include "base/ui_text.h"
+
 class QLineEdit;
 class QListWidget;
 
@@ -12,7 +14,8 @@ class FolderSelectDialog : public QDialog {
  public:
   static constexpr int THIRD_BUTTON_CODE = 100;
 
-  explicit FolderSelectDialog(const QStringList& history_paths, QWidget* parent = nullptr);
+  FolderSelectDialog(const QStringList& history_paths, Language language,
+                     QWidget* parent = nullptr);
 
   // The typed path, else the chosen one; empty when there is neither.
   QString selected_folder_path() const;

@@ -1,10 +1,13 @@
 #include "shell/main_menu_bar.h"
 
+#include <QShortcut>
+
 MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
-    : file_menu(addMenu(ui_text("File", "文件").in(settings.language))),
-      language_menu(addMenu(ui_text("language", "语言").in(settings.language))),
-      display_modes_menu(addMenu(ui_text("Display Modes", "显示模式").in(settings.language))),
-      view_menu(addMenu(ui_text("View", "视图").in(settings.language))),
+    : file_menu(addMenu(ui_text("&File", "文件(&F)").in(settings.language))),
+      language_menu(addMenu(ui_text("&language", "语言(&L)").in(settings.language))),
+      display_modes_menu(addMenu(ui_text("&Display Modes", "显示模式(&D)").in(settings.language))),
+      view_menu(addMenu(ui_text("&View", "视图(&V)").in(settings.language))),
+      run_menu(addMenu(ui_text("&Run", "运行(&R)").in(settings.language))),
       new_canvas_action(
           file_menu->addAction(ui_text("New File 01", "新建文件 01").in(settings.language))),
       open_folder_action(
@@ -18,13 +21,21 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       zh_action(language_menu->addAction("中文 02")),
       console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
       runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))),
-      debugger_action(view_menu->addAction(ui_text("Debugger", "调试器").in(settings.language))) {
+      debugger_action(view_menu->addAction(ui_text("Debugger", "调试器").in(settings.language))),
+      next_pane_action(
+          new QAction(ui_text("Next Pane", "下一个窗格").in(settings.language), this)) {
   // Pictures would delay the program's start.
   connect(language_menu, &QMenu::aboutToShow, this, [this, res_path] {
     English_action->setIcon(QIcon(res_path + "/images/English.png"));
     zh_action->setIcon(QIcon(res_path + "/images/中文.png"));
   });
-  for (QAction* action : view_menu->actions()) action->setCheckable(true);
+  for (QAction* action : {console_action, runner_action, debugger_action})
+    action->setCheckable(true);
+  view_menu->addSeparator();
+  view_menu->addAction(next_pane_action);
+  next_pane_action->setShortcut(Qt::Key_F6);
+  connect(new QShortcut(Qt::Key_F10, this), &QShortcut::activated, this,
+          [this] { setActiveAction(file_menu->menuAction()); });
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
       {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},

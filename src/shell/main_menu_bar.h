@@ -4,7 +4,8 @@
 
 #include "canvas/user_settings.h"
 
-// The menus of the main window. Each entry's number is what a user says to choose it.
+// The menus of the main window. Each entry's number is what a user says to choose it, the letter
+// behind a '&' opens a menu together with Alt.
 class MainMenuBar : public QMenuBar {
   Q_OBJECT
  public:
@@ -15,6 +16,7 @@ class MainMenuBar : public QMenuBar {
   QMenu* const language_menu;
   QMenu* const display_modes_menu;
   QMenu* const view_menu;
+  QMenu* const run_menu;  // BottomDocks fills it
 
   QAction* const new_canvas_action;
   QAction* const open_folder_action;
@@ -26,6 +28,7 @@ class MainMenuBar : public QMenuBar {
   QAction* const console_action;
   QAction* const runner_action;
   QAction* const debugger_action;
+  QAction* const next_pane_action;  // the keyboard goes there
 
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);

@@ -12,6 +12,7 @@
 
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
@@ -32,8 +33,12 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
     : settings_(up_res_path + "/Plenwick_res", canvas_services_.state),
       menu_bar_(new MainMenuBar(canvas_services_.state, up_res_path + "/Plenwick_res")),
       tab_bar_(new FileTabBar),
-      mdi_area_(new CanvasMdiArea(ui_text("Drop a Python file here", "把 Python 文件拖到这里")
-                                      .in(canvas_services_.state.language))),
+      mdi_area_(new CanvasMdiArea(
+          ui_text("Click a file on the left, open another folder in the File menu\n"
+                  "or drop a Python file here",
+                  "点击左侧的文件，在“文件”菜单中打开其他文件夹，\n"
+                  "或把 Python 文件拖到这里")
+              .in(canvas_services_.state.language))),
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter) {
   CanvasHostState& state = canvas_services_.state;
@@ -70,6 +75,7 @@ void MainWindow::set_signal() {
   connect(menu_bar_->open_file_action, &QAction::triggered, this,
           [this] { project_files_.open_py_file(); });
   connect(menu_bar_->close_action, &QAction::triggered, this, &MainWindow::close);
+  connect(menu_bar_->next_pane_action, &QAction::triggered, this, &MainWindow::go_to_next_pane);
   const auto choose_language = [this](QAction* action, void (Settings::*choose)()) {
     connect(action, &QAction::triggered, this, [this, choose] {
       (settings_.*choose)();
@@ -148,7 +154,8 @@ void MainWindow::set_layout() {
   auto* panes = new QHBoxLayout(centre);
   panes->setSpacing(0);
   panes->setContentsMargins(0, 0, 0, 0);
-  panes->addLayout(side_windows_.make_handles());  // docks would have thick separators
+  // Docks would have thick separators.
+  panes->addLayout(side_windows_.make_handles(canvas_services_.state.language));
   panes->addWidget(Splitter_);
 
   auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
@@ -171,6 +178,22 @@ void MainWindow::set_layout() {
   row->addStretch();
   row->addWidget(tab_bar_);
   column->addLayout(row);
+}
+
+void MainWindow::go_to_next_pane() {
+  CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
+  QWidget* folders = project_pane_.file_canvas_view;
+  QList<QWidget*> panes{folders};
+  if (canvas) panes += canvas;
+  for (QDockWidget* dock : bottom_docks_.open_docks()) panes += dock;
+  const QWidget* focus = QApplication::focusWidget();
+  const auto current = std::ranges::find_if(
+      panes, [focus](const QWidget* pane) { return pane == focus || pane->isAncestorOf(focus); });
+  QWidget* next = panes.value(current - panes.begin() + 1, folders);
+  if (next == canvas) return canvas_registry_.show_hidden_canvas(canvas);
+  next->raise();  // docks can lie behind one another
+  next->activateWindow();
+  next->setFocus(Qt::TabFocusReason);
 }
 
 void MainWindow::set_size_800() {
@@ -205,7 +228,10 @@ void MainWindow::keyPressEvent(QKeyEvent* event) {
   QMainWindow::keyPressEvent(event);
   CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
   if (!canvas) return;
-  if (event->key() == Qt::Key_Escape) canvas->hide_search_line();
+  if (event->key() == Qt::Key_Escape) {
+    canvas->hide_search_line();
+    if (!canvas->isAncestorOf(focusWidget())) canvas_registry_.show_hidden_canvas(canvas);
+  }
   if (event->key() == Qt::Key_F && event->modifiers() == Qt::ControlModifier)
     canvas->search_bar().open_singal_scene_text_search();
 }

@@ -55,6 +55,8 @@ class MainWindow : public QMainWindow {
   void load_words();
   void set_layout();
   void translate_toolkit();
+  // The keyboard does, in the order in which the panes stand in the window.
+  void go_to_next_pane();
   // False while text is not on disk; the user is asked then.
   bool may_close();
 

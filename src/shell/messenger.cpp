@@ -27,10 +27,10 @@ QPoint place_near(const QPoint& point, const QSize& size) {
 }
 
 // Between the texts and the buttons of the box.
-QTextEdit* add_text_edit(QMessageBox& box, const QString& text) {
-  box.setInformativeText("Please enter your input below:");
+QTextEdit* add_text_edit(QMessageBox& box, const QString& text, Language language) {
+  box.setInformativeText(ui_text("Please enter your input below:", "请在下面输入：").in(language));
   auto* edit = new QTextEdit;
-  edit->setPlaceholderText("Enter your text here...");
+  edit->setPlaceholderText(ui_text("Enter your text here...", "在此输入文字...").in(language));
   edit->setPlainText(text);
   edit->setWordWrapMode(QTextOption::WordWrap);
   edit->setMinimumWidth(320);
@@ -67,8 +67,9 @@ QMessageBox* Messenger::make_box(const UiText& text, const UiText& title, bool n
 void Messenger::message_box(const Question& question, const Answer& answer) {
   QMessageBox* box = make_box(question.text, question.title, question.no_icon);
   box->setWindowFlags(Qt::Window | Qt::WindowStaysOnTopHint);
-  const QTextEdit* edit =
-      question.text_for_edit ? add_text_edit(*box, *question.text_for_edit) : nullptr;
+  const QTextEdit* edit = question.text_for_edit
+                              ? add_text_edit(*box, *question.text_for_edit, settings_.language)
+                              : nullptr;
   const Language language = settings_.language;
   QPushButton* accept = box->addButton(question.accept_word.in(language), QMessageBox::AcceptRole);
   QPushButton* cancel = box->addButton(question.cancel_word.in(language), QMessageBox::NoRole);
@@ -87,7 +88,7 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
 
 void Messenger::message_box_multi(const UiText& text, const QList<UiText>& buttons,
                                   const std::function<void(std::optional<int>)>& answer) {
-  QMessageBox* box = make_box(text, ui_text("Tips", "Tips"), false);
+  QMessageBox* box = make_box(text, ui_text("Tips", "提示"), false);
   for (const UiText& button : buttons)
     box->addButton(button.in(settings_.language), QMessageBox::ActionRole);
   connect(box, &QMessageBox::finished, this, [box, answer] {
@@ -98,7 +99,7 @@ void Messenger::message_box_multi(const UiText& text, const QList<UiText>& butto
 }
 
 void Messenger::show_tips(const UiText& tips) {
-  QMessageBox* box = make_box(tips, ui_text("Tips", "Tips"), false);
+  QMessageBox* box = make_box(tips, ui_text("Tips", "提示"), false);
   box->setIcon(QMessageBox::Information);
   box->setStandardButtons(QMessageBox::Ok);
   box->open();

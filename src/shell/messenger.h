@@ -21,9 +21,9 @@ class Messenger : public QObject {
 
   struct Question {
     UiText text;
-    UiText accept_word = ui_text("ok", "ok");
-    UiText cancel_word = ui_text("cancel", "cancel");
-    UiText title = ui_text("Tips", "Tips");
+    UiText accept_word = ui_text("ok", "确定");
+    UiText cancel_word = ui_text("cancel", "取消");
+    UiText title = ui_text("Tips", "提示");
     bool no_icon = false;              // a light box
     std::optional<QPoint> place = {};  // on the screen, near which it stands
     bool cancel_is_default = false;

@@ -8,13 +8,14 @@
 void NameDialog::create_dialog_to_input(const Question& question, const Answer& answer) {
   auto* dialog = new QInputDialog(&window_, Qt::Dialog | Qt::WindowStaysOnTopHint);
   input_dialog_ = dialog;
+  const Language language = settings_.language;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle("Input");
+  dialog->setWindowTitle(ui_text("Input", "输入").in(language));
   dialog->setWindowModality(Qt::ApplicationModal);
-  dialog->setLabelText(question.labeltext);
+  dialog->setLabelText(question.labeltext.in(language));
   dialog->setTextValue(question.default_file_name);
-  dialog->setOkButtonText(question.accept_label);
-  dialog->setCancelButtonText(question.cancel_label);
+  dialog->setOkButtonText(question.accept_label.in(language));
+  dialog->setCancelButtonText(question.cancel_label.in(language));
   connect(dialog, &QDialog::finished, this, [dialog, answer](int result) {
     answer(result == QDialog::Accepted ? dialog->textValue() : QString());
   });

@@ -4,19 +4,23 @@
 #include <QPointer>
 #include <functional>
 
+#include "canvas/user_settings.h"
+
 class QInputDialog;
 
 // Asks for the name of a file or folder. The buttons can also be pressed by voice.
 class NameDialog : public QObject {
   Q_OBJECT
  public:
-  explicit NameDialog(QWidget& window) : window_(window) {}
+  NameDialog(QWidget& window, const UserSettings& settings)
+      : window_(window), settings_(settings) {}
 
   struct Question {
     QString default_file_name = {};  // proposed
-    QString labeltext = "Please enter name for the new file or folder:";
-    QString accept_label = "Finish";
-    QString cancel_label = "Return";
+    UiText labeltext =
+        ui_text("Please enter name for the new file or folder:", "请输入文件或文件夹的名称：");
+    UiText accept_label = ui_text("Finish", "完成");
+    UiText cancel_label = ui_text("Return", "返回");
   };
   // Returns at once. The answer is the text as typed, empty when the user did not want one.
   using Answer = std::function<void(const QString& name)>;
@@ -28,5 +32,6 @@ class NameDialog : public QObject {
 
  private:
   QWidget& window_;
+  const UserSettings& settings_;
   QPointer<QInputDialog> input_dialog_;
 };

@@ -6,8 +6,9 @@
 #include "shell/name_dialog.h"
 #include "shell/project_files.h"
 
-void NewFiles::create_new_canvas_file(const QString& folder_path, const Made& then) {
-  ask_and_make("new_canvas.py", then, [folder_path](const QString& name) {
+void NewFiles::create_new_canvas_file(const QString& folder_path) {
+  const auto open = [this](const QString& path) { project_files_.open_py_file(path); };
+  ask_and_make("new_canvas.py", open, [folder_path](const QString& name) {
     return make_file(folder_path, name, "# This is a new file\n");
   });
 }
@@ -17,10 +18,7 @@ void NewFiles::create_new_folder(const QString& folder_path) {
                [folder_path](const QString& name) { return make_folder(folder_path, name); });
 }
 
-void NewFiles::create_empty_canvas() {
-  create_new_canvas_file(host_.state.folder_path,
-                         [this](const QString& path) { project_files_.open_py_file(path); });
-}
+void NewFiles::create_empty_canvas() { create_new_canvas_file(host_.state.folder_path); }
 
 void NewFiles::ask_and_make(const QString& proposed_name, const Made& then,
                             const std::function<Result<QString>(const QString&)>& make) {

@@ -16,17 +16,17 @@ class NewFiles : public QObject {
   NewFiles(CanvasHost& host, NameDialog& name_dialog, ProjectFiles& project_files)
       : host_(host), name_dialog_(name_dialog), project_files_(project_files) {}
 
-  // In a folder or beside a file. Asks for the name; `then` gets the path when the file is there.
-  using Made = std::function<void(const QString& path)>;
-  void create_new_canvas_file(const QString& folder_path, const Made& then = {});
+  // In a folder or beside a file. Asks for the name and opens the file.
+  void create_new_canvas_file(const QString& folder_path);
   void create_new_folder(const QString& folder_path);
-  // In the project folder, and opens it.
+  // In the project folder.
   void create_empty_canvas();
 
  signals:
   void made(const QString& path);
 
  private:
+  using Made = std::function<void(const QString& path)>;
   void ask_and_make(const QString& proposed_name, const Made& then,
                     const std::function<Result<QString>(const QString&)>& make);
 

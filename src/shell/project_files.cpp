@@ -32,7 +32,9 @@ ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
 }
 
 void ProjectFiles::open_py_file() {
-  auto* dialog = new QFileDialog(host_.window(), "Open File", "./", "Files (*.py)");
+  const Language language = host_.state.language;
+  auto* dialog = new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language),
+                                 "./", ui_text("Files (*.py)", "文件 (*.py)").in(language));
   dialog->setFileMode(QFileDialog::ExistingFile);
   if (auto* columns = dialog->findChild<QHeaderView*>())  // the desktop's own dialog has none
     columns->setSectionResizeMode(QHeaderView::ResizeToContents);

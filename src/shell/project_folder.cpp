@@ -86,7 +86,7 @@ void ProjectFolder::open_history_of_folder_or_open_input_folder() {
 }
 
 void ProjectFolder::select_folder_dialog(const QStringList& history_paths) {
-  auto* dialog = new FolderSelectDialog(history_paths, host_.window());
+  auto* dialog = new FolderSelectDialog(history_paths, host_.state.language, host_.window());
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QDialog::finished, this, [this, dialog](int result) {
     if (result == FolderSelectDialog::THIRD_BUTTON_CODE) return ask_for_folder();

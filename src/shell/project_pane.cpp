@@ -19,7 +19,7 @@ ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuB
       file_canvas_view(new CanvasView(host)),
       file_canvas_scene(*new FolderScene(host, file_canvas_view)),
       project_folder(host, registry, file_canvas_scene),
-      name_dialog(*host.window()),
+      name_dialog(*host.window(), host.state),
       new_files(host, name_dialog, project_files),
       folder_commands(file_canvas_scene, registry, messenger, name_dialog, new_files),
       messenger_(messenger),

@@ -44,15 +44,16 @@ void Settings::set_display_mode(DisplayMode mode, bool value) {
 void Settings::switch_use_small_keyboard_selection() {
   bool& flag = values_.use_small_keyboard_flag;
   flag = !flag;
-  if (flag) emit mode_switched_on(ui_text("Keypad mode enabled.", "Keypad mode enabled."));
+  if (flag) emit mode_switched_on(ui_text("Keypad mode enabled.", "小键盘模式已启用。"));
   write(small_keyboard_file, digit(flag));
 }
 
 void Settings::switch_speech_model_live_improvement() {
   bool& flag = values_.speech_model_live_improvement_flag;
   flag = !flag;
-  const QString message = "Automatic optimization of speech model has been enabled.";
-  if (flag) emit mode_switched_on(ui_text(message, message));
+  if (flag)
+    emit mode_switched_on(ui_text("Automatic optimization of speech model has been enabled.",
+                                  "语音模型自动优化已启用。"));
   write(speech_model_file, digit(flag));
 }
 

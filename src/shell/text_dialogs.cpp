@@ -7,11 +7,12 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
-TextDialog::TextDialog(const QString& title, const QString& accept_word, QWidget* parent)
+TextDialog::TextDialog(const UiText& title, const UiText& accept_word, Language language,
+                       QWidget* parent)
     : QDialog(parent), text_edit_(new QTextEdit), buttons_(new QDialogButtonBox) {
-  setWindowTitle(title);
+  setWindowTitle(title.in(language));
   text_edit_->setAcceptRichText(false);  // what is pasted could bring dark letters
-  buttons_->addButton(accept_word, QDialogButtonBox::AcceptRole);
+  buttons_->addButton(accept_word.in(language), QDialogButtonBox::AcceptRole);
   connect(buttons_, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
   auto* layout = new QVBoxLayout(this);
@@ -23,20 +24,21 @@ TextDialog::TextDialog(const QString& title, const QString& accept_word, QWidget
 
 QString TextDialog::get_text() const { return text_edit_->toPlainText(); }
 
-EditTextDialog::EditTextDialog(const QString& initial_text, QWidget* parent)
-    : TextDialog("Edit Text", "确认", parent) {
+EditTextDialog::EditTextDialog(const QString& initial_text, Language language, QWidget* parent)
+    : TextDialog(ui_text("Edit Text", "编辑文本"), ui_text("OK", "确认"), language, parent) {
   text_edit_->setText(initial_text);
-  const QPushButton* copy = buttons_->addButton("复制文本", QDialogButtonBox::ResetRole);
+  const QPushButton* copy = buttons_->addButton(ui_text("Copy Text", "复制文本").in(language),
+                                                QDialogButtonBox::ResetRole);
   connect(copy, &QPushButton::clicked, this, &EditTextDialog::copy_text);
   setGeometry(100, 100, 400, 300);
 }
 
 void EditTextDialog::copy_text() const { QGuiApplication::clipboard()->setText(get_text()); }
 
-void ask_for_edited_text(const QString& initial_text,
+void ask_for_edited_text(const QString& initial_text, Language language,
                          const std::function<void(const std::optional<QString>&)>& answer,
                          QWidget* parent) {
-  auto* dialog = new EditTextDialog(initial_text, parent);
+  auto* dialog = new EditTextDialog(initial_text, language, parent);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   QObject::connect(dialog, &QDialog::finished, dialog, [dialog, answer](int result) {
     answer(result == QDialog::Accepted ? std::optional(dialog->get_text()) : std::nullopt);
@@ -44,7 +46,8 @@ void ask_for_edited_text(const QString& initial_text,
   dialog->open();
 }
 
-NewPromptDialog::NewPromptDialog(QWidget* parent)
-    : TextDialog("Please Input New Prompt:", "确定", parent) {
-  buttons_->addButton("取消", QDialogButtonBox::RejectRole);
+NewPromptDialog::NewPromptDialog(Language language, QWidget* parent)
+    : TextDialog(ui_text("Please Input New Prompt:", "请输入新的提示词："), ui_text("OK", "确定"),
+                 language, parent) {
+  buttons_->addButton(ui_text("Cancel", "取消").in(language), QDialogButtonBox::RejectRole);
 }

@@ -4,6 +4,8 @@
 #include <functional>
 #include <optional>
 
+#include "base/ui_text.h"
+
 class QDialogButtonBox;
 class QTextEdit;
 
@@ -14,7 +16,7 @@ class TextDialog : public QDialog {
   QString get_text() const;
 
  protected:
-  TextDialog(const QString& title, const QString& accept_word, QWidget* parent);
+  TextDialog(const UiText& title, const UiText& accept_word, Language language, QWidget* parent);
 
   QTextEdit* const text_edit_;
   QDialogButtonBox* const buttons_;
@@ -25,12 +27,12 @@ class TextDialog : public QDialog {
 class EditTextDialog : public TextDialog {
   Q_OBJECT
  public:
-  explicit EditTextDialog(const QString& initial_text = {}, QWidget* parent = nullptr);
+  EditTextDialog(const QString& initial_text, Language language, QWidget* parent = nullptr);
 
   void copy_text() const;
 };
 // Returns at once. The answer is none when the user does not confirm.
-void ask_for_edited_text(const QString& initial_text,
+void ask_for_edited_text(const QString& initial_text, Language language,
                          const std::function<void(const std::optional<QString>&)>& answer,
                          QWidget* parent = nullptr);
 
@@ -38,5 +40,5 @@ void ask_for_edited_text(const QString& initial_text,
 class NewPromptDialog : public TextDialog {
   Q_OBJECT
  public:
-  explicit NewPromptDialog(QWidget* parent = nullptr);
+  explicit NewPromptDialog(Language language, QWidget* parent = nullptr);
 };

@@ -12,7 +12,7 @@ JsonObject record(const QString& name, const QString& value, int reference = 0) 
 
 // Answers like the debug server, and at once.
 struct TestTree : VariablesTree {
-  TestTree() {
+  TestTree() : VariablesTree(Language::English) {
     connect(this, &VariablesTree::variables_wanted, this, [this](int reference) {
       wanted += reference;
       show_variables(reference, variables.value(reference));

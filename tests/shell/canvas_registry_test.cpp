@@ -121,6 +121,36 @@ class CanvasRegistryTest : public QObject {
     QCOMPARE(first->geometry(), place);
   }
 
+  void any_number_of_canvases_share_the_area() {
+    for (int count = 2; count <= 6; ++count) {
+      TestRegistry test;
+      test.area.resize(1200, 800);
+      const QList<CanvasWidget*> canvases = test.show(QStringList(count, "a.py"));
+      const auto share = [&] {
+        QList<QWidget*> windows;
+        for (const CanvasWidget* canvas : canvases)
+          if (canvas->isVisible()) windows += canvas->sub_window;
+        int covered = 0;
+        for (const QWidget* window : windows) {
+          covered += window->width() * window->height();
+          for (const QWidget* other : windows)
+            if (other != window && other->geometry().intersects(window->geometry())) return -1;
+          if (!test.area.viewport()->rect().contains(window->geometry())) return -2;
+        }
+        return 100 * covered / (test.area.viewport()->width() * test.area.viewport()->height());
+      };
+      canvases.last()->sub_window->showNormal();
+      QTRY_VERIFY2(share() > 95, qPrintable(QString::number(count)));
+      test.registry.show_hidden_canvas(canvases[0]);  // as a click in the folder panel
+      QVERIFY(share() > 95);
+      while (test.tabs.count() > 1) {
+        test.tabs.count() % 2 ? test.registry.hide_sub_window(0)
+                              : test.registry.close_sub_window(0);
+        QTRY_VERIFY2(share() > 95, qPrintable(QString::number(count)));
+      }
+    }
+  }
+
   void all_canvases_fill_the_area_or_none_does() {
     TestRegistry test;
     const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py"});
@@ -193,6 +223,34 @@ class CanvasRegistryTest : public QObject {
     QVERIFY(scene.saving().save_before_closing());
     QCOMPARE(*read_file(folder.filePath("b.py")), "a = 123\n");
     QVERIFY(!QFileInfo::exists(path));
+  }
+
+  void typing_goes_on_in_the_line_worked_on_last() {
+    TestRegistry test;
+    test.area.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&test.area));
+    const std::pair<const char*, const char*> cases[] = {
+        {"", "x\n"}, {"a = 1\n", "xa = 1\n"}, {"def f():\n    pass\n", "xdef f():\n    pass\n"}};
+    for (const auto& [text, typed] : cases) {
+      CanvasWidget* canvas = test.add("a.py", text);
+      test.registry.show_hidden_canvas(canvas);
+      QCOMPARE(canvas->undo_stack.count(), 0);
+      QCOMPARE(canvas->canvas_scene()->document().text(), text);
+      QTest::keyClicks(test.area.focusWidget(), "x");
+      QCOMPARE(canvas->canvas_scene()->document().text(), typed);
+    }
+
+    CanvasWidget* canvas = test.add("b.py", "a = 1\nb = 2\n");
+    CanvasScene& scene = *canvas->canvas_scene();
+    test.registry.show_hidden_canvas(canvas);
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(2), -1});
+    for (const bool is_left : {false, true}) {
+      if (is_left) scene.edit().leave();
+      test.tabs.setCurrentIndex(0);
+      test.tabs.setCurrentIndex(3);
+      QTest::keyClicks(test.area.focusWidget(), "3");
+    }
+    QCOMPARE(scene.document().text(), "a = 1\nb = 233\n");
   }
 
   void a_canvas_with_unsaved_text_stays_when_its_window_is_closed() {

@@ -22,7 +22,7 @@ class CanvasSideWindowsTest : public QObject {
     FileTabBar tabs;
     CanvasRegistry registry(host, area, tabs);
     CanvasSideWindows side_windows(registry, area);
-    window.setLayout(side_windows.make_handles());
+    window.setLayout(side_windows.make_handles(Language::English));
     window.show();
     side_windows.show_program();  // there is none
 

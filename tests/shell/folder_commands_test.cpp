@@ -84,7 +84,7 @@ struct TestFolder {
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
   ProjectFiles project_files{host, registry};
-  NameDialog name_dialog{window};
+  NameDialog name_dialog{window, host.state};
   NewFiles new_files{host, name_dialog, project_files};
   CanvasView folders{host};
   FolderScene scene{host, &folders};
@@ -256,6 +256,7 @@ class FolderCommandsTest : public QObject {
     test.name_dialog.click_ok_button();
     QTRY_COMPARE(made.count(), 1);
     QCOMPARE(test.text("sub/new_canvas_1.py"), "# This is a new file\n");
+    QTRY_COMPARE(test.tabs.tabText(0), "new_canvas_1.py");
 
     test.new_files.create_new_folder(test.path("sub"));
     test.name_dialog.click_ok_button();
@@ -268,7 +269,7 @@ class FolderCommandsTest : public QObject {
     QTRY_VERIFY(!test.window.findChild<QInputDialog*>());
     test.new_files.create_empty_canvas();
     test.give_name("中.py");
-    QTRY_COMPARE(test.tabs.count(), 1);
+    QTRY_COMPARE(test.tabs.count(), 2);
     QCOMPARE(test.registry.get_active_canvas_widget()->widget_file_path, test.path("中.py"));
     QCOMPARE(made.count(), 3);
 

@@ -10,7 +10,7 @@ namespace {
 
 // Shown, and done with looking for the folders.
 struct TestDialog : FolderSelectDialog {
-  explicit TestDialog(const QStringList& paths) : FolderSelectDialog(paths) {
+  explicit TestDialog(const QStringList& paths) : FolderSelectDialog(paths, Language::English) {
     open();
     QThreadPool::globalInstance()->waitForDone();
     QCoreApplication::sendPostedEvents();

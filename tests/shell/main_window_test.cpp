@@ -5,6 +5,7 @@
 #include <QInputDialog>
 #include <QLineEdit>
 #include <QMdiSubWindow>
+#include <QMenuBar>
 #include <QMessageBox>
 #include <QMimeData>
 #include <QPushButton>
@@ -188,6 +189,84 @@ class MainWindowTest : public QObject {
     test.choose("harbour", "new file 26");
     test.window->findChild<QInputDialog*>()->accept();
     QTRY_VERIFY(test.row("harbour/new_canvas.py"));
+    QTRY_VERIFY(test.text().startsWith("# This is a new file"));
+  }
+
+  void the_first_run_leaves_the_code_in_sight() {
+    TestWindow test({{"main.py", "print(1)\n"}});
+    test.start(test.project);
+    test.click("main.py");
+    QTRY_VERIFY(test.view());
+    const int width = test.window->width();
+    test.press("Run Project 31");
+    QTRY_VERIFY(test.console() && test.console()->isVisible());
+    QTRY_VERIFY(test.view()->height() > test.window->height() / 4);  // beside tabs and title
+    QCOMPARE(test.window->width(), width);
+    const int edge = test.window->screen()->availableGeometry().bottom();
+    QVERIFY(test.window->frameGeometry().bottom() <= edge);
+  }
+
+  void all_can_be_done_without_a_mouse() {
+    TestWindow test({{"tide.py", "print(1)\n"}});
+    test.start(test.project);
+    QTRY_VERIFY(test.row("tide.py"));
+    test.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    const auto press = [&test](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+      QWidget* menu = QApplication::activePopupWidget();
+      QTest::keyClick(menu ? menu : test.window->focusWidget(), key, modifiers);
+    };
+    press(Qt::Key_F6);
+    for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) press(key);
+    QTRY_VERIFY(test.view());
+    press(Qt::Key_End);
+    QTest::keyClicks(test.window->focusWidget(), "  # 2");
+
+    press(Qt::Key_R, Qt::AltModifier);
+    const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+    QVERIFY(menu);
+    while (!menu->activeAction() || menu->activeAction()->text() != "Run File") press(Qt::Key_Down);
+    press(Qt::Key_Return);
+    QTRY_VERIFY(test.console());
+    QTRY_COMPARE(test.console()->toPlainText(), "1\n[Finished, exit code 0]\n");
+    QCOMPARE(*read_file(test.path("tide.py")), "print(1)  # 2\n");
+    test.window->activateWindow();  // no window manager does it here
+    QTRY_COMPARE(QApplication::activeWindow(), test.window.get());
+    press(Qt::Key_F6);
+    QCOMPARE(test.window->focusWidget(), test.console());
+    press(Qt::Key_Escape);
+    QTest::keyClicks(test.window->focusWidget(), "3");
+    QCOMPARE(test.text(), "print(1)  # 23\n");
+
+    press(Qt::Key_F10);
+    QCOMPARE(QApplication::activePopupWidget(), test.window->menuBar()->actions()[0]->menu());
+  }
+
+  void a_chinese_window_is_chinese() {
+    TestWindow test({{"tide.py", "print(1)\n"}});
+    QVERIFY(write_file(test.folder.filePath("resources/Plenwick_res/language.txt"), "1"));
+    test.start(test.project);
+    QTRY_VERIFY(test.row("tide.py"));
+    for (const char* entry : {"控制台", "调试器"}) test.choose(entry);
+    test.choose("tide.py", "重命名 26");
+    test.choose("打开文件夹 02");
+    QTRY_VERIFY(test.window->findChild<FolderSelectDialog*>());
+    emit test.window->menuBar()->actions().last()->menu()->aboutToShow();
+    QStringList texts;
+    for (const QAction* action : test.window->findChildren<QAction*>()) texts += action->text();
+    for (const QWidget* widget : test.window->findChildren<QWidget*>()) {
+      texts += {widget->windowTitle(), widget->toolTip()};
+      for (const char* property : {"text", "placeholderText"})
+        texts += widget->property(property).toString();
+    }
+    const QRegularExpression words("[A-Za-z]{2}");
+    const QRegularExpression chinese("[\u4e00-\u9fff]");
+    texts.removeIf([&](const QString& text) {
+      return !text.contains(words) || text.contains(chinese) || text.contains(test.project);
+    });
+    const QStringList names{"English 01", "Dromble", "tide.py"};
+    for (const QString& name : names) texts.removeAll(name);
+    QCOMPARE(texts.join(", "), "");
   }
 
   void the_console_leaves_room_for_the_code() {
@@ -346,7 +425,7 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(test.tabs().count(), 1);
     QTRY_VERIFY(test.view());
     const CanvasScene& scene = *test.view()->canvas_scene();
-    QCOMPARE(scene.navigation().matched_item_need_show->codelineno_with_comment(), 3);
+    QCOMPARE(scene.edit().text_cursor()->line->codelineno_with_comment(), 3);
     QTRY_COMPARE(scene.traced_lines().executed_lines.size(), 3);
   }
 

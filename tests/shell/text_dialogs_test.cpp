@@ -20,7 +20,7 @@ class TextDialogsTest : public QObject {
   Q_OBJECT
  private slots:
   void a_text_is_changed_and_copied() {
-    EditTextDialog dialog("  first\n");
+    EditTextDialog dialog("  first\n", Language::Chinese);
     dialog.open();
     auto* edit = dialog.findChild<QTextEdit*>();
     edit->moveCursor(QTextCursor::End);
@@ -38,12 +38,12 @@ class TextDialogsTest : public QObject {
     QWidget window;
     std::optional<QString> text;
     const auto take_text = [&](const std::optional<QString>& answer) { text = answer; };
-    ask_for_edited_text("a < b", take_text, &window);
+    ask_for_edited_text("a < b", Language::English, take_text, &window);
     QPointer<EditTextDialog> dialog = window.findChild<EditTextDialog*>();
-    click(*dialog, "确认");
+    click(*dialog, "OK");
     QCOMPARE(text, "a < b");
     QTRY_VERIFY(!dialog);
-    ask_for_edited_text("a < b", take_text, &window);
+    ask_for_edited_text("a < b", Language::English, take_text, &window);
     QTest::keyClick(window.findChild<EditTextDialog*>(), Qt::Key_Escape);
     QCOMPARE(text, std::nullopt);
   }
@@ -52,7 +52,7 @@ class TextDialogsTest : public QObject {
     const std::pair<const char*, int> cases[] = {{"确定", QDialog::Accepted},
                                                  {"取消", QDialog::Rejected}};
     for (const auto& [button, result] : cases) {
-      NewPromptDialog dialog;
+      NewPromptDialog dialog(Language::Chinese);
       dialog.open();
       QTest::keyClicks(dialog.findChild<QTextEdit*>(), "Explain");
       click(dialog, button);

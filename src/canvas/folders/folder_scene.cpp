@@ -125,6 +125,9 @@ void FolderScene::update() { view_.viewport()->update(); }
 
 bool FolderScene::event(QEvent* event) {
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) update();
+  const bool comes_by_key = event->type() == QEvent::FocusIn &&
+                            static_cast<QFocusEvent*>(event)->reason() == Qt::TabFocusReason;
+  if (comes_by_key && !posline && !list0_.isEmpty()) posline = list0_[0];
   return QGraphicsScene::event(event);
 }
 
