@@ -254,8 +254,8 @@ void SceneSaving::ask_about_foreign_change() {
       ui_text("%1 was changed by another program. What you have changed is not saved.",
               "%1 已被其他程序修改。您所做的更改尚未保存。");
   show_note(file_note_, text.arg(QFileInfo(path_).fileName()),
-            {{ui_text("&Read the file", "读取文件(&R)"), &SceneSaving::read_foreign_text},
-             {ui_text("&Overwrite", "覆盖(&O)"), &SceneSaving::overwrite_foreign_text}});
+            {{ui_text("Read the fil&e", "读取文件(&E)"), &SceneSaving::read_foreign_text},
+             {ui_text("Over&write", "覆盖(&W)"), &SceneSaving::overwrite_foreign_text}});
 }
 
 void SceneSaving::read_foreign_text() {
