@@ -174,7 +174,7 @@ class PyFileStoreTest : public QObject {
       store.look();
       QThreadPool::globalInstance()->waitForDone();
       QTest::qWait(20);
-      return std::exchange(changes, {}).value(0).value(0).toString();
+      return changes.isEmpty() ? QString() : changes.takeFirst()[0].toString();
     };
     QCOMPARE(look(), "");
     QVERIFY(store.save_python_file_for_canvas_scene("own"));
