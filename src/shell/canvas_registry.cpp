@@ -7,6 +7,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
+#include "shell/canvas_state_files.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 
@@ -72,7 +73,11 @@ void CanvasRegistry::move_files(const QString& path, const std::function<Result<
     std::ignore = saving.save_before_closing(deadline);
     places += saving.file_place();
   }
-  const auto work = [places, path, move] { return move_open_files(places, path, move); };
+  const auto work = [places, path, move, up_res_path = host_.state.up_res_path] {
+    const Result<QString> new_path = move_open_files(places, path, move);
+    if (new_path && !new_path->isEmpty()) move_state_files(up_res_path, path, *new_path);
+    return new_path;
+  };
   in_background(this, work, [this, path, done](const Result<QString>& new_path) {
     if (new_path) follow_files(path, *new_path);
     done(new_path);
