@@ -23,10 +23,10 @@ FolderScene::FolderScene(CanvasHost& host, SceneView* view)
   constexpr double first_scale = 0.85;
   view->setScene(this);
   view->scale(first_scale, first_scale);
-  // Not at once, or the files that programs write beside the old ones would flash up.
+  // Not at once, or the files that programs write beside the old ones would flash up. But soon,
+  // also while a program writes all the time.
   read_again_.setSingleShot(true);
   read_again_.setInterval(500);
-  // Nor when all is quiet, which it never is while a program writes all the time.
   connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, [this] {
     if (!read_again_.isActive()) read_again_.start();
   });
@@ -185,8 +185,8 @@ void FolderScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   if (row && event->button() == Qt::LeftButton) press(row);
 }
 
-// Its first press has done what the user wants. But the second one has taken the keyboard away from
-// the canvas.
+// Its first press has done what the user wants, but the second one takes the keyboard away from the
+// file.
 void FolderScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
   event->accept();
   const FolderRowPtr row = row_at(event->scenePos());
