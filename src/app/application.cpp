@@ -4,6 +4,7 @@
 #include <QMessageBox>
 #include <QMetaEnum>
 
+#include "app/end_signals.h"
 #include "app/resource_folder.h"
 #include "app/startup.h"
 #include "base/app_state.h"
@@ -46,6 +47,7 @@ int run_application(int argc, char** argv, QString up_res_path) {
   app_state().main_window_instance = &window;
   // Not quit(), which gives up when another window refuses to close.
   QObject::connect(&window, &MainWindow::closed, &application, [] { QCoreApplication::exit(); });
+  follow_end_signals(&window, [&window] { window.close_unasked(); });
   window.set_size_800();
   return application.exec();
 }

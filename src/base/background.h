@@ -8,10 +8,23 @@
 #include "base/error_log.h"
 #include "base/result.h"
 
+// For work that reads, writes or waits for somebody: what hangs holds up nothing but itself.
+inline QThreadPool& waiting_threads() {
+  QThreadPool* threads = QThreadPool::globalInstance();
+  threads->setMaxThreadCount(1000);
+  return *threads;
+}
+
+// For work that keeps a core busy and waits for nobody.
+inline QThreadPool& computing_threads() {
+  static QThreadPool threads;  // as many as there are cores
+  return threads;
+}
+
 // Runs `work` on another thread and writes what it throws to the error log.
 template <typename Work>
-void in_background(Work work) {
-  QThreadPool::globalInstance()->start([work = std::move(work)]() mutable {
+void in_background(Work work, QThreadPool& threads = waiting_threads()) {
+  threads.start([work = std::move(work)]() mutable {
     try {
       work();
     } catch (...) {
@@ -24,7 +37,7 @@ void in_background(Work work) {
 // owner is gone by then, nobody is called. If `work` throws, `done` gets an Error where the value
 // can hold one and is not called otherwise.
 template <typename Work, typename Done>
-void in_background(QObject* owner, Work work, Done done) {
+void in_background(QObject* owner, Work work, Done done, QThreadPool& threads = waiting_threads()) {
   using Value = std::invoke_result_t<Work>;
   auto* watcher = new QFutureWatcher<Value>(owner);
   QObject::connect(watcher, &QFutureWatcherBase::finished, owner,
@@ -34,7 +47,7 @@ void in_background(QObject* owner, Work work, Done done) {
                    });
   auto promise = std::make_shared<QPromise<Value>>();
   watcher->setFuture(promise->future());
-  in_background([promise, work = std::move(work)]() mutable {
+  auto keep_promise = [promise, work = std::move(work)]() mutable {
     promise->start();
     // The promise finishes on every way out, after the error has its place in it.
     const auto finish = qScopeGuard([&promise] {
@@ -47,5 +60,6 @@ void in_background(QObject* owner, Work work, Done done) {
       promise->finish();
     });
     promise->addResult(work());
-  });
+  };
+  in_background(std::move(keep_promise), threads);
 }

@@ -17,6 +17,7 @@
 #include "base/error_log.h"
 #include "base/files.h"
 #include "base/paths.h"
+#include "base/python_text.h"
 
 namespace {
 
@@ -275,8 +276,14 @@ Result<QString> path_at(const QString& place, const QString& path, bool moves) {
   return Error{ui_text("%1 can't be put into itself.", "不能将 %1 放入其自身。").arg(path)};
 }
 
+Error is_no_name(const QString& name) {
+  return {ui_text("%1 is not a name.", "%1 不是名称。").arg('"' + name + '"')};
+}
+
 // For a name that the user has typed.
 Result<QString> path_below(const QString& place, const QString& name) {
+  const QStringList names = name.split('/', Qt::SkipEmptyParts);
+  if (std::ranges::any_of(names, is_blank)) return is_no_name(name);
   const QString folder = folder_at(place);
   const QString path = QDir::cleanPath(QDir(folder).filePath(name));
   if (!is_path_inside_folder(folder, path) || is_path_inside_folder(path, folder))
@@ -335,6 +342,7 @@ Result<QString> make_file(const QString& place, const QString& name, const QByte
 Result<QString> make_folder(const QString& place, const QString& name) {
   const Result<QString> path = path_below(place, name);
   if (!path) return path;
+  if (!QFileInfo(folder_at(place)).isDir()) return could_not_create(*path, ENOENT);
   QDir().mkpath(QFileInfo(*path).path());
   const auto [made, error] = take_free_path(*path, true);
   if (error) return could_not_create(made, error);
@@ -353,8 +361,8 @@ Result<QString> move_path(const QString& path, const QString& place) {
 
 Result<QString> rename_path(const QString& path, const QString& new_name) {
   if (new_name == QFileInfo(path).fileName()) return path;
-  if (new_name.contains('/') || new_name == "." || new_name == "..")
-    return Error{ui_text("%1 is not a name.", "%1 不是名称。").arg(new_name)};
+  if (new_name.contains('/') || new_name == "." || new_name == ".." || is_blank(new_name))
+    return is_no_name(new_name);
   const QString new_path = QFileInfo(path).path() + '/' + new_name;
   const int error =
       is_too_long(new_name) ? ENAMETOOLONG : rename_to(native(path), native(new_path));

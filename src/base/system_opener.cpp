@@ -18,7 +18,10 @@ void open_path_in_system(const QString& path, QObject* owner,
   QObject::connect(process, &QProcess::errorOccurred, process, &QObject::deleteLater);
   QObject::connect(process, &QProcess::finished, owner, [path, failed](int exit_code) {
     if (exit_code != 0)
-      failed(ui_text("No program could open %1.", "没有程序能打开 %1。").arg(path));
+      failed(ui_text("No program could open %1. Install one for such files, or choose it in the "
+                     "settings of your desktop.",
+                     "没有程序能打开 %1。请安装可打开此类文件的程序，或在桌面设置中选择一个。")
+                 .arg(path));
   });
   QObject::connect(process, &QProcess::errorOccurred, owner,
                    [process, path, opener, failed](QProcess::ProcessError error) {

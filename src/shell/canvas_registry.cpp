@@ -10,6 +10,7 @@
 #include "canvas/editing/scene_saving.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "shell/canvas_state_files.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 
@@ -89,7 +90,11 @@ void CanvasRegistry::move_files(const QString& path, const std::function<Result<
     std::ignore = saving.save_before_closing(deadline);
     places += saving.file_place();
   }
-  const auto work = [places, path, move] { return move_open_files(places, path, move); };
+  const auto work = [places, path, move, up_res_path = host_.state.up_res_path] {
+    const Result<QString> new_path = move_open_files(places, path, move);
+    if (new_path && !new_path->isEmpty()) move_state_files(up_res_path, path, *new_path);
+    return new_path;
+  };
   in_background(this, work, [this, path, done](const Result<QString>& new_path) {
     if (new_path) follow_files(path, *new_path);
     done(new_path);

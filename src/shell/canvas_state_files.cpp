@@ -1,6 +1,6 @@
 #include "shell/canvas_state_files.h"
 
-#include <QDir>
+#include <QDirIterator>
 #include <QFileInfo>
 
 #include "base/error_log.h"
@@ -15,6 +15,18 @@ void create(const QString& path, const QByteArray& content) {
   QDir().mkpath(QFileInfo(path).path());
   if (const Result<> written = write_file(path, content); !written)
     log_error(written.error().english);
+}
+
+void move_state(const QString& up_res_path, const QString& old_file, const QString& new_file) {
+  QFile::rename(backup_file_path(up_res_path, old_file), backup_file_path(up_res_path, new_file));
+  const CanvasStateFiles old_state = get_json_pkl_paths_from_py(up_res_path, old_file);
+  const CanvasStateFiles new_state = get_json_pkl_paths_from_py(up_res_path, new_file);
+  QStringList lines = structure_list_readin(old_state.json, old_file);
+  if (lines.isEmpty()) return;  // nothing to tell, or another file's
+  lines[0] = new_file;
+  QFile::remove(old_state.json);  // the new one can have the same name
+  create(new_state.json, lines.join('\n').toUtf8());
+  QFile::rename(old_state.pkl, new_state.pkl);
 }
 
 }  // namespace
@@ -32,6 +44,16 @@ QStringList check_json_file_existed(const QString& up_res_path, const QString& p
   constexpr char empty_mapping[] = "\x80\x04}\x94.";  // as Python's pickle writes it
   create(files.pkl, empty_mapping);
   return {};
+}
+
+void move_state_files(const QString& up_res_path, const QString& old_path,
+                      const QString& new_path) {
+  if (!QFileInfo(new_path).isDir()) return move_state(up_res_path, old_path, new_path);
+  QDirIterator file(new_path, {"*.py"}, QDir::Files, QDirIterator::Subdirectories);
+  while (file.hasNext()) {
+    const QString new_file = file.next();
+    move_state(up_res_path, old_path + new_file.mid(new_path.size()), new_file);
+  }
 }
 
 QString get_pkl_path_from_json(const QString& json_file_path) {

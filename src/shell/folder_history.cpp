@@ -8,10 +8,12 @@
 
 Result<QStringList> read_folder_history(const QString& folder_history_path) {
   if (!QFileInfo::exists(folder_history_path)) return QStringList();
-  const Result<QString> text = read_text(folder_history_path);
-  if (!text) return Error{text.error()};
-  QStringList folders = text->split('\n');
-  folders.removeIf([](const QString& folder) { return is_blank(folder); });
+  const Result<QByteArray> content = read_file(folder_history_path);
+  if (!content) return Error{content.error()};
+  QStringList folders = with_line_feeds(QString::fromUtf8(*content)).split('\n');
+  folders.removeIf([](const QString& folder) {  // what is no UTF-8 leads nowhere
+    return is_blank(folder) || folder.contains(QChar::ReplacementCharacter);
+  });
   return folders;
 }
 

@@ -21,6 +21,7 @@
 #include "shell/file_tab_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/tool_panel.h"
+#include "shell/unsaved_texts.h"
 #include "voice/word_lists.h"
 
 namespace {
@@ -253,6 +254,12 @@ void MainWindow::closeEvent(QCloseEvent* event) {
   shutdown_.close_self();
   event->accept();
   emit closed();
+}
+
+void MainWindow::close_unasked() {
+  save_or_put_aside(canvas_registry_, canvas_services_.state.up_res_path);
+  closes_anyway_ = true;
+  close();
 }
 
 bool MainWindow::may_close() {

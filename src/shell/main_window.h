@@ -34,6 +34,8 @@ class MainWindow : public QMainWindow {
 
   void set_size_800();
   void show_and_raise();
+  // For whoever has nobody to answer a question.
+  void close_unasked();
 
  signals:
   // All has ended that the window had started.

@@ -100,7 +100,8 @@ void ProjectFiles::follow_files(const QString& old_path, const QString& new_path
 }
 
 void ProjectFiles::ask_about_size(const QString& path, qint64 size) {
-  host_.ask(ui_text("%1 has %2 MB. Open it?", "%1 有 %2 MB。要打开吗？")
+  host_.ask(ui_text("%1 has %2 MB. Opening it can take minutes and much memory. Open it?",
+                    "%1 有 %2 MB。打开它可能需要几分钟和大量内存。要打开吗？")
                 .arg(path, QString::number(size / megabyte)),
             ui_text("Open", "打开"), ui_text("Cancel", "取消"), [this, path](bool opens) {
               if (opens)

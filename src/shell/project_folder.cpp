@@ -99,7 +99,7 @@ void ProjectFolder::select_folder_dialog(const QStringList& history_paths) {
 void ProjectFolder::ask_for_folder() {
   auto* dialog =
       new QFileDialog(host_.window(), ui_text("Open Folder", "打开文件夹").in(host_.state.language),
-                      host_.state.folder_path);
+                      QFileInfo(host_.state.folder_path).path());
   dialog->setFileMode(QFileDialog::Directory);
   dialog->setOption(QFileDialog::ShowDirsOnly);
   dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -90,7 +90,8 @@ void ProjectWords::count_words_in_file(CanvasScene* scene, const QString& text) 
       [this, scene = QPointer(scene)](WordCounter words) {
         if (scene) scene->words().project_words_counter = words.counts();
         files_ += std::move(words);
-      });
+      },
+      computing_threads());
 }
 
 int ProjectWords::count(const QString& word, const QString& next) const {

@@ -74,7 +74,7 @@ Result<QStringList> load_word_lists(const QString& folder, const QString& name) 
   const Result<QString> text = read_text(path);
   if (!text) return Error{text.error()};
   QStringList entries;
-  for (const QString& line : text->split('\n'))
+  for (const QStringView line : QStringView(*text).tokenize(u'\n'))
     if (!is_blank(line)) entries += strip(line);
   return entries;
 }

@@ -26,6 +26,18 @@ class BackgroundTest : public QObject {
     QVERIFY(worker != thread());
   }
 
+  void work_that_hangs_holds_up_nothing_else() {
+    QSemaphore go;
+    const int count = 2 * QThread::idealThreadCount();
+    for (int i = 0; i < count; ++i) in_background([&go] { go.acquire(); });
+    bool called = false;
+    in_background(
+        this, [] { return 1; }, [&called](int) { called = true; });
+    QTRY_VERIFY(called);
+    go.release(count);
+    QThreadPool::globalInstance()->waitForDone();
+  }
+
   void calls_nobody_whose_owner_is_gone() {
     QSemaphore go;
     bool called = false;

@@ -4,11 +4,13 @@
 
 #include "base/files.h"
 #include "base/folder_files.h"
+#include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_saving.h"
 #include "hanging_file.h"
+#include "shell/canvas_state_files.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_tab_bar.h"
 #include "shell/test_host.h"
@@ -179,6 +181,23 @@ class CanvasRegistryTest : public QObject {
     windows[2]->showNormal();
     QTRY_VERIFY(!windows[2]->geometry().intersects(windows[0]->geometry()) &&
                 !windows[2]->geometry().intersects(windows[1]->geometry()));
+  }
+
+  void a_closed_file_keeps_its_columns_when_it_moves() {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("a.py");
+    QVERIFY(write_file(path, "a = 1\n"));
+    TestRegistry test;
+    test.host.state.up_res_path = folder.path();
+    QStringList lines{path, "\tcolumns\t2"};
+    check_json_file_existed(folder.path(), path);
+    QVERIFY(write_file(json_file_path(folder.path(), path), lines.join('\n').toUtf8()));
+    bool is_done = false;
+    test.registry.move_files(
+        path, [&] { return rename_path(path, "b.py"); }, [&](const auto&) { is_done = true; });
+    QTRY_VERIFY(is_done);
+    lines[0] = folder.filePath("b.py");
+    QCOMPARE(check_json_file_existed(folder.path(), lines[0]), lines);
   }
 
   void typing_goes_on_while_a_slow_disk_moves_the_file() {

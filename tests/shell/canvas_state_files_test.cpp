@@ -1,6 +1,7 @@
 #include "shell/canvas_state_files.h"
 
 #include "base/files.h"
+#include "base/state_file_names.h"
 #include "test_registry.h"
 
 class CanvasStateFilesTest : public QObject {
@@ -25,6 +26,36 @@ class CanvasStateFilesTest : public QObject {
     QVERIFY(write_file(json, lines.join('\n').toUtf8()) && QFile::remove(pkl));
     QCOMPARE(check_json_file_existed(folder.path(), python_file), lines);
     QVERIFY(!QFileInfo::exists(pkl));
+  }
+
+  void go_along_with_moved_files() {
+    const QTemporaryDir folder;
+    const QString project = folder.filePath("a_b");
+    const QString moved = folder.filePath("moved");
+    QVERIFY(QDir().mkpath(project + "/lib"));
+    const auto lines = [](const QString& file) { return QStringList{file, "level\tcolumns\t2"}; };
+    for (const QString name : {"/tide.py", "/lib/wave.py"}) {
+      const QString file = project + name;
+      QVERIFY(write_file(file, ""));
+      check_json_file_existed(folder.path(), file);
+      QVERIFY(write_file(get_json_pkl_paths_from_py(folder.path(), file).json,
+                         lines(file).join('\n').toUtf8()));
+      QVERIFY(QDir().mkpath(folder.filePath("Plenwick_backup")));
+      QVERIFY(write_file(backup_file_path(folder.path(), file), "old"));
+    }
+    QVERIFY(QDir().rename(project, moved));
+    move_state_files(folder.path(), project, moved);
+    QVERIFY(QDir().rename(moved + "/tide.py", moved + "/port.py"));
+    move_state_files(folder.path(), moved + "/tide.py", moved + "/port.py");
+    for (const QString name : {"/port.py", "/lib/wave.py"}) {
+      QCOMPARE(check_json_file_existed(folder.path(), moved + name), lines(moved + name));
+      QCOMPARE(*read_file(backup_file_path(folder.path(), moved + name)), "old");
+    }
+    QCOMPARE(QDir(folder.filePath("Plenwick_json")).entryList(QDir::Files).size(), 2);
+
+    const QString same_name = folder.filePath("moved_port.py");  // its state file is the other's
+    move_state_files(folder.path(), same_name, folder.filePath("elsewhere.py"));
+    QCOMPARE(check_json_file_existed(folder.path(), moved + "/port.py"), lines(moved + "/port.py"));
   }
 
   void lead_back_to_their_python_file() {

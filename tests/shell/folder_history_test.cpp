@@ -25,12 +25,13 @@ class FolderHistoryTest : public QObject {
     QCOMPARE(*read_folder_history(file), QStringList({"/a", "/b", "/a", "/c"}));
   }
 
-  void a_history_that_cannot_be_read_stays() {
+  void what_is_no_folder_name_is_left_out() {
     const QTemporaryDir folder;
     const QString file = folder.filePath("folder_history.txt");
-    QVERIFY(write_file(file, "/caf\xe9\n"));
-    QVERIFY(!read_folder_history(file) && !update_folder_history(file, "/a"));
-    QCOMPARE(*read_file(file), "/caf\xe9\n");
+    QVERIFY(write_file(file, "/caf\xe9\n/b\n"));
+    QCOMPARE(*read_folder_history(file), QStringList("/b"));
+    QVERIFY(update_folder_history(file, "/a"));
+    QCOMPARE(*read_file(file), "/a\n/b\n");
     QVERIFY(!update_folder_history(folder.filePath("missing/folder_history.txt"), "/a"));
   }
 };

@@ -158,6 +158,8 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(test.view());  // keys work at once
     QCOMPARE(test.text(), "first = 1\r\n");
     QCOMPARE(test.view()->canvas_scene()->pyfile_path, test.path("b.py"));
+    QTest::mouseDClick(test.folders().viewport(), Qt::LeftButton, {}, test.place_of("b.py"));
+    QVERIFY(test.view());
   }
 
   void folders_opened_before_are_offered_at_the_next_start() {
@@ -602,6 +604,25 @@ class MainWindowTest : public QObject {
     QVERIFY(!test.window->close());
     test.answer("Close");
     QVERIFY(!test.window->isVisible());
+  }
+
+  void text_that_cannot_be_saved_is_put_aside_when_nobody_can_be_asked() {
+    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 1\n"}});
+    for (const QString name : {"wave.py", "tide.py"}) {
+      test.open(name);
+      QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+      test.type("2");
+    }
+    QVERIFY(write_file(test.path("tide.py"), "foreign\n"));
+    QSignalSpy closed(test.window.get(), &MainWindow::closed);
+    test.window->close_unasked();
+    QCOMPARE(closed.count(), 1);
+    QCOMPARE(*read_file(test.path("wave.py")), "b = 12\n");
+    QCOMPARE(*read_file(test.path("tide.py")), "foreign\n");
+    const QDir copies(test.folder.filePath("resources/Plenwick_backup"));
+    const QStringList aside = copies.entryList({"*tide.unsaved-*.py"}, QDir::Files);
+    QCOMPARE(aside.size(), 1);
+    QCOMPARE(*read_file(copies.filePath(aside[0])), "a = 12\n");
   }
 };
 

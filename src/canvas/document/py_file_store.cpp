@@ -1,10 +1,16 @@
 #include "canvas/document/py_file_store.h"
 
+#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#ifdef Q_OS_LINUX
+#include <linux/fs.h>
+#include <sys/syscall.h>
+#endif
 
 #include <QDir>
 #include <QFileInfo>
+#include <QRandomGenerator>
 #include <QSaveFile>
 #include <cerrno>
 #include <filesystem>
@@ -75,6 +81,38 @@ void keep_owner_and_rights(int new_file, const QString& old_file) {
   ::fchmod(new_file, same_group ? rights : (rights & 0707) | (rights & 07) << 3);
 }
 
+// Gives 0 or the number of the error.
+int give_name(int open_file, const QString& name) {
+  const QByteArray itself = "/proc/self/fd/" + QByteArray::number(open_file);
+  const QByteArray path = QFile::encodeName(name);
+  return ::linkat(AT_FDCWD, itself, AT_FDCWD, path, AT_SYMLINK_FOLLOW) == 0 ? 0 : errno;
+}
+
+// Each gets the name of the other. False where the disk can't do that, and when one is missing.
+bool exchange_files(const QString& one, const QString& other) {
+#ifdef Q_OS_LINUX
+  return ::syscall(SYS_renameat2, AT_FDCWD, QFile::encodeName(one).constData(), AT_FDCWD,
+                   QFile::encodeName(other).constData(), RENAME_EXCHANGE) == 0;
+#else
+  return false;
+#endif
+}
+
+// Whether `old` came out of an exchange that has put `content` in. If not, another program was
+// faster, and the newest that others have written is at `path` again.
+bool came_out(const Content& old, const QString& new_file, const QString& path, Content content) {
+  const auto look = [&new_file] { return content_of(new_file).value_or({}); };
+  Content newest = look();
+  if (newest == old) return true;
+  while (exchange_files(new_file, path)) {
+    const Content out = look();
+    if (out == content) return false;  // nobody has written since
+    content = std::exchange(newest, out);
+  }
+  QFile::rename(new_file, path);  // which was deleted meanwhile
+  return false;
+}
+
 // False when the file does not hold `old` any more; then it stays as it is.
 Result<bool> replace_content(const QString& path, const Content& old, const QByteArray& content) {
   const auto failed = [&path](const QString& reason) {
@@ -88,7 +126,17 @@ Result<bool> replace_content(const QString& path, const Content& old, const QByt
   if (::fsync(file.handle()) != 0 && errno != EINVAL) return failed(qt_error_string());
   // That took its time, in which another program may have written.
   if (const Result<Content> now = content_of(path); !now || *now != old) return false;
-  if (!file.commit()) return failed(file.errorString());
+  // It still may. So what is replaced is looked at afterwards, where the disk can exchange files.
+  const int number = QRandomGenerator::global()->bounded(100'000, 1'000'000);
+  const QString new_file = old ? path + '.' + QString::number(number) : path;
+  const int error = give_name(file.handle(), new_file);
+  if (error == EEXIST) return false;
+  if (error != 0 && !file.commit()) return failed(file.errorString());
+  if (error != 0 || !old) return true;
+  const auto remove_rest = qScopeGuard([&new_file] { QFile::remove(new_file); });
+  if (exchange_files(new_file, path)) return came_out(old, new_file, path, content);
+  if (::rename(QFile::encodeName(new_file), QFile::encodeName(path)) != 0)
+    return failed(qt_error_string());
   return true;
 }
 

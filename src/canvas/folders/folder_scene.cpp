@@ -23,23 +23,36 @@ FolderScene::FolderScene(CanvasHost& host, SceneView* view)
   constexpr double first_scale = 0.85;
   view->setScene(this);
   view->scale(first_scale, first_scale);
-  // Not at once, or the files that programs write beside the old ones would flash up.
+  // Not at once, or the files that programs write beside the old ones would flash up. But soon,
+  // also while a program writes all the time.
   read_again_.setSingleShot(true);
   read_again_.setInterval(500);
-  connect(&watcher_, &QFileSystemWatcher::directoryChanged, &read_again_,
-          qOverload<>(&QTimer::start));
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, [this] {
+    if (!read_again_.isActive()) read_again_.start();
+  });
   connect(&read_again_, &QTimer::timeout, this, [this] { read_in_folder(folder_); });
 }
 
 void FolderScene::read_in_folder(const QString& path) {
   const QString folder = QDir(path).absolutePath();
+  // A disk that does not answer gets one question at a time.
+  if (folder == folder_ && is_reading_) {
+    is_outdated_ = true;
+    return;
+  }
   if (folder != folder_) open_folders_ += folder;
   folder_ = folder;
+  is_reading_ = true;
+  is_outdated_ = false;
   in_background(
       this,
       [folder, open_folders = open_folders_] { return read_folder_entries(folder, open_folders); },
-      [this, reading = ++last_reading_](const QList<FolderEntry>& entries) {
-        if (reading == last_reading_) show_entries(entries);
+      [this, reading = ++last_reading_,
+       open_folders = open_folders_](const QList<FolderEntry>& entries) {
+        if (reading != last_reading_) return;
+        is_reading_ = false;
+        if (open_folders == open_folders_) show_entries(entries);
+        if (is_outdated_) read_in_folder(folder_);
       });
 }
 
@@ -47,17 +60,23 @@ void FolderScene::show_entries(const QList<FolderEntry>& entries) {
   tell_unreadable_folders(entries);
   if (!std::ranges::equal(list0_, entries, shows)) make_rows(entries);
   watch_open_folders();
-  const QString path = std::exchange(path_to_show_, {});
-  const auto row = std::ranges::find(list0_, path, &FolderRow::folder_path);
+  const auto row = std::ranges::find(list0_, path_to_show_, &FolderRow::folder_path);
+  if (row == list0_.end() && is_outdated_) return;  // the next reading may find it
+  path_to_show_.clear();
   if (row != list0_.end()) go_to(*row);
 }
 
-// Once: they count as closed from now on.
+// Once: they count as closed from now on, but the project folder may come back.
 void FolderScene::tell_unreadable_folders(const QList<FolderEntry>& entries) {
-  for (const FolderEntry& entry : entries)
-    if (entry.is_folder && !entry.is_open && open_folders_.remove(entry.path))
-      host_.message_box(
-          ui_text("Could not read the folder %1.", "无法读取文件夹 %1。").arg(entry.path));
+  for (const FolderEntry& entry : entries) {
+    if (!entry.is_folder || entry.is_open || !open_folders_.contains(entry.path)) continue;
+    if (entry.level > 0)
+      open_folders_ -= entry.path;
+    else if (!list0_.isEmpty() && shows(list0_[0], entry))
+      continue;
+    host_.message_box(
+        ui_text("Could not read the folder %1.", "无法读取文件夹 %1。").arg(entry.path));
+  }
 }
 
 void FolderScene::make_rows(const QList<FolderEntry>& entries) {
@@ -110,8 +129,11 @@ void FolderScene::follow_folder(const QString& old_path, const QString& new_path
 
 void FolderScene::toggleButtonIcon(const FolderRowPtr& row) {
   if (!row->is_folder) return;
-  row->icon_is_right = open_folders_.remove(row->folder_path);
-  if (!row->icon_is_right) open_folders_ += row->folder_path;
+  row->icon_is_right = !row->icon_is_right;
+  if (row->icon_is_right)
+    open_folders_ -= row->folder_path;
+  else
+    open_folders_ += row->folder_path;
   update();
   read_in_folder(folder_);
   emit folder_toggled();
@@ -166,8 +188,14 @@ void FolderScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   if (row && event->button() == Qt::LeftButton) press(row);
 }
 
-// Its first press has done what the user wants.
-void FolderScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) { event->accept(); }
+// Its first press has done what the user wants, but the second one takes the keyboard away from the
+// file.
+void FolderScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
+  event->accept();
+  const FolderRowPtr row = row_at(event->scenePos());
+  const bool is_py_file = row && !row->is_folder && row->folder_path.endsWith(".py");
+  if (is_py_file && event->button() == Qt::LeftButton) emit file_chosen(row->folder_path);
+}
 
 void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();

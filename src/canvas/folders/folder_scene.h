@@ -71,6 +71,8 @@ class FolderScene : public QGraphicsScene {
   QSet<QString> open_folders_;  // also those in closed ones
   QString path_to_show_;        // once it is read
   int last_reading_ = 0;
+  bool is_reading_ = false;
+  bool is_outdated_ = false;  // what is being read, as more is wanted since
   QFileSystemWatcher watcher_;
   QTimer read_again_;
   QList<FolderRowPtr> list0_;

@@ -114,7 +114,8 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
       &scene_, [text] { return names_in(text); },
       [this, text](const SceneNames& names) {
         if (text == text_) static_cast<SceneNames&>(*this) = names;  // else newer ones will come
-      });
+      },
+      computing_threads());
 }
 
 void SceneWords::collect_names(const CodeLine& line) {

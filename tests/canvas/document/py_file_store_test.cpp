@@ -344,6 +344,33 @@ class PyFileStoreTest : public QObject {
     QCOMPARE(halves, 0);
   }
 
+  void another_program_that_writes_all_the_time_loses_nothing() {
+    write_in_place(path_, "0\n0\n");
+    std::atomic<bool> stop = false;
+    std::atomic<int> lost = 0;
+    std::thread other([&] {  // the second line is its own
+      const QByteArray aside = QFile::encodeName(folder_->filePath("aside"));
+      for (int i = 1; !stop && lost == 0; ++i) {
+        const QByteArray line = '\n' + QByteArray::number(i) + '\n';
+        write_in_place(aside, '0' + line);
+        ::rename(aside, QFile::encodeName(path_));
+        const QDeadlineTimer deadline(2000);  // ours may be there for a moment
+        while (!read_file(path_).value_or({}).endsWith(line) && lost == 0)
+          if (deadline.hasExpired()) ++lost;
+        ::usleep(i % 20 * 100);
+      }
+    });
+    int failures = 0;
+    for (int i = 0; i < 500; ++i)
+      failures += !PyFileStore::tihuan_from_start_line_to_end_line(path_, 1, 2, "own\n");
+    stop = true;
+    other.join();
+    QCOMPARE(failures, 0);
+    QCOMPARE(lost, 0);
+    QFile::remove(folder_->filePath("aside"));
+    QCOMPARE(QDir(folder_->path()).entryList(QDir::Files | QDir::Hidden), QStringList{"tide.py"});
+  }
+
   void two_stores_of_one_file_notice_each_other() {
     write_in_place(path_, "old");
     QVERIFY(QFile::link(path_, folder_->filePath("link.py")));

@@ -32,8 +32,10 @@ struct Folders {
     finish_reading();
   }
   static void finish_reading() {
-    QThreadPool::globalInstance()->waitForDone();
-    QCoreApplication::processEvents();
+    for (int reading = 0; reading < 2; ++reading) {  // the second one for what was wanted meanwhile
+      QThreadPool::globalInstance()->waitForDone();
+      QCoreApplication::processEvents();
+    }
   }
 
   FolderRowPtr row(const QString& name) const {
@@ -140,6 +142,15 @@ class FolderSceneTest : public QObject {
     QTRY_COMPARE(folders.rows(), "-tides\n  -a\n    b.py\n  c.py");
     QVERIFY(QFile::rename(folders.path + "/a/b.py", folders.path + "/d.py"));
     QTRY_COMPARE(folders.rows(), "-tides\n  -a\n  c.py\n  d.py");
+
+    QTimer other_program;
+    connect(&other_program, &QTimer::timeout, this, [&folders] {
+      make_files(folders.path, {"data.db"});
+      QFile::remove(folders.path + "/data.db");
+    });
+    other_program.start(100);
+    make_files(folders.path, {"new.py"});
+    QTRY_VERIFY(folders.rows().endsWith("\n  new.py"));
   }
 
   void what_is_new_is_brought_into_sight() {
@@ -163,6 +174,10 @@ class FolderSceneTest : public QObject {
       QCOMPARE(folders.canvas.messages,
                QStringList("Could not read the folder " + folders.path + '.'));
     }
+    make_files(folders.path, {"b.py"});  // as when it is fetched anew
+    folders.scene.read_in_folder(folders.path);
+    Folders::finish_reading();
+    QCOMPARE(folders.rows(), "-tides\n  b.py");
   }
 
   void the_newest_request_wins() {
