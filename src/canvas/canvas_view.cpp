@@ -85,7 +85,7 @@ void CanvasView::set_verticalScroll_value(int posh) {
   QScrollBar* bar = verticalScrollBar();
   bar->setValue(posh);
   if (bar->value() < bar->maximum()) return;
-  host_.show_message(host_.window(), {"Bottom!", "Bottom!"}, 1500);
+  host_.show_message(host_.window(), {"Bottom!", "已到底部！"}, 1500);
 }
 
 void CanvasView::moveViewUp_half(int xiangshang) {
@@ -119,22 +119,23 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
 void CanvasView::show_tips_and_err() {
   const CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  show_counts(host_.voice_input().edits_code() ? "()tips" : "tips",
+  show_counts(host_.voice_input().edits_code() ? "()" : "",
               scene->syntax_tips().err_info_lines.size() +
                   scene->columns().no_item_lineY_column_first_lines.size());
 }
 
 void CanvasView::update_tips_label() {
   if (const CanvasScene* scene = canvas_scene())
-    show_counts("tips", scene->syntax_tips().err_info_lines.size());
+    show_counts({}, scene->syntax_tips().err_info_lines.size());
 }
 
-void CanvasView::show_counts(const QString& word, qsizetype error_count) {
+void CanvasView::show_counts(const QString& mark, qsizetype error_count) {
   if (canvas_scene()->kind() == CanvasKind::AiArea) return;
   const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
-  const QString text =
-      error_count ? "%1: %2, <span style='color: red;'>err: %3</span>" : "%1: %2, err: %3";
-  tip_label_->setText(text.arg(word).arg(tip_count).arg(error_count));
+  const UiText text = error_count ? ui_text("tips: %1, <span style='color: red;'>err: %2</span>",
+                                            "提示: %1, <span style='color: red;'>错误: %2</span>")
+                                  : ui_text("tips: %1, err: %2", "提示: %1, 错误: %2");
+  tip_label_->setText(mark + text.in(host_.state.language).arg(tip_count).arg(error_count));
   tip_label_->adjustSize();
   place_tip_label();
   tip_label_->setVisible(tip_count || error_count);

@@ -67,13 +67,13 @@ class CanvasView : public SceneView {
   void scrollContentsBy(int dx, int dy) override;
 
  private:
-  void show_counts(const QString& word, qsizetype error_count);
+  void show_counts(const QString& mark, qsizetype error_count);
   void place_tip_label();
   void note_pointer(const QPointF& place);
 
   CanvasHost& host_;
   QLabel* tip_label_;
-  int small_turns_ = 0;
+  QPoint small_turns_;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
   QPointF pointer_;     // where it was last, in the viewport
   bool point_in_center_aera_flag_ = false;

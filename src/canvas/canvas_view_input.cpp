@@ -93,18 +93,22 @@ void CanvasView::wheelEvent(QWheelEvent* event) {
 }
 
 void CanvasView::scroll_by_wheel(QWheelEvent* event) {
-  int turn = event->angleDelta().y();
+  const auto [across, down] = event->angleDelta();
+  const bool is_across = std::abs(across) > std::abs(down);  // fingers never move quite straight
+  int turn = is_across ? across : down;
+  int& small_turns = is_across ? small_turns_.rx() : small_turns_.ry();
   if (std::abs(turn) <= least_turn) {  // a touchpad sends many of them
-    small_turns_ += turn;
-    if (std::abs(small_turns_) <= least_turn) return;
-    turn = small_turns_;
+    small_turns += turn;
+    if (std::abs(small_turns) <= least_turn) return;
+    turn = small_turns;
   }
-  small_turns_ = 0;
+  small_turns = 0;
   CanvasScene* scene = canvas_scene();
-  if (!scene || scene->kind() == CanvasKind::AiArea ||
+  if (is_across || !scene || scene->kind() == CanvasKind::AiArea ||
       event->position().x() <= viewport()->width() - 100) {
+    QScrollBar* bar = is_across ? horizontalScrollBar() : verticalScrollBar();
     const int step = int(3 * std::pow(std::abs(turn), 0.6));
-    verticalScrollBar()->setValue(verticalScrollBar()->value() - (turn > 0 ? step : -step));
+    bar->setValue(bar->value() - (turn > 0 ? step : -step));
     return;
   }
   // Along the right edge the wheel leads through the lines that were edited.

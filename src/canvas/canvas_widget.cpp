@@ -28,8 +28,10 @@
 #include "canvas/windows/canvas_program_window.h"
 
 CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
-    : undo_action_menu(new QAction("Undo 21", this)),
-      redo_action_menu(new QAction("Redo 22", this)),
+    : undo_action_menu(
+          new QAction(ui_text("Undo 21", "撤销 21").in(main_window.state.language), this)),
+      redo_action_menu(
+          new QAction(ui_text("Redo 22", "重做 22").in(main_window.state.language), this)),
       host_(main_window),
       menu_(new CanvasMenu(*this)) {
   canvas_view_ = new CanvasView(host_, this);
@@ -179,7 +181,8 @@ void CanvasWidget::read_again(const QString& path) {
 void CanvasWidget::resize_canvas() {
   auto* dialog = new QDialog(this);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle("Resize Canvas");
+  const Language language = host_.state.language;
+  dialog->setWindowTitle(ui_text("Resize Canvas", "调整画布大小").in(language));
   auto* form = new QFormLayout(dialog);
   const auto add_row = [form](const QString& label, double value) {
     auto* box = new QSpinBox;
@@ -189,8 +192,8 @@ void CanvasWidget::resize_canvas() {
     return box;
   };
   const QRectF rect = canvas_scene_->sceneRect();
-  const QSpinBox* width = add_row("Width:", rect.width());
-  const QSpinBox* height = add_row("Height:", rect.height());
+  const QSpinBox* width = add_row(ui_text("Width:", "宽度：").in(language), rect.width());
+  const QSpinBox* height = add_row(ui_text("Height:", "高度：").in(language), rect.height());
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   form->addWidget(buttons);
   connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
@@ -212,8 +215,12 @@ void CanvasWidget::closeEvent(QCloseEvent* event) {
 }
 
 void CanvasWidget::ask_before_leaving() {
-  auto* box = new QMessageBox(QMessageBox::Question, "Tip",
-                              "This canvas hasn't been saved. Do you want to save before leave?",
+  const UiText question =
+      ui_text("This canvas hasn't been saved. Do you want to save before leave?",
+              "此画布尚未保存。关闭前要保存吗？");
+  const Language language = host_.state.language;
+  auto* box = new QMessageBox(QMessageBox::Question, ui_text("Tip", "提示").in(language),
+                              question.in(language),
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
   connect(box, &QMessageBox::finished, this, [this](int answer) {

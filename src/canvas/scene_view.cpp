@@ -9,6 +9,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/line_completion.h"
 #include "canvas/completion/line_suggestion.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
@@ -17,6 +18,19 @@
 #include "canvas/widgets/linked_scroll_bar.h"
 
 using std::chrono_literals::operator""ms;
+
+namespace {
+
+// What a jump shows left and right of a line: its whole function or class or, where the width is
+// too small for that, all that follows from the beginning of the line.
+QRectF block_beside(const CodeLine& line, double width) {
+  const HousePtr house = get_house_of_item(line);
+  const QRectF block = house ? sheet_of(*house) : row_of(line);
+  const double left = block.width() <= width ? block.left() : row_of(line).left();
+  return {left, line.y, std::min(width, block.right() - left), line.h};
+}
+
+}  // namespace
 
 SceneView::SceneView(QWidget* parent) : QGraphicsView(parent) {
   setFrameShape(NoFrame);
@@ -101,6 +115,7 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     const double width = line->w > viewport()->width() - 200 ? 100 : line->w;
     ensureVisible(line->x, line->y, width, line->h, 100, down);
     ensureVisible(line->x, line->y, 10, line->h, 100, down);
+    ensureVisible(block_beside(*line, visible_scene_rect().width() - 2), 0, 0);
   }
   scene->navigation().jump_item_visible = visible;
   scene->add_line_to_past_line_list(line);
@@ -140,9 +155,9 @@ void SceneView::mouseMoveEvent(QMouseEvent* event) {
 void SceneView::wheelEvent(QWheelEvent* event) {
   const QScopedValueRollback asked(is_asked_to_move_, true);
   if (!(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::MetaModifier)))
-    scroll_by_wheel(event);
-  else if (!event->angleDelta().isNull() || !event->pixelDelta().isNull())  // else a gesture ends
-    zoom_step(event->position(), turns_towards_zoom_in(*event));
+    return scroll_by_wheel(event);
+  const int steps = wheel_steps_.take(*event);
+  for (int step = 0; step < std::abs(steps); ++step) zoom_step(event->position(), steps > 0);
 }
 
 // The completer's list is open without the focus, so its keys come here.

@@ -62,6 +62,7 @@ class SceneView : public QGraphicsView {
   QCompleter* completer_ = nullptr;
   QStringListModel completion_list_model_;
   ZoomCounter zoom_counter_;
+  WheelSteps wheel_steps_;
   QPoint recorded_view_pos_;            // of the scroll bars
   std::weak_ptr<CodeLine> first_line_;  // that was in sight then
   QPointF first_line_place_;

@@ -40,6 +40,12 @@ class ThemeStyle : public QProxyStyle {
     }
   }
 
+  // A menu that is higher than the screen is scrolled, in place of a second column.
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* data) const override {
+    return hint == SH_Menu_Scrollable ? 1 : QProxyStyle::styleHint(hint, option, widget, data);
+  }
+
   // The toolkit's own is black, and takes a while.
   QIcon standardIcon(StandardPixmap icon, const QStyleOption* option,
                      const QWidget* widget) const override {

@@ -5,6 +5,7 @@
 #include <QScrollBar>
 #include <QWheelEvent>
 
+#include "canvas/document/canvas_tree.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -22,8 +23,8 @@ QString long_text() {
 }
 
 void turn_wheel(QGraphicsView& view, const QPointF& place, const QPoint& turn,
-                Qt::KeyboardModifiers keys = {}, const QPoint& pixels = {}) {
-  QWheelEvent event(place, view.viewport()->mapToGlobal(place), pixels, turn, {}, keys,
+                Qt::KeyboardModifiers keys = {}) {
+  QWheelEvent event(place, view.viewport()->mapToGlobal(place), {}, turn, {}, keys,
                     Qt::NoScrollPhase, false);
   QCoreApplication::sendEvent(view.viewport(), &event);
 }
@@ -82,20 +83,20 @@ class CanvasViewTest : public QObject {
 
   void wheels_and_touchpads_zoom_both_ways() {
     struct {
-      QPoint turn, pixels;
+      QPoint turn;
+      int times;
       double scale;
     } const cases[] = {
-        // A mouse under X11 counts no pixels.
-        {up, {}, 1.1},
-        {down, {}, 1 / 1.1},
-        {{}, {0, 4}, 1.1},
-        {up, {0, -4}, 1 / 1.1},
-        // The end of a gesture
-        {{}, {}, 1},
+        {up, 1, 1.1},
+        {down, 1, 1 / 1.1},
+        {{120, 0}, 1, 1.1},  // with Shift on some systems
+        {{0, 15}, 20, 1.1 * 1.1},
+        {{1, -7}, 20, 1 / 1.1},
+        {{}, 1, 1},  // the end of a gesture
     };
-    for (const auto& [turn, pixels, scale] : cases) {
+    for (const auto& [turn, times, scale] : cases) {
       TestCanvas canvas;
-      turn_wheel(canvas.view(), {20, 20}, turn, Qt::MetaModifier, pixels);
+      for (int i = 0; i < times; ++i) turn_wheel(canvas.view(), {20, 20}, turn, Qt::MetaModifier);
       QCOMPARE(canvas.view().transform().m11(), scale);
     }
   }
@@ -118,13 +119,24 @@ class CanvasViewTest : public QObject {
     CanvasView& view = canvas.view();
     const int width = view.viewport()->width();
     struct {
-      int x, turn, moved;
-    } const cases[] = {{9, 120, -53}, {9, -120, 53}, {9, 240, -80},           {9, 51, -31},
-                       {9, 50, 0},    {9, -50, 0},   {width - 100, 120, -53}, {width - 99, 120, 0}};
+      int x;
+      QPoint turn, moved;
+    } const cases[] = {{9, {0, 120}, {0, -53}},
+                       {9, {0, -120}, {0, 53}},
+                       {9, {0, 240}, {0, -80}},
+                       {9, {0, 51}, {0, -31}},
+                       {9, {0, 50}, {}},
+                       {9, {0, -50}, {}},
+                       {width - 100, {0, 120}, {0, -53}},
+                       {width - 99, {0, 120}, {}},
+                       {width - 99, {-120, 9}, {53, 0}},
+                       {9, {30, 4}, {}},
+                       {9, {30, -4}, {-34, 0}},
+                       {9, {20, -120}, {0, 53}}};
     for (const auto& [x, turn, moved] : cases) {
       const QPoint before = bars(view);
-      turn_wheel(view, {double(x), 30}, {0, turn});
-      QCOMPARE(bars(view) - before, QPoint(0, moved));
+      turn_wheel(view, {double(x), 30}, turn);
+      QCOMPARE(bars(view) - before, moved);
     }
   }
 
@@ -172,6 +184,25 @@ class CanvasViewTest : public QObject {
     QCOMPARE(view.jump_to_item_line(item), false);
     QVERIFY(view.visible_scene_rect().intersects(item.Rect()));
     QCOMPARE(canvas.host().past_line_list.last().line.lock(), canvas.line(30));
+  }
+
+  void a_jump_shows_the_whole_function_where_there_is_room() {
+    QString text;
+    for (int i = 0; i < 60; ++i) {
+      text += QString("class Tide%1:\n").arg(i);
+      for (int j = 0; j < 4; ++j)
+        text += QString("    def level_%1(self):\n        a = 1\n        b = '%2'\n")
+                    .arg(QString::number(j), QString(50, 'b'));
+    }
+    TestCanvas canvas(text);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    for (int number = 3; number < 780; number += 100) {
+      const QRectF block = sheet_of(*get_house_of_item(*canvas.line(number)));
+      canvas.view().jump_to_item_line(canvas.line(number));
+      const QRectF seen = canvas.view().visible_scene_rect();
+      QVERIFY(seen.left() <= block.left() && block.right() <= seen.right());
+    }
   }
 
   void a_jump_to_a_line_in_sight_moves_nothing() {

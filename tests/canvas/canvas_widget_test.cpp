@@ -7,9 +7,11 @@
 #include <QTextEdit>
 
 #include "base/files.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/test_canvas.h"
 #include "canvas/windows/canvas_data_window.h"
 #include "canvas/windows/canvas_image_window.h"
+#include "canvas/windows/canvas_menu.h"
 #include "canvas/windows/canvas_program_window.h"
 #include "hanging_file.h"
 #include "test_registry.h"
@@ -123,6 +125,34 @@ class CanvasWidgetTest : public QObject {
     canvas.widget.renew_from_py(canvas.folder.filePath("gone.py"));
     QTRY_COMPARE(canvas.messages.size(), 1);
     QCOMPARE(canvas.scene().document().text(), canvas.text);
+  }
+
+  void everything_speaks_the_users_language() {
+    for (const Language language : {Language::English, Language::Chinese}) {
+      TestCanvas host;
+      host.host().state.language = language;
+      CanvasWidget canvas(host.host());
+      canvas.show();
+      canvas.search_bar().open_singal_scene_text_search();
+      canvas.resize_canvas();
+      canvas.menu().open({});
+      QStringList texts;
+      for (const QAction* action : canvas.findChildren<QAction*>())
+        texts += {action->text(), action->toolTip()};
+      for (const QWidget* widget : canvas.findChildren<QWidget*>())
+        for (const char* property : {"text", "placeholderText", "toolTip", "windowTitle"})
+          texts += widget->property(property).toString();
+      for (QString text : texts) {
+        static const QRegularExpression names("ctrl|ok|cancel|\\.py|</?\\w+>",
+                                              QRegularExpression::CaseInsensitiveOption);
+        static const QRegularExpression english("[a-z]{2}");
+        static const QRegularExpression chinese("\\p{Han}");
+        const bool is_foreign =
+            text.remove(names).contains(language == Language::Chinese ? english : chinese);
+        QVERIFY2(!is_foreign, qPrintable(text));
+      }
+      QVERIFY(texts.size() > 60);
+    }
   }
 
   void a_new_size_can_be_undone() {

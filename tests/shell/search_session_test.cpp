@@ -149,9 +149,9 @@ class SearchSessionTest : public QObject {
     TestProject::click(1);
     QVERIFY(QTest::qWaitForWindowActive(&window));
     CanvasScene& scene = project.scene("a.py");
-    scene.posline = scene.navigation().matched_item_need_show;
+    scene.set_posline(scene.navigation().matched_item_need_show);
     scene.navigation().show_users_of_pos_func();
-    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages found.");
+    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages of tide found.");
     project.host.show_hidden_canvas(scene.canvas_widget());
     QVERIFY(!window.isVisible());
     QTRY_VERIFY(project.window.isActiveWindow());

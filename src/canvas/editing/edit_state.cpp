@@ -350,8 +350,9 @@ void EditState::sanitize_text() {
   scene_.document().set_text(line, item->get_pos_of_self(line).first);
   // A box that opened now would keep the focus from the line that was clicked.
   QTimer::singleShot(0, &scene_, [this] {
-    const QString warning = "Warning: Invalid characters detected and replaced in text.";
-    scene_.main_window().message_box({warning, warning});
+    scene_.main_window().message_box(
+        ui_text("Warning: Invalid characters detected and replaced in text.",
+                "警告：文本中有无效字符，已被替换。"));
   });
 }
 

@@ -191,7 +191,9 @@ void LineBreaks::take_out(const LinePtr& line) {
 
 LineBreaks::Cursor LineBreaks::refuse_header(const Cursor& place) {
   constexpr int duration = 3000;
-  const QString text = "Function Definition Line! Please use 'delete'.";
-  scene_.main_window().show_message(scene_.canvas_widget(), UiText{text, text}, duration);
+  scene_.main_window().show_message(
+      scene_.canvas_widget(),
+      ui_text("Function Definition Line! Please use 'delete'.", "这是函数定义行！请使用“删除”。"),
+      duration);
   return place;
 }

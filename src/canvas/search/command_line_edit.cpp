@@ -40,7 +40,8 @@ bool can_be_drawn(const QKeyEvent& event) {
 CommandLineEdit::CommandLineEdit(CanvasScene& scene) : scene_(&scene) {
   setValidator(new OneLine(this));
   QAction* history = addAction(QIcon(":/icons/chevron-down.svg"), TrailingPosition);
-  history->setToolTip("查看历史记录");
+  history->setToolTip(
+      ui_text("Earlier searches", "查看历史记录").in(scene.main_window().state.language));
   connect(history, &QAction::triggered, this, &CommandLineEdit::history_wanted);
 }
 

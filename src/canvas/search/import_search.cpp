@@ -93,9 +93,8 @@ std::optional<DefiningLine> ImportSearch::search_module(const QString& module,
                                                         const FileCanvas& importing) {
   const std::optional<QString> file = file_of(module, importing);
   if (!file) {
-    const QString text = "not find_module:%1";
     if (append_unique_value(module, missing_modules_))
-      project_.message_box(ui_text(text, text).arg(module));
+      project_.message_box(ui_text("not find_module:%1", "找不到模块：%1").arg(module));
     return std::nullopt;
   }
   if (!project_.pyfile_list_inside.contains(*file) ||

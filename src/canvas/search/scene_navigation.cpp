@@ -93,7 +93,10 @@ void SceneNavigation::find(const QString& name, const LinePtr& asked_in, const S
 }
 
 void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
-  if (place.file_path == scene_.pyfile_path) return go_to(place.line, name);
+  if (place.file_path == scene_.pyfile_path) {
+    go_to(place.line, name);  // unless the file has changed meanwhile
+    return;
+  }
   const FoundLine start =
       scene_.main_window().past_line_list.value(scene_.main_window().past_line_list.size() - 1);
   scene_.main_window().open_py_file(place.file_path, [place, name, start](CanvasWidget* canvas) {
@@ -104,12 +107,14 @@ void SceneNavigation::show(const QString& name, const DefinitionPlace& place) {
   });
 }
 
-// The user can read and type on there.
-void SceneNavigation::go_to(int line_number, const QString& name) {
-  scene_.edit().leave();                       // houses may open or close
-  if (!jump_to_pylineno(line_number)) return;  // the file has changed meanwhile
-  const LinePtr line = matched_item_need_show;
-  scene_.edit().enter({line, place_of_name(*line, name)});
+bool SceneNavigation::go_to(int line_number, const QString& name) {
+  const LinePtr line = scene_.document().get_item_line_by_lineno_in_pyfile(line_number);
+  if (!can_be_edited(line)) return false;
+  scene_.edit().leave();  // houses may open or close
+  jump_to_line(line);
+  const LinePtr shown = matched_item_need_show;
+  scene_.edit().enter({shown, name.isEmpty() ? 0 : place_of_name(*shown, name)});
+  return true;
 }
 
 void SceneNavigation::tell_nothing_found() {
@@ -118,19 +123,22 @@ void SceneNavigation::tell_nothing_found() {
 }
 
 void SceneNavigation::show_users_of_pos_func() {
+  CanvasHost& host = scene_.main_window();
   const HousePtr house = scene_.function_at_posline();
+  if (!house || house->indent() < 0)
+    return host.show_message(scene_.canvas_widget(),
+                             ui_text("Right-click in the function whose usages you look for.",
+                                     "请在要查找调用处的函数内右键单击。"));
+  const QString name = header_name(*house->name_line());
   QList<FoundLine> users;
-  if (house && house->indent() >= 0) {
-    const QString name = header_name(*house->name_line());
-    for (CanvasWidget* canvas : scene_.main_window().canvas_widgets()) {
-      CanvasScene& other = *canvas->canvas_scene();
-      for (const LinePtr& user : lines_that_use(other.document(), name))
-        users += found_line(other, user);
-    }
+  for (CanvasWidget* canvas : host.canvas_widgets()) {
+    CanvasScene& other = *canvas->canvas_scene();
+    for (const LinePtr& user : lines_that_use(other.document(), name))
+      users += found_line(other, user);
   }
-  if (!users.isEmpty()) return scene_.main_window().show_matched_info(users);
-  scene_.main_window().show_message(scene_.canvas_widget(),
-                                    ui_text("No usages found.", "没有找到调用处。"));
+  if (!users.isEmpty()) return host.show_matched_info(users);
+  host.show_message(scene_.canvas_widget(),
+                    ui_text("No usages of %1 found.", "没有找到 %1 的调用处。").arg(name));
 }
 
 void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {

@@ -21,6 +21,8 @@ class SceneNavigation {
   // Shows a line of the file and marks it. False when the file has no such line.
   bool jump_to_pylineno(int number);
   void jump_to_line(const LinePtr& line);
+  // The user can also type on there, at a name or at the beginning.
+  bool go_to(int line_number, const QString& name = {});
 
   // Goes to where the name at the text cursor is defined or, without a line in edit, that at the
   // cursor of the voice.
@@ -42,7 +44,6 @@ class SceneNavigation {
   using Search = std::function<DefinitionResult()>;
   void find(const QString& name, const LinePtr& asked_in, const Search& search);
   void show(const QString& name, const DefinitionPlace& place);
-  void go_to(int line_number, const QString& name);
   void tell_nothing_found();
   bool go_back_to_start();
 

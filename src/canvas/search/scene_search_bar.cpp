@@ -26,10 +26,12 @@ bool has_marked_text(CanvasScene& scene) {
   return scene.inhighlight() || scene.highlighted_text().selection_in_line();
 }
 
-// Something stays where everything was replaced by nothing. Marked text would be another one now.
+// Something stays where everything was replaced by nothing, unless it would change the value of a
+// string. Marked text would be another one now.
 void set_line(CanvasScene& scene, const LinePtr& line, const QString& text) {
   scene.highlighted_text().clear();
-  scene.document().set_text(line, text.isEmpty() ? " " : text);
+  const bool is_in_string = line->lexer_state().quote;
+  scene.document().set_text(line, text.isEmpty() && !is_in_string ? " " : text);
 }
 
 }  // namespace
@@ -41,7 +43,7 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
       search_(scene_.search()),
       canvas_scene_search_line_(new CommandLineEdit(scene_)),
       canvas_scene_replace_line_(new CommandLineEdit(scene_)),
-      results_label_(new QLabel("0 results")) {
+      results_label_(new QLabel(in_language("0 results", "0 个结果"))) {
   hide();
   make_row();
   make_history();
@@ -75,17 +77,19 @@ void SceneSearchBar::make_row() {
     connect(button, &QPushButton::clicked, receiver, operation);
     row->addWidget(button);
   };
-  add_line(canvas_scene_search_line_, "Search...");
+  add_line(canvas_scene_search_line_, in_language("Search...", "搜索..."));
   row->addWidget(results_label_);
-  add_button("search", this, &SceneSearchBar::scene_on_return_pressed);
-  add_button("clear", canvas_scene_search_line_, &QLineEdit::clear);
+  add_button(in_language("search", "搜索"), this, &SceneSearchBar::scene_on_return_pressed);
+  add_button(in_language("clear", "清空"), canvas_scene_search_line_, &QLineEdit::clear);
   add_button("↑", this, &SceneSearchBar::go_to_previous_item);
   add_button("↓", this, &SceneSearchBar::go_to_next_item);
-  add_button("Replace(95)", this, &SceneSearchBar::replace_searched_text);
-  const QString replace_hint = "Case-Sensitive only for Replace_All Button";
+  add_button(in_language("Replace(95)", "替换(95)"), this, &SceneSearchBar::replace_searched_text);
+  const QString replace_hint =
+      in_language("Case-Sensitive only for Replace_All Button", "仅“全部替换”区分大小写");
   add_line(canvas_scene_replace_line_, replace_hint);
   canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
-  add_button("Replace All(96)", this, &SceneSearchBar::replace_all_searched_text);
+  add_button(in_language("Replace All(96)", "全部替换(96)"), this,
+             &SceneSearchBar::replace_all_searched_text);
   add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
 }
 
@@ -118,6 +122,11 @@ bool SceneSearchBar::eventFilter(QObject* watched, QEvent* event) {
     return true;
   }
   return false;
+}
+
+// An open list of earlier searches takes Escape for itself.
+void SceneSearchBar::keyPressEvent(QKeyEvent* event) {
+  event->key() == Qt::Key_Escape ? hide_search_line_when_key() : QWidget::keyPressEvent(event);
 }
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
@@ -247,11 +256,11 @@ void SceneSearchBar::go_to_next_item() {
   const int count = int(search_.searched_item_lines_info.size());
   if (count == 0) return;
   if (just_enter_in_edit_) search_.jump_to_matched_after_posline();
-  const bool stays = just_enter_in_edit_ || shows_current_next_;
+  const bool stays = search_.current_match && (just_enter_in_edit_ || shows_current_next_);
   int index = search_.current_match.value_or(-1) + (stays ? 0 : 1);
   if (index >= count) {
     index = restart_from_first_ ? 0 : count - 1;
-    if (!restart_from_first_) tell({"Already the last match.", "Already the last match."});
+    if (!restart_from_first_) tell({"Already the last match.", "已经是最后一个匹配项。"});
     restart_from_first_ = !restart_from_first_;
   }
   show_match(index);
@@ -337,9 +346,13 @@ void SceneSearchBar::replace_all_searched_text() {
 }
 
 void SceneSearchBar::show_count() {
-  results_label_->setText(QString("%1  %2 results")
+  results_label_->setText(in_language("%1  %2 results", "%1  %2 个结果")
                               .arg(search_.current_match.value_or(-1) + 1)
                               .arg(search_.searched_item_lines_info.size()));
+}
+
+QString SceneSearchBar::in_language(const QString& english, const QString& chinese) const {
+  return ui_text(english, chinese).in(canvas_.main_window().state.language);
 }
 
 void SceneSearchBar::tell(const UiText& text) {

@@ -38,6 +38,7 @@ class SceneSearchBar : public QWidget {
 
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
 
  private:
   using Match = SceneSearch::Match;
@@ -65,6 +66,7 @@ class SceneSearchBar : public QWidget {
   void replace(const Match& match, const QString& text);
 
   void show_count();
+  QString in_language(const QString& english, const QString& chinese) const;
   void tell(const UiText& text);
   void give_back_focus();
 

@@ -134,7 +134,7 @@ bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {
   const int uses = calculate_users_num_of_func(scene_.document(), header_name(*line));
   const auto* view = qobject_cast<QGraphicsView*>(event.widget()->parentWidget());
   QToolTip::showText(event.screenPos(),
-                     ui_text("Lines that use it: %1", "使用它的行数：%1")
+                     ui_text("Lines in this file that use it: %1", "本文件中使用它的行数：%1")
                          .arg(QString::number(uses))
                          .in(scene_.main_window().state.language),
                      event.widget(), view->mapFromScene(row_of(*line)).boundingRect());

@@ -4,7 +4,6 @@
 #include <QMenu>
 
 LineNumberBox::LineNumberBox(QMenu& menu) {
-  setPlaceholderText("*input line number in .py file to jump");
   menu.installEventFilter(this);
   constexpr int patience = 1500;
   lineno_input_jump_timer_.setSingleShot(true);

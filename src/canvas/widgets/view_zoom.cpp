@@ -12,10 +12,12 @@ void zoom_about(QGraphicsView& view, const QPointF& point, double factor) {
   view.verticalScrollBar()->setValue(place.y());
 }
 
-bool turns_towards_zoom_in(const QWheelEvent& event) {
-  // Only touchpads count in pixels.
-  const QPoint turn = event.pixelDelta().isNull() ? event.angleDelta() : event.pixelDelta();
-  return turn.x() > 0 || turn.y() > 0;
+int WheelSteps::take(const QWheelEvent& event) {
+  const QPoint turn = event.angleDelta();
+  turn_ += turn.y() ? turn.y() : turn.x();  // some systems turn it sideways with Shift
+  const int steps = turn_ / QWheelEvent::DefaultDeltasPerStep;
+  turn_ %= QWheelEvent::DefaultDeltasPerStep;
+  return steps;
 }
 
 bool ZoomCounter::step(bool zoom_in) {

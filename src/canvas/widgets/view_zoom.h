@@ -9,7 +9,15 @@ constexpr double zoom_factor = 1.1;  // of one step
 // Scales a view so that the point of the viewport keeps its place over the scene.
 void zoom_about(QGraphicsView& view, const QPointF& point, double factor);
 
-bool turns_towards_zoom_in(const QWheelEvent& event);
+// Counts how far a wheel is turned. Touchpads send many small parts of a step.
+class WheelSteps {
+ public:
+  // The steps that are full with this event, negative for zooming out.
+  int take(const QWheelEvent& event);
+
+ private:
+  int turn_ = 0;  // since the last full step
+};
 
 // Counts zoom steps and refuses those beyond its limits.
 class ZoomCounter {

@@ -36,7 +36,7 @@ struct Entry {
 };
 
 bool is_on_line(const CanvasScene& scene) {
-  return can_be_edited(scene.pointer().right_click_line);
+  return can_be_edited(present_line(scene.pointer().right_click_line));
 }
 bool has_breakpoints(const CanvasScene& scene) {
   return scene.main_window().check_debugpy_started() &&
@@ -87,8 +87,16 @@ auto on_window(Operation operation) {
       [operation](CanvasWidget& canvas) { std::invoke(operation, canvas.main_window(), &canvas); };
 }
 
+HousePtr house_at(const CanvasScene& scene, const std::optional<QPoint>& point) {
+  if (!point) return nullptr;
+  const QList<House*> houses =
+      houses_in(*scene.document().canvas_whole_grid(), QRectF(*point, QSizeF(0, 0)));
+  return houses.isEmpty() ? nullptr
+                          : std::static_pointer_cast<House>(houses.first()->shared_from_this());
+}
+
 // What is under the pointer is meant, whatever line is in edit. Beside all lines only marked text
-// counts.
+// and the function or class there count.
 void take_clicked_line(CanvasScene& scene) {
   if (!scene.pointer().right_click_line) {
     if (scene.highlighted_text().selection_in_line()) return;
@@ -96,7 +104,7 @@ void take_clicked_line(CanvasScene& scene) {
   }
   scene.posline = nullptr;
   scene.poscolumn = nullptr;
-  scene.poshouse = nullptr;
+  scene.poshouse = house_at(scene, scene.pointer().right_press_position);
   scene.set_posline(present_line(scene.pointer().right_click_line));
 }
 
@@ -245,6 +253,9 @@ auto state_of(CanvasWidget& canvas) {
 
 void run(const Entry& entry, CanvasWidget& canvas) {
   take_clicked_line(*canvas.canvas_scene());  // the end of the menu has made another one current
+  if (entry.is_offered && !entry.is_offered(*canvas.canvas_scene()))  // the canvas has changed
+    return canvas.main_window().show_message(
+        &canvas, ui_text("The code there has changed.", "那里的代码已经改变。"));
   if (entry.why_not == UiText()) return entry.run(canvas);
   const auto before = state_of(canvas);
   entry.run(canvas);
@@ -266,6 +277,7 @@ void CanvasMenu::open(const QPoint& screen_place) {
 QMenu& CanvasMenu::make_menu() {
   delete menu_;
   menu_ = new QMenu(&canvas_);
+  menu_->setStyleSheet("QMenu::item { padding: 1px 24px; }");  // has room on a small screen
   return *menu_;
 }
 
@@ -289,7 +301,12 @@ void CanvasMenu::fill(QMenu& menu) {
 void CanvasMenu::add_line_number_box(QMenu& menu) {
   auto* action = new QWidgetAction(&menu);
   line_number_box_ = new LineNumberBox(menu);
+  line_number_box_->setPlaceholderText(
+      ui_text("*input line number in .py file to jump", "*输入 .py 文件的行号以跳转")
+          .in(canvas_.main_window().state.language));
   connect(line_number_box_, &LineNumberBox::number_typed, this, &CanvasMenu::handle_lineno_input);
+  connect(line_number_box_, &QLineEdit::textChanged, &menu,
+          [&menu, action] { menu.setActiveAction(action); });  // scrolls to it
   action->setDefaultWidget(line_number_box_);
   menu.addAction(action);
 }
@@ -297,13 +314,16 @@ void CanvasMenu::add_line_number_box(QMenu& menu) {
 void CanvasMenu::handle_lineno_input() {
   bool is_number = false;
   const int number = line_number_box_->text().toInt(&is_number);
-  if (is_number && canvas_.canvas_scene()->navigation().jump_to_pylineno(number)) {
+  if (is_number && canvas_.canvas_scene()->navigation().go_to(number)) {
     menu_->close();
     return;
   }
   // A box closes the menu, which is still wanted.
-  auto* warning = new QMessageBox(QMessageBox::Warning, "Invalid Input",
-                                  "Please enter a valid number.", QMessageBox::Ok, &canvas_);
+  const Language language = canvas_.main_window().state.language;
+  auto* warning =
+      new QMessageBox(QMessageBox::Warning, ui_text("Invalid Input", "输入无效").in(language),
+                      ui_text("Please enter a valid number.", "请输入有效的行号。").in(language),
+                      QMessageBox::Ok, &canvas_);
   warning->setAttribute(Qt::WA_DeleteOnClose);
   connect(warning, &QMessageBox::finished, menu_, [this] {
     menu_->popup(menu_->pos());

@@ -10,7 +10,9 @@
 #include "canvas/editing/scene_undo.h"
 
 CanvasProgramWindow::CanvasProgramWindow(CanvasWidget* parent)
-    : CanvasProgramWindow(parent, parent->main_window().make_text_pane("Code")) {}
+    : CanvasProgramWindow(parent,
+                          parent->main_window().make_text_pane(
+                              ui_text("Code", "代码").in(parent->main_window().state.language))) {}
 
 CanvasProgramWindow::CanvasProgramWindow(CanvasWidget* parent, QTextEdit* edit)
     : CanvasWindow(parent, edit->window()), widget_(parent), edit_(edit) {
@@ -32,8 +34,12 @@ void CanvasProgramWindow::setText(const QString& value) {
 void CanvasProgramWindow::create_canvas_scene_content_from_py() {
   CanvasScene& scene = *widget_->canvas_scene();
   scene.undo().record_typing();
-  if (!text_ || scene.document().text() == *text_) return;
-  widget_->main_window().ask(
+  CanvasHost& host = widget_->main_window();
+  if (!text_) return;
+  if (scene.document().text() == *text_)
+    return host.show_message(
+        this, ui_text("The canvas has this text already.", "画布与此文本一致，无需重建。"));
+  host.ask(
       ui_text("Replace the canvas by this text? What was changed since it was shown will be lost.",
               "要用此文本替换画布吗？显示此文本之后的更改将会丢失。"),
       ui_text("Replace", "替换"), ui_text("Cancel", "取消"),

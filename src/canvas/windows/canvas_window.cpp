@@ -1,6 +1,7 @@
 #include "canvas/windows/canvas_window.h"
 
 #include <QScreen>
+#include <QShortcut>
 #include <QStyle>
 
 #include "canvas/canvas_widget.h"
@@ -9,6 +10,7 @@ CanvasWindow::CanvasWindow(CanvasWidget* canvas, QWidget* content) : QMainWindow
   setCentralWidget(content);
   resize(430, 800);
   move(600, 0);
+  new QShortcut(Qt::Key_Escape, this, [this] { close(); });
 }
 
 void CanvasWindow::setVisible(bool visible) {

@@ -1,5 +1,6 @@
 #include "canvas/windows/house_playback.h"
 
+#include <QShortcut>
 #include <QTextDocument>
 #include <QVBoxLayout>
 
@@ -41,6 +42,7 @@ HousePlaybackWidget::HousePlaybackWidget(CanvasScene& scene, const HousePtr& hou
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins({});
   layout->addWidget(play_canvas_view_);
+  new QShortcut(Qt::Key_Escape, this, [this] { close(); });
   timer_.setSingleShot(true);
   timer_.callOnTimeout(this, &HousePlaybackWidget::update_view);
   connect(&scene, &QObject::destroyed, this, &QWidget::close);

@@ -2,9 +2,9 @@
 
 #include <QScrollBar>
 #include <QWheelEvent>
+#include <cmath>
 
 #include "canvas/canvas_scene.h"
-#include "canvas/widgets/view_zoom.h"
 
 void ZoomableCanvasView::jump_to_item_line(const LinePtr& line, bool toy) {
   CanvasScene* canvas = qobject_cast<CanvasScene*>(scene());
@@ -26,5 +26,6 @@ void ZoomableCanvasView::set_item_to_view_center(CanvasItem& item) {
 }
 
 void ZoomableCanvasView::wheelEvent(QWheelEvent* event) {
-  zoom_about(*this, event->position(), event->angleDelta().y() > 0 ? 1.1 : 0.9);
+  const int steps = wheel_steps_.take(*event);
+  zoom_about(*this, event->position(), std::pow(steps > 0 ? 1.1 : 0.9, std::abs(steps)));
 }

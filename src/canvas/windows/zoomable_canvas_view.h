@@ -3,6 +3,7 @@
 #include <QGraphicsView>
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/widgets/view_zoom.h"
 
 class CanvasItem;
 
@@ -26,4 +27,7 @@ class ZoomableCanvasView : public QGraphicsView {
 
  protected:
   void wheelEvent(QWheelEvent* event) override;
+
+ private:
+  WheelSteps wheel_steps_;
 };

@@ -181,7 +181,11 @@ class SceneNavigationTest : public QObject {
     QCOMPARE(users(2), QList({2, 3}));
     QCOMPARE(canvas.messages, QStringList());
     QCOMPARE(users(4).size(), 0);
-    QCOMPARE(canvas.messages, QStringList{"No usages found."});
+    QCOMPARE(canvas.messages,
+             QStringList{"Right-click in the function whose usages you look for."});
+    canvas.scene().create_canvas_scene_content_from_py("def sea():\n    pass\n");
+    QCOMPARE(users(2).size(), 0);
+    QCOMPARE(canvas.messages.last(), "No usages of sea found.");
   }
 };
 

@@ -141,6 +141,8 @@ class SceneSearchBarTest : public QObject {
     row("without a step the last", "a\na\n", "a", "b", 0, "a\nb\n", "b\nb\n");
     row("another letter case", "A\na\n", "a", "b", 1, "b\na\n", "A\nb\n");
     row("a whole line by nothing", "ab\nc\n", "ab", "", 1, " \nc\n", " \nc\n");
+    row("a line of a string by nothing", "a = \"\"\"\nb\n\"\"\"\n", "b", "", 1,
+        "a = \"\"\"\n\n\"\"\"\n", "a = \"\"\"\n\n\"\"\"\n");
     row("with the query", "a a\n", "a", "aa", 1, "aa a\n", "aa aa\n");
     row("a header", "def a():\n    a\n", "a", "b", 1, "def b():\n    a\n", "def b():\n    b\n");
     row("so that a function ends", "def a():\n    a\n", "def a():", "if a:", 1, "if a:\n    a\n",
@@ -165,6 +167,33 @@ class SceneSearchBarTest : public QObject {
       QVERIFY(canvas.widget.undo_stack.count() <= 1);
       QCOMPARE(fault_of_undo(canvas, text), "");
     }
+  }
+
+  void a_new_search_shows_its_first_match_whatever_happened_before_data() {
+    QTest::addColumn<QString>("button");
+    QTest::addColumn<bool>("is_read_anew");
+    for (const char* button : {"Replace(", "Replace All", "↓"}) {
+      QTest::addRow("after %s", button) << QString(button) << false;
+      QTest::addRow("after %s and another text", button) << QString(button) << true;
+    }
+  }
+  void a_new_search_shows_its_first_match_whatever_happened_before() {
+    QFETCH(QString, button);
+    QFETCH(bool, is_read_anew);
+    const QString text = "old = 1\n" + QString("x = 1\n").repeated(100) + "old = 2\n";
+    SearchedCanvas canvas(text);
+    canvas.open("old");
+    canvas.click("↓");
+    canvas.replace_line().setText("new");
+    canvas.click(button);  // the next match is out of sight
+    if (is_read_anew) {
+      canvas.scene().create_canvas_scene_content_from_py(text);
+      canvas.click("↓");
+      QCOMPARE(canvas.current(), "1:0");
+    }
+    canvas.search("x");
+    canvas.press("Return");
+    QCOMPARE(canvas.current(), "2:0");
   }
 
   // The text on the screen counts, not what was searched last.
@@ -259,7 +288,8 @@ class SceneSearchBarTest : public QObject {
     canvas.type("0");
     canvas.open("b");
     canvas.click("↑");
-    canvas.bar().hide_search_line();
+    canvas.press("Escape");
+    QVERIFY(canvas.bar().isHidden());
     canvas.type("-");
     QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = -b\n");
     QVERIFY(!canvas.scene().search().draw_searched_lines_flag);

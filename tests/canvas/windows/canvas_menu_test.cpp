@@ -152,6 +152,29 @@ class CanvasMenuTest : public QObject {
     }
   }
 
+  void entries_stand_whatever_has_changed_while_the_menu_was_open() {
+    const auto take_out = [](CanvasScene& scene, int first, int last) {
+      scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
+        for (int number = last; number >= first; --number)
+          scene.document().take_line(scene.document().get_item_line_by_lineno_in_pyfile(number));
+      });
+    };
+    const std::function<void(CanvasScene&)> changes[] = {
+        [&](CanvasScene& scene) { take_out(scene, 4, 4); },
+        [&](CanvasScene& scene) { take_out(scene, 2, 4); },
+        [](CanvasScene& scene) { scene.create_canvas_scene_content_from_py("a = 1\n"); },
+        [](CanvasScene& scene) { scene.create_empty_canvas_scene_content(); }};
+    for (const auto& change : changes) {
+      CanvasWithMenu canvas;
+      QMenu* menu = canvas.right_click(canvas.point(4));
+      change(canvas.scene());
+      menu->close();
+      for (QAction* action : menu->actions()) action->trigger();
+      QVERIFY(canvas.messages.contains("The code there has changed."));
+      QCOMPARE(fault_of(canvas.scene().document()), "");
+    }
+  }
+
   // Not the line in edit, at which marked text ends, and not the one that was current before.
   void entries_mean_what_is_under_the_pointer() {
     CanvasWithMenu canvas;
@@ -196,6 +219,13 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(house->list0()[1]->y, top + 40);
     canvas.choose(4, "Adjust columns positions");
     QCOMPARE(house->list0()[1]->y, top);
+
+    canvas.scene().layout().move_columns({house->list0()[1]}, 40);
+    const QPointF below_first_column(house->list0()[0]->x, house->bottom() - 5);
+    canvas.choose(canvas.right_click(canvas.view().mapFromScene(below_first_column)),
+                  "Adjust columns positions");
+    QCOMPARE(house->list0()[1]->y, top);
+    QCOMPARE(canvas.messages, QStringList());
     canvas.choose(4, "Combine code column");
     QCOMPARE(house->list0().size(), 1);
     QCOMPARE(canvas.widget.undo_stack.count(), 0);
@@ -269,6 +299,8 @@ class CanvasMenuTest : public QObject {
     QPointer<QMenu> menu = type("12\r");
     QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(12));
     QVERIFY(!menu->isVisible());
+    QTest::keyClicks(&canvas.view(), "the_");
+    QCOMPARE(canvas.line(12)->text_find(), u"the_line = 12");
     type("150");  // three digits need no Return
     QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
     QVERIFY(canvas.view().is_item_visible(*canvas.line(150)));
@@ -283,6 +315,8 @@ class CanvasMenuTest : public QObject {
     warning->accept();
     QTRY_VERIFY(menu && menu->isVisible());
     menu->close();
+    QTest::keyClicks(&canvas.view(), "same_");
+    QCOMPARE(canvas.line(150)->text_find(), u"same_line = 150");
   }
 
   void the_menu_key_asks_for_the_current_line() {

@@ -33,8 +33,13 @@ class CanvasProgramWindowTest : public QObject {
     rebuild->click();  // nothing has been shown yet
     const QString text = canvas.scene().document().text();
     window.setText(text);
-    rebuild->click();  // nothing has changed
-    QCOMPARE(canvas.messages, QStringList());
+    rebuild->click();
+    QCOMPARE(canvas.messages, QStringList("The canvas has this text already."));
+    window.activateWindow();
+    QTRY_COMPARE(QApplication::activeWindow(), &window);
+    QTest::keyClick(window.windowHandle(), Qt::Key_Escape);
+    QVERIFY(window.isHidden());
+    canvas.messages.clear();
 
     canvas.widget.activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));

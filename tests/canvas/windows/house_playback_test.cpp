@@ -82,6 +82,9 @@ class HousePlaybackTest : public QObject {
     QCOMPARE(playback.text(), "def f(a):");
     playback.play_house();
     QTRY_COMPARE(playback.text(), canvas.line(3)->text_find());
+    QVERIFY(QTest::qWaitForWindowActive(&playback));
+    QTest::keyClick(playback.windowHandle(), Qt::Key_Escape);
+    QVERIFY(playback.isHidden());
   }
 };
 

@@ -45,7 +45,7 @@ class ZoomableCanvasViewTest : public QObject {
     };
     for (int i = 0; i < 60; ++i) turn(120);
     QCOMPARE(view.transform().m11(), std::pow(1.1, 60));
-    turn(-120);
+    for (int i = 0; i < 8; ++i) turn(-15);  // a touchpad
     QCOMPARE(view.transform().m11(), std::pow(1.1, 60) * 0.9);
   }
 };
