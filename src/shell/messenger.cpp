@@ -1,5 +1,6 @@
 #include "shell/messenger.h"
 
+#include <QApplication>
 #include <QDialogButtonBox>
 #include <QGridLayout>
 #include <QGuiApplication>
@@ -99,6 +100,10 @@ void Messenger::message_box_multi(const UiText& text, const QList<UiText>& butto
 }
 
 void Messenger::show_tips(const UiText& tips) {
+  const QWidget* focus = QApplication::focusWidget();
+  constexpr int long_enough = 6000;
+  if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
+    return show_message(tips, long_enough);  // a box would take the keys of whoever types
   QMessageBox* box = make_box(tips, ui_text("Tips", "提示"), false);
   box->setIcon(QMessageBox::Information);
   box->setStandardButtons(QMessageBox::Ok);

@@ -22,6 +22,7 @@
 #include "shell/new_files.h"
 #include "shell/project_files.h"
 #include "shell/test_host.h"
+#include "shell/toast_label.h"
 #include "test_registry.h"
 
 namespace {
@@ -73,8 +74,9 @@ struct TestFolder {
     name_dialog.click_ok_button();
   }
   QString message() const {
-    const auto* box = window.findChild<QMessageBox*>();
-    return box ? box->text() : QString();
+    if (const auto* box = window.findChild<QMessageBox*>()) return box->text();
+    const auto* toast = window.findChild<ToastLabel*>();  // for whoever types
+    return toast && !toast->isHidden() ? toast->text() : QString();
   }
 
   const QTemporaryDir folder;
@@ -239,7 +241,7 @@ class FolderCommandsTest : public QObject {
     test.commands.rename_folder_or_file(test.row("a.py"));
     test.give_name("b.py");
     QTRY_COMPARE(test.message(), "Unable to rename: File exists");
-    test.answer("OK");
+    if (test.window.findChild<QMessageBox*>()) test.answer("OK");
     test.type(canvas, "2");
     QVERIFY(canvas->canvas_scene()->saving().save_before_closing());
     QCOMPARE(test.text("a.py"), "a = 12\n");

@@ -1,5 +1,6 @@
 #include "shell/messenger.h"
 
+#include <QLineEdit>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
@@ -58,6 +59,21 @@ class MessengerTest : public QObject {
     answer = true;
     QTest::keyClick(&test.box(), Qt::Key_Escape);
     QCOMPARE(answer, std::nullopt);
+  }
+
+  void a_note_takes_no_keys_from_whoever_types() {
+    TestMessenger test;
+    QLineEdit line(&test.window);
+    test.window.show();
+    line.setFocus();
+    QVERIFY(QTest::qWaitForWindowActive(&test.window));
+    test.messenger.show_tips(ui_text("Could not read it.", ""));
+    QTest::keyClicks(QApplication::focusWidget(), "a b");
+    QCOMPARE(line.text(), "a b");
+    QCOMPARE(test.window.findChild<ToastLabel*>()->text(), "Could not read it.");
+    line.clearFocus();
+    test.messenger.show_tips(ui_text("Could not read it.", ""));
+    QCOMPARE(test.box().text(), "Could not read it.");
   }
 
   void a_question_can_stand_at_a_point_and_take_a_text() {
