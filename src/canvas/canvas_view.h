@@ -1,6 +1,7 @@
 #pragma once
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/editing/held_space.h"
 #include "canvas/scene_view.h"
 
 class CanvasHost;
@@ -73,6 +74,7 @@ class CanvasView : public SceneView {
 
   CanvasHost& host_;
   QLabel* tip_label_;
+  HeldSpace held_space_;
   int small_turns_ = 0;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
   QPointF pointer_;     // where it was last, in the viewport

@@ -19,6 +19,11 @@ void CanvasView::keyPressEvent(QKeyEvent* event) {
   const DictationTarget& target = host_.dictation_target;
   if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
     return target.text_edit_2()->handle_key(event);
+  const bool is_held = event->isAutoRepeat() && event->key() == Qt::Key_Space;
+  if (is_held && held_space_.moves_canvas()) return;
+  if (!is_held) held_space_ = {};
+  if (CanvasScene* scene = canvas_scene(); scene && event->key() == Qt::Key_Space && !is_held)
+    held_space_.press(*scene);
   SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
@@ -26,7 +31,9 @@ void CanvasView::keyPressEvent(QKeyEvent* event) {
 void CanvasView::keyReleaseEvent(QKeyEvent* event) {
   SceneView::keyReleaseEvent(event);
   // A key that is held down is released and pressed again and again.
-  if (event->key() == Qt::Key_Space && !event->isAutoRepeat()) setDragMode(RubberBandDrag);
+  if (event->key() != Qt::Key_Space || event->isAutoRepeat()) return;
+  setDragMode(RubberBandDrag);
+  held_space_ = {};
 }
 
 void CanvasView::focusOutEvent(QFocusEvent* event) {
@@ -38,7 +45,9 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   CanvasScene* scene = canvas_scene();
   if (scene && std::exchange(scene->pointer().refuse_mouse_press, false)) return;
   // The hand takes hold of the canvas also where a line would keep the press for itself.
-  setInteractive(dragMode() != ScrollHandDrag || event->button() != Qt::LeftButton);
+  const bool takes_hold = dragMode() == ScrollHandDrag && event->button() == Qt::LeftButton;
+  if (scene && takes_hold) held_space_.take_back(*scene);
+  setInteractive(!takes_hold);
   SceneView::mousePressEvent(event);
   setInteractive(true);
   if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&
