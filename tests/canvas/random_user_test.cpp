@@ -153,7 +153,7 @@ class RandomUser {
 
   QString paste_odd_blanks() {
     static const QStringList texts{"\u3000", "a\u00a0= 1", "\u00a0\u00a0if b:\n\u3000\u3000c\n",
-                                   "'\u3000'", "'''\n\u3000\n\u3000d\n'''\n"};
+                                   "'\u3000\u2029'", "'''\n\u3000\n\u3000d\n'''\n"};
     const QString text = any_of(texts);
     QGuiApplication::clipboard()->setText(text);
     press(view_, {Qt::Key_V, control});

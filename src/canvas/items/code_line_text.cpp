@@ -6,20 +6,41 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/word_occurrence.h"
 
+namespace {
+
+// Text documents begin a new paragraph with the first of each pair. They get the second instead,
+// which is half of a character and so in no file.
+constexpr std::pair<char16_t, char16_t> stand_ins[] = {
+    {0x2029, 0xdc00}, {0xfdd0, 0xdc01}, {0xfdd1, 0xdc02}};
+
+QString from_document(QString text) {
+  for (const auto& [character, stand_in] : stand_ins)
+    text.replace(QChar(stand_in), QChar(character));
+  return text;
+}
+
+}  // namespace
+
+QString text_for_document(QString text) {
+  for (const auto& [character, stand_in] : stand_ins)
+    text.replace(QChar(character), QChar(stand_in));
+  return text;
+}
+
 QString with_line_ends_as_blanks(QString text) {
   static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
   return text.replace(line_end, " ");
 }
 
 // The toolkit's toPlainText() makes ordinary blanks of those that do not break.
-QString CanvasCodeLineItem::real_text() const { return document()->toRawText(); }
+QString CanvasCodeLineItem::real_text() const { return from_document(document()->toRawText()); }
 
 QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
   return right_underline && show_or_comp ? real_text() + '_' : real_text();
 }
 
 QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_index) const {
-  return cursor_over(start_index, end_index).selectedText();
+  return from_document(cursor_over(start_index, end_index).selectedText());
 }
 
 QString CanvasCodeLineItem::getTextBeforeCursor(int n) const {
@@ -32,7 +53,7 @@ void CanvasCodeLineItem::setPlainText(const QString& text) {
   const auto [start, old_end, new_end] = difference_of(real_text(), text);
   qsizetype place = textCursor().position();
   if (place > start) place = std::max(place - old_end, qsizetype(0)) + new_end;
-  document()->setPlainText(text);
+  document()->setPlainText(text_for_document(text));
   setTextCursor(QTextCursor(document()));
   put_cursor_at_index(int(place));
 }
@@ -99,7 +120,7 @@ std::optional<QTextCursor> CanvasCodeLineItem::nth_word_before_cursor(int n,
 // The item's own cursor stays behind the characters before it.
 void CanvasCodeLineItem::replace(QTextCursor place, const QString& text) {
   clear_scene_searched_item_lines_at_press();
-  place.insertText(text);
+  place.insertText(text_for_document(text));
 }
 
 void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
