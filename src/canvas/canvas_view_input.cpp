@@ -19,12 +19,7 @@ void CanvasView::keyPressEvent(QKeyEvent* event) {
   const DictationTarget& target = host_.dictation_target;
   if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
     return target.text_edit_2()->handle_key(event);
-  const bool is_held = event->isAutoRepeat() && event->key() == Qt::Key_Space;
-  if (is_held && held_space_.moves_canvas()) return;
-  if (!is_held) held_space_ = {};
-  if (CanvasScene* scene = canvas_scene(); scene && event->key() == Qt::Key_Space && !is_held)
-    held_space_.press(*scene);
-  SceneView::keyPressEvent(event);
+  if (held_space_.press(canvas_scene(), *event)) SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
 
@@ -33,12 +28,14 @@ void CanvasView::keyReleaseEvent(QKeyEvent* event) {
   // A key that is held down is released and pressed again and again.
   if (event->key() != Qt::Key_Space || event->isAutoRepeat()) return;
   setDragMode(RubberBandDrag);
-  held_space_ = {};
+  held_space_.release(*event);
 }
 
 void CanvasView::focusOutEvent(QFocusEvent* event) {
   SceneView::focusOutEvent(event);
-  if (dragMode() == ScrollHandDrag) setDragMode(RubberBandDrag);  // others see the key's release
+  if (dragMode() != ScrollHandDrag) return;
+  setDragMode(RubberBandDrag);  // others see the key's release
+  held_space_ = {};
 }
 
 void CanvasView::mousePressEvent(QMouseEvent* event) {

@@ -158,8 +158,13 @@ class CanvasViewTest : public QObject {
     view.setFocus();
     scene.edit().enter({scene.line_at(view.mapToScene(300, 300)), 3});
     const auto hold_space = [&view] {
-      QKeyEvent event(QEvent::KeyPress, Qt::Key_Space, {}, " ", true);
-      QCoreApplication::sendEvent(&view, &event);
+      for (const bool is_told : {true, false}) {
+        for (const QEvent::Type type : {QEvent::KeyRelease, QEvent::KeyPress}) {
+          QKeyEvent event(type, Qt::Key_Space, {}, " ", is_told);
+          event.setTimestamp(7);
+          QCoreApplication::sendEvent(&view, &event);
+        }
+      }
     };
     for (const Qt::Key mark : {Qt::Key_Left, Qt::Key_Down}) {
       QTest::keyClick(&view, Qt::Key_X);
