@@ -8,22 +8,25 @@
 
 namespace {
 
-// Text documents begin a new paragraph with the first of each pair. They get the second instead,
-// which is half of a character and so in no file.
-constexpr std::pair<char16_t, char16_t> stand_ins[] = {
-    {0x2029, 0xdc00}, {0xfdd0, 0xdc01}, {0xfdd1, 0xdc02}};
+// With these a text document would begin a new paragraph. It gets second halves of characters
+// instead, which no file has without the first.
+constexpr char16_t paragraph_ends[] = {0x2029, 0xfdd0, 0xfdd1};
+constexpr char16_t first_stand_in = 0xdc00;
 
 QString from_document(QString text) {
-  for (const auto& [character, stand_in] : stand_ins)
-    text.replace(QChar(stand_in), QChar(character));
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const size_t index = text.at(i).unicode() - first_stand_in;
+    const bool is_alone = i == 0 || !text.at(i - 1).isHighSurrogate();
+    if (index < std::size(paragraph_ends) && is_alone) text[i] = paragraph_ends[index];
+  }
   return text;
 }
 
 }  // namespace
 
 QString text_for_document(QString text) {
-  for (const auto& [character, stand_in] : stand_ins)
-    text.replace(QChar(character), QChar(stand_in));
+  char16_t stand_in = first_stand_in;
+  for (const char16_t character : paragraph_ends) text.replace(QChar(character), QChar(stand_in++));
   return text;
 }
 

@@ -148,8 +148,8 @@ class EditingTest : public QObject {
     row("a blank that Python does not know is deleted", "def f():\n    a\n\u3000|\n    b\n",
         "<Backspace>c", "def f():\n    a\n    c|\n    b\n");
     row("and leaves the indentation", "if a:\n    \u00a0|\n", "<Backspace>", "if a:\n    |\n");
-    row("behind characters that end paragraphs", "a = 'b\u2029\ufdd0\ufdd1|c'\n", "d<End>e",
-        "a = 'b\u2029\ufdd0\ufdd1dc'e|\n");
+    row("behind characters that end paragraphs", "a = '🐀\u2029\ufdd0\ufdd1|c'\n", "d<End>e",
+        "a = '🐀\u2029\ufdd0\ufdd1dc'e|\n");
     row("Backspace", "ab|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes a whole emoji", "a🙂|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes selected text at the start", "ab|c\n", "<Shift+Home><Backspace>", "|c\n");
