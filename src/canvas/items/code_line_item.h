@@ -9,8 +9,6 @@
 
 // A line of the file stays one line, whatever is put into it.
 QString with_line_ends_as_blanks(QString text);
-// What a text document holds of it, with as many characters.
-QString text_for_document(QString text);
 
 // A line of code that can be edited. Its text is that of its document, and there is no other copy
 // of it. All positions count from the start of the item.

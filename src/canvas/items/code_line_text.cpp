@@ -3,32 +3,9 @@
 #include "base/list_tools.h"
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/drawing/code_metrics.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/word_occurrence.h"
-
-namespace {
-
-// With these a text document would begin a new paragraph. It gets second halves of characters
-// instead, which no file has without the first.
-constexpr char16_t paragraph_ends[] = {0x2029, 0xfdd0, 0xfdd1};
-constexpr char16_t first_stand_in = 0xdc00;
-
-QString from_document(QString text) {
-  for (qsizetype i = 0; i < text.size(); ++i) {
-    const size_t index = text.at(i).unicode() - first_stand_in;
-    const bool is_alone = i == 0 || !text.at(i - 1).isHighSurrogate();
-    if (index < std::size(paragraph_ends) && is_alone) text[i] = paragraph_ends[index];
-  }
-  return text;
-}
-
-}  // namespace
-
-QString text_for_document(QString text) {
-  char16_t stand_in = first_stand_in;
-  for (const char16_t character : paragraph_ends) text.replace(QChar(character), QChar(stand_in++));
-  return text;
-}
 
 QString with_line_ends_as_blanks(QString text) {
   static const QRegularExpression line_end("\\r\\n|[\\n\\r\\x{2028}\\x{2029}]");
@@ -36,14 +13,14 @@ QString with_line_ends_as_blanks(QString text) {
 }
 
 // The toolkit's toPlainText() makes ordinary blanks of those that do not break.
-QString CanvasCodeLineItem::real_text() const { return from_document(document()->toRawText()); }
+QString CanvasCodeLineItem::real_text() const { return text_of_paragraph(document()->toRawText()); }
 
 QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
   return right_underline && show_or_comp ? real_text() + '_' : real_text();
 }
 
 QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_index) const {
-  return from_document(cursor_over(start_index, end_index).selectedText());
+  return text_of_paragraph(cursor_over(start_index, end_index).selectedText());
 }
 
 QString CanvasCodeLineItem::getTextBeforeCursor(int n) const {
@@ -56,7 +33,7 @@ void CanvasCodeLineItem::setPlainText(const QString& text) {
   const auto [start, old_end, new_end] = difference_of(real_text(), text);
   qsizetype place = textCursor().position();
   if (place > start) place = std::max(place - old_end, qsizetype(0)) + new_end;
-  document()->setPlainText(text_for_document(text));
+  document()->setPlainText(as_one_paragraph(text));
   setTextCursor(QTextCursor(document()));
   put_cursor_at_index(int(place));
 }
@@ -123,7 +100,7 @@ std::optional<QTextCursor> CanvasCodeLineItem::nth_word_before_cursor(int n,
 // The item's own cursor stays behind the characters before it.
 void CanvasCodeLineItem::replace(QTextCursor place, const QString& text) {
   clear_scene_searched_item_lines_at_press();
-  place.insertText(text_for_document(text));
+  place.insertText(as_one_paragraph(text));
 }
 
 void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
