@@ -1,7 +1,7 @@
 #pragma once
 
 #include "canvas/document/canvas_boxes.h"
-#include "canvas/editing/held_space.h"
+#include "canvas/held_space.h"
 #include "canvas/scene_view.h"
 
 class CanvasHost;

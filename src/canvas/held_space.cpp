@@ -1,4 +1,4 @@
-#include "canvas/editing/held_space.h"
+#include "canvas/held_space.h"
 
 #include <QKeyEvent>
 #include <QUndoStack>
