@@ -1,6 +1,7 @@
 #pragma once
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/held_space.h"
 #include "canvas/scene_view.h"
 
 class CanvasHost;
@@ -73,6 +74,7 @@ class CanvasView : public SceneView {
 
   CanvasHost& host_;
   QLabel* tip_label_;
+  HeldSpace held_space_;
   QPoint small_turns_;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
   QPointF pointer_;     // where it was last, in the viewport

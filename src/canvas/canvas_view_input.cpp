@@ -19,26 +19,32 @@ void CanvasView::keyPressEvent(QKeyEvent* event) {
   const DictationTarget& target = host_.dictation_target;
   if (target.text_edit_2_type() == DictationTarget::Voice && target.text_edit_2())
     return target.text_edit_2()->handle_key(event);
-  SceneView::keyPressEvent(event);
+  if (held_space_.press(canvas_scene(), *event)) SceneView::keyPressEvent(event);
   if (event->key() == Qt::Key_Space) setDragMode(ScrollHandDrag);
 }
 
 void CanvasView::keyReleaseEvent(QKeyEvent* event) {
   SceneView::keyReleaseEvent(event);
   // A key that is held down is released and pressed again and again.
-  if (event->key() == Qt::Key_Space && !event->isAutoRepeat()) setDragMode(RubberBandDrag);
+  if (event->key() != Qt::Key_Space || event->isAutoRepeat()) return;
+  setDragMode(RubberBandDrag);
+  held_space_.release(*event);
 }
 
 void CanvasView::focusOutEvent(QFocusEvent* event) {
   SceneView::focusOutEvent(event);
-  if (dragMode() == ScrollHandDrag) setDragMode(RubberBandDrag);  // others see the key's release
+  if (dragMode() != ScrollHandDrag) return;
+  setDragMode(RubberBandDrag);  // others see the key's release
+  held_space_ = {};
 }
 
 void CanvasView::mousePressEvent(QMouseEvent* event) {
   CanvasScene* scene = canvas_scene();
   if (scene && std::exchange(scene->pointer().refuse_mouse_press, false)) return;
   // The hand takes hold of the canvas also where a line would keep the press for itself.
-  setInteractive(dragMode() != ScrollHandDrag || event->button() != Qt::LeftButton);
+  const bool takes_hold = dragMode() == ScrollHandDrag && event->button() == Qt::LeftButton;
+  if (scene && takes_hold) held_space_.take_back(*scene);
+  setInteractive(!takes_hold);
   SceneView::mousePressEvent(event);
   setInteractive(true);
   if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&

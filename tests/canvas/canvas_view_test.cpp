@@ -162,6 +162,36 @@ class CanvasViewTest : public QObject {
     QCOMPARE(canvas.scene().posline, line);
   }
 
+  void the_space_key_types_nothing_when_it_moves_the_canvas() {
+    ShownCanvas canvas;
+    CanvasView& view = canvas.view();
+    CanvasScene& scene = canvas.scene();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    view.setFocus();
+    scene.edit().enter({scene.line_at(view.mapToScene(300, 300)), 3});
+    const auto hold_space = [&view] {
+      for (const bool is_told : {true, false}) {
+        for (const QEvent::Type type : {QEvent::KeyRelease, QEvent::KeyPress}) {
+          QKeyEvent event(type, Qt::Key_Space, {}, " ", is_told);
+          event.setTimestamp(7);
+          QCoreApplication::sendEvent(&view, &event);
+        }
+      }
+    };
+    for (const Qt::Key mark : {Qt::Key_Left, Qt::Key_Down}) {
+      QTest::keyClick(&view, Qt::Key_X);
+      const QString text = scene.document().text();
+      QTest::keyClick(&view, mark, Qt::ShiftModifier);
+      QTest::keyPress(&view, Qt::Key_Space);
+      hold_space();
+      QVERIFY(scene.document().text() != text);
+      drag(view, Qt::LeftButton, {300, 300}, {290, 290});
+      hold_space();
+      QTest::keyRelease(&view, Qt::Key_Space);
+      QCOMPARE(scene.document().text(), text);
+    }
+  }
+
   void a_slow_drag_on_a_fine_screen_does_not_slip() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();

@@ -2,15 +2,20 @@
 #include <QFontDatabase>
 #include <QMouseEvent>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QRandomGenerator>
 #include <QUndoStack>
 #include <QWheelEvent>
 
 #include "base/files.h"
+#include "base/python_text.h"
 #include "canvas/document/document_check.h"
+#include "canvas/document/random_edits.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
+#include "canvas/search/command_line_edit.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
@@ -34,11 +39,12 @@ QString name_of(const Key& key) { return QKeySequence(key.key | int(key.held)).t
 // Somebody who clicks anywhere and presses any key. The same seed does the same.
 class RandomUser {
  public:
-  RandomUser(CanvasView& view, quint32 seed) : view_(view), random_(seed) {}
+  RandomUser(CanvasWidget& canvas, quint32 seed)
+      : canvas_(canvas), view_(*canvas.canvas_view()), random_(seed) {}
 
   // Gives back what was done.
   QString act() {
-    switch (below(12)) {
+    switch (below(15)) {
       case 0:
         return drag();
       case 1:
@@ -47,6 +53,12 @@ class RandomUser {
         return compose();
       case 3:
         return look_elsewhere();
+      case 12:
+        return save();
+      case 13:
+        return paste_odd_blanks();
+      case 14:
+        return search();
       case 4:
       case 5:
         return click();
@@ -130,6 +142,51 @@ class RandomUser {
     return "look elsewhere";
   }
 
+  // And perhaps has other thoughts.
+  QString save() {
+    const int typed = below(3);
+    QTest::keyClicks(&view_, QString(typed, 'x'));
+    press(view_, {Qt::Key_S, control});
+    if (below(2)) return QString("type %1 letters; save").arg(typed);
+    for (int i = 0; i < typed; ++i) press(view_, {Qt::Key_Backspace, no_key});
+    return QString("type %1 letters; save; take them back").arg(typed);
+  }
+
+  QString paste_odd_blanks() {
+    static const QStringList texts{"\u3000", "a\u00a0= 1", "\u00a0\u00a0if b:\n\u3000\u3000c\n",
+                                   "'\u3000\u2029'", "'''\n\u3000\n\u3000d\n'''\n"};
+    const QString text = any_of(texts);
+    QGuiApplication::clipboard()->setText(text);
+    press(view_, {Qt::Key_V, control});
+    return "paste " + text;
+  }
+
+  // In the bar: types, walks through what is found, and replaces some of it.
+  QString search() {
+    SceneSearchBar& bar = canvas_.search_bar();
+    bar.open_singal_scene_text_search(true);
+    const QList<CommandLineEdit*> lines = bar.findChildren<CommandLineEdit*>();
+    const QList<QPushButton*> buttons = bar.findChildren<QPushButton*>();
+    QStringList done{"search"};
+    for (int i = 0; i < 8 && bar.isVisible(); ++i) {
+      if (below(3) == 0) {
+        const QStringList words = split_words(canvas_.canvas_scene()->document().text());
+        lines[0]->setText(words.isEmpty() ? "x" : any_of(words));
+        lines[1]->setText(any_of(QStringList{"", "x", "x5", "é🙂", "\u3000"}));
+        done += lines[0]->text() + " for " + lines[1]->text();
+      } else if (below(2)) {
+        press(*lines[0], {Qt::Key_Return, no_key});
+        done += "Return";
+      } else {
+        QPushButton& button = *any_of(buttons);
+        QTest::mouseClick(&button, Qt::LeftButton);
+        done += button.text();
+      }
+    }
+    view_.setFocus();
+    return done.join(", ");
+  }
+
   QString press_key() {
     static constexpr Key edits[] = {
         {Qt::Key_Return, no_key},    {Qt::Key_Return, no_key},    {Qt::Key_Enter, no_key},
@@ -148,6 +205,7 @@ class RandomUser {
     return name_of(key);
   }
 
+  CanvasWidget& canvas_;
   CanvasView& view_;
   QRandomGenerator random_;
 };
@@ -194,20 +252,38 @@ struct UsedFile {
     return fault_of(scene.document());
   }
 
+  bool change_from_outside(quint32 seed) {
+    done += "another program changes the file";
+    CanvasScene& scene = canvas.scene();
+    scene.record_typing();
+    if (!scene.saving().finish_writing()) return false;
+    CanvasDocument document(scene.document().text());
+    RandomEdits edits(document, seed);
+    for (int edit = 0; edit < 5; ++edit) edits.edit();
+    const QString text = document.text();
+    if (!write_file(path_, text.toUtf8())) return false;
+    return QTest::qWaitFor([&] {
+      scene.saving().look();
+      return scene.document().text() == text;
+    });
+  }
+
   // False when something went wrong.
   bool use(quint32 seed, int steps) {
     CanvasScene& scene = canvas.scene();
-    RandomUser user(canvas.view(), seed);
+    RandomUser user(canvas.widget, seed);
     int recorded = 0;
     for (int step = 0; step < steps; ++step) {
       const bool was_in_edit = scene.edit().text_cursor().has_value();
       done += user.act();
-      const bool uses_mouse = done.last().startsWith("click") || done.last().startsWith("drag");
-      if (was_in_edit && !uses_mouse && !scene.edit().text_cursor()) {
+      static const QRegularExpression ends_edit("^(click|drag|search)");
+      if (was_in_edit && !done.last().contains(ends_edit) && !scene.edit().text_cursor()) {
         done += "then the cursor is lost";
         return false;
       }
-      if (canvas.widget.undo_stack.index() == recorded) continue;
+      if (step % 15 == 14 && !change_from_outside(seed + step)) return false;
+      const bool looks_anyway = step % 4 == 0;  // the text can change without a step
+      if (canvas.widget.undo_stack.index() == recorded && !looks_anyway) continue;
       const auto cursor = scene.edit().text_cursor();
       scene.edit().leave();
       done += fault();

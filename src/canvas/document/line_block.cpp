@@ -3,12 +3,22 @@
 #include <QRegularExpression>
 #include <set>
 
+#include "base/python_text.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
 
 constexpr int step = 4;
+
+// Web pages have them between words, and Python refuses them.
+bool has_no_width(QChar character) {
+  return character == u'\u200b' || character == u'\u2060' || character == QChar::ByteOrderMark;
+}
+bool is_odd_space(QChar character) {
+  return character != u' ' && character != u'\f' &&
+         (is_python_space(character) || has_no_width(character));
+}
 
 bool has_code(const CodeLine& line) {
   return line_shape(line.source(), line.lexer_state()).has_code;
@@ -90,11 +100,32 @@ QList<LinePtr> lines_of_file(const CanvasDocument& document, const QList<LinePtr
   return sorted;
 }
 
+QList<LinePtr> blank_lines_beside(const CanvasDocument& document, const QList<LinePtr>& function) {
+  const auto header =
+      std::ranges::find_if(function, [](const LinePtr& line) { return line->house() != nullptr; });
+  if (header == function.end() || lines_of_file(document, {*header}, Functions::Whole) != function)
+    return {};
+  const int above = function.first()->codelineno_with_comment() - 1;
+  const LinePtr outer_header = get_uphouse(**header)->name_line()->line_mapping();
+  const bool is_first = above == (outer_header ? outer_header->codelineno_with_comment() : 0);
+  const int step_on = is_first ? 1 : -1;
+  QList<LinePtr> lines;
+  for (int number = is_first ? function.last()->codelineno_with_comment() + 1 : above;;
+       number += step_on) {
+    const LinePtr line = number > 0 ? document.get_item_line_by_lineno_in_pyfile(number) : nullptr;
+    if (!line || !line->text_find().isEmpty() || line->lexer_state().is_open()) return lines;
+    lines += line;
+  }
+}
+
 QStringList lines_of_text(const QString& text, QStringView before, QStringView behind,
                           LexerState state) {
   static const QRegularExpression line_end("\\r\\n|[\\n\\r]");
   QStringList lines = text.split(line_end);
-  if (!text.contains('\t')) return lines;
+  const auto is_plain = [](const QString& line) {
+    return std::none_of(line.begin(), line.end(), is_odd_space);
+  };
+  if (std::ranges::all_of(lines, is_plain)) return lines;
   for (QString& line : lines) {
     const qsizetype start = &line == &lines.first() ? before.size() : 0;
     const QString whole = (start > 0 ? before.toString() : QString()) + line +
@@ -105,11 +136,12 @@ QStringList lines_of_text(const QString& text, QStringView before, QStringView b
       return token.kind != TokenKind::String && token.kind != TokenKind::Comment;
     });
     for (qsizetype i = line.size(); i-- > 0;) {
-      const auto holds_tab = [place = start + i](const PythonToken& token) {
+      const auto holds_space = [place = start + i](const PythonToken& token) {
         return token.start <= place && place < token.end;
       };
-      if (line[i] == u'\t' && std::ranges::none_of(tokens.tokens, holds_tab))
-        line.replace(i, 1, QString(step, u' '));
+      if (!is_odd_space(line[i]) || std::ranges::any_of(tokens.tokens, holds_space)) continue;
+      const int width = line[i] == u'\t' ? step : has_no_width(line[i]) ? 0 : 1;
+      line.replace(i, 1, QString(width, u' '));
     }
   }
   return lines;

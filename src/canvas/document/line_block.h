@@ -10,8 +10,12 @@ enum class Functions { AsLines, Whole };
 QList<LinePtr> lines_of_file(const CanvasDocument& document, const QList<LinePtr>& lines,
                              Functions functions);
 
+// The blank lines that keep a function from its neighbours: those above it, or below the first one.
+// None for lines that are not all of one function, as lines_of_file() gives it.
+QList<LinePtr> blank_lines_beside(const CanvasDocument& document, const QList<LinePtr>& function);
+
 // The lines of a text that goes between two parts of a line, which the lexer enters in `state`.
-// Tabs become blanks, but not in strings and comments.
+// White space becomes blanks, as Python knows few others, but not in strings and comments.
 QStringList lines_of_text(const QString& text, QStringView before = {}, QStringView behind = {},
                           LexerState state = {});
 

@@ -14,6 +14,9 @@ constexpr double width_margin = 1.5;
 constexpr double height_margin = 4;
 constexpr double tab_stop_distance = 80;
 
+constexpr char16_t paragraph_ends[] = {0x2029, 0xfdd0, 0xfdd1};
+constexpr char16_t first_stand_in = 0xdc00;
+
 constexpr int long_text = 1000;  // that is better not laid out as a whole
 
 // The most that the toolkit can count. Any less, and text that runs to the left begins far away.
@@ -82,10 +85,23 @@ QFont code_font(CodeFont font) {
   return result;
 }
 
+QString as_one_paragraph(QString text) {
+  char16_t stand_in = first_stand_in;
+  for (const char16_t character : paragraph_ends) text.replace(QChar(character), QChar(stand_in++));
+  return text;
+}
+
+QString text_of_paragraph(QString text) {
+  for (qsizetype i = 0; i < text.size(); ++i) {
+    const size_t index = text.at(i).unicode() - first_stand_in;
+    const bool is_alone = i == 0 || !text.at(i - 1).isHighSurrogate();
+    if (index < std::size(paragraph_ends) && is_alone) text[i] = paragraph_ends[index];
+  }
+  return text;
+}
+
 std::unique_ptr<QTextLayout> lay_out(QStringView text, CodeFont font) {
-  QString content = text.toString();
-  content.replace(QChar::ParagraphSeparator, QChar::LineSeparator);
-  auto layout = std::make_unique<QTextLayout>(content, code_font(font));
+  auto layout = std::make_unique<QTextLayout>(as_one_paragraph(text.toString()), code_font(font));
   QTextOption option;
   option.setFlags(QTextOption::IncludeTrailingSpaces);
   option.setTabStopDistance(tab_stop_distance);

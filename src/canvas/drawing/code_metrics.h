@@ -15,6 +15,11 @@ enum class CodeFont {
 
 QFont code_font(CodeFont font = CodeFont::Code);
 
+// With a few characters the toolkit begins a new paragraph. It gets second halves of characters in
+// their place, which no text has without the first, and so the line stays one.
+QString as_one_paragraph(QString text);
+QString text_of_paragraph(QString text);
+
 // A text laid out in the way of an item.
 std::unique_ptr<QTextLayout> lay_out(QStringView text, CodeFont font);
 

@@ -7,8 +7,23 @@ CanvasEditCommand::CanvasEditCommand(CanvasScene* scene, const UndoState& before
                                      const UndoState& after)
     : scene_(scene), load_number_(scene->load_number), before_(before), after_(after) {}
 
+void CanvasEditCommand::undo() {
+  if (second_part_) second_part_->undo();
+  apply(before_);
+}
+
 void CanvasEditCommand::redo() {
-  if (!std::exchange(just_pushed_, false)) apply(after_);
+  if (std::exchange(just_pushed_, false)) return;
+  apply(after_);
+  if (second_part_) second_part_->redo();
+}
+
+bool CanvasEditCommand::mergeWith(const QUndoCommand* other) {
+  const auto& edit = static_cast<const CanvasEditCommand&>(*other);
+  if (edit.after_.kind != UndoState::Kind::leave_line || second_part_ || !scene_) return false;
+  second_part_ = std::make_unique<CanvasEditCommand>(scene_, edit.before_, edit.after_);
+  second_part_->just_pushed_ = false;
+  return true;
 }
 
 void CanvasEditCommand::add_arrangement(const LineEdit& edit) const {

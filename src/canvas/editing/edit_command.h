@@ -12,8 +12,11 @@ class CanvasEditCommand : public QUndoCommand {
  public:
   CanvasEditCommand(CanvasScene* scene, const UndoState& before, const UndoState& after);
 
-  void undo() override { apply(before_); }
+  void undo() override;
   void redo() override;
+  int id() const override { return 0; }
+  // Only what happens when a line is left becomes a part of the step before.
+  bool mergeWith(const QUndoCommand* other) override;
   // Houses open and close only when the line is left in which somebody has typed.
   void add_arrangement(const LineEdit& edit) const;
 
@@ -24,6 +27,7 @@ class CanvasEditCommand : public QUndoCommand {
   const int load_number_;
   mutable UndoState before_;  // the stack gives its steps as constants only
   mutable UndoState after_;
+  std::unique_ptr<CanvasEditCommand> second_part_;
   bool just_pushed_ = true;
 };
 

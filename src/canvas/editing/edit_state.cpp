@@ -1,9 +1,12 @@
 #include "canvas/editing/edit_state.h"
 
+#include <QGuiApplication>
+#include <QInputMethod>
 #include <QKeyEvent>
 #include <QTextBlock>
 #include <QTextLayout>
 #include <QTimer>
+#include <QUndoStack>
 
 #include "base/python_text.h"
 #include "base/text_difference.h"
@@ -133,7 +136,24 @@ void EditState::show_text_cursor() {
   view.ensureVisible(place, room, room);
 }
 
+// What is still being composed goes into its line. Otherwise it would only stay in sight.
+void EditState::end_composing() {
+  const auto composed = [this] {
+    const QTextDocument* document = in_edit_text_item ? in_edit_text_item->document() : nullptr;
+    return document ? document->firstBlock().layout()->preeditAreaText() : QString();
+  };
+  if (composed().isEmpty()) return;
+  QInputMethod& input_method = *QGuiApplication::inputMethod();
+  input_method.commit();
+  if (!composed().isEmpty()) input_method.reset();  // with which some of them commit
+  if (composed().isEmpty()) return;
+  QInputMethodEvent event;
+  event.setCommitString(composed());
+  scene_.sendEvent(in_edit_text_item, &event);
+}
+
 void EditState::leave() {
+  end_composing();
   const QPointer<CanvasCodeLineItem> item = in_edit_text_item;
   if (!item) return;
   item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
@@ -144,6 +164,7 @@ void EditState::leave() {
 // Gives the place where the cursor was. Its line may be another one now, and blanks that were typed
 // in front of the text do not count any more.
 EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item) {
+  end_composing();
   LinePtr line = scene_.upitem(item);
   const auto [text, start] = item.get_pos_of_self(line);
   const int index = item.textCursor().position();
@@ -195,11 +216,24 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   scene_.show_same_text_at_cursor();  // nowhere now
   filled_placeholder_.reset();
   const LinePtr line = scene_.upitem(*item);
+  if (const LinePtr new_line = std::exchange(new_line_, {}).lock(); new_line && new_line == line)
+    drop_unused_blanks(line);
   if (!std::exchange(has_typed_, false) || !line) return;
   scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
     scene_.changed_add_item(line);  // its column may have room for more letters
   });
   if (!is_on_canvas(line)) place_to_return_ = {present_line(line), item->textCursor().position()};
+}
+
+// A new line was indented for a text that did not come.
+void EditState::drop_unused_blanks(const LinePtr& line) {
+  const QString& source = line->source();
+  const bool has_only_blanks = !source.isEmpty() && indentation_length(source) == source.size();
+  if (!has_only_blanks || line->lexer_state().quote) return;
+  if (scene_.canvas_widget()->undo_stack.canRedo()) return;  // a step would end that
+  scene_.undo().record(SceneUndo::Kind::leave_line, [&] {
+    set_contents(scene_.document(), {{line, QString()}});
+  });
 }
 
 void EditState::text_typed(CanvasCodeLineItem& item) {
@@ -213,7 +247,8 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   const QString old = document.recorded_source(line);
   const bool was_empty = line->kind() == CodeLine::Kind::Ordinary && is_blank(old);
   if (was_empty && text.isEmpty() != line->text_find().isEmpty())
-    document.set_white_space(line, text.isEmpty() ? old : white_space_for_text(document, *line));
+    document.set_white_space(line, text.isEmpty() ? old.first(indentation_length(old))
+                                                  : white_space_for_text(document, *line));
   document.set_text(line, text);
   const bool is_only_line = get_uphouse(*line)->list0().first()->list0() == QList{line};
   if (is_only_line && line->text_find().isEmpty() && filled_placeholder_.lock() == line)
@@ -235,6 +270,9 @@ void EditState::take_back_line(const LinePtr& line) {
 
 bool EditState::event(QEvent* event) {
   switch (event->type()) {
+    case QEvent::WindowActivate:
+      scene_.saving().look();
+      return false;
     case QEvent::WindowDeactivate:  // other programs shall find the present text
       if (in_edit_text_item) scene_.undo().record_typing();
       return false;
@@ -280,7 +318,14 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 // First the houses become what the typed text asks for.
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (!scene_.upitem(item)) return;
-  if (const Cursor place = leave_from(item); place.line) enter((breaks_.*change)(place));
+  const auto new_line = std::exchange(new_line_, {});  // it keeps its blanks as yet
+  const Cursor place = leave_from(item);
+  if (!place.line) return;
+  const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
+  const qsizetype old_count = lines.size();
+  const Cursor next = (breaks_.*change)(place);
+  enter(next);
+  new_line_ = lines.size() > old_count ? next.line : new_line;
 }
 
 bool EditState::removes_text(const QKeyEvent& event) const {
@@ -345,9 +390,14 @@ void EditState::sanitize_text() {
   const QStringView old_text = QStringView(recorded).sliced(indentation_length(recorded));
   const auto pieces = new_unprintable_pieces(old_text, text, line->lexer_state());
   if (pieces.isEmpty()) return;
-  for (const auto& [start, length] : pieces)
-    item->replace_characters(int(start) - item_start, int(length), "?");
+  bool has_lost_text = false;
+  for (const auto& [start, length] : pieces) {
+    const bool is_space = is_python_space(text[start]);
+    item->replace_characters(int(start) - item_start, int(length), is_space ? " " : "?");
+    has_lost_text |= !is_space;
+  }
   scene_.document().set_text(line, item->get_pos_of_self(line).first);
+  if (!has_lost_text) return;
   // A box that opened now would keep the focus from the line that was clicked.
   QTimer::singleShot(0, &scene_, [this] {
     scene_.main_window().message_box(

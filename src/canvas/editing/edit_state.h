@@ -66,8 +66,8 @@ class EditState {
   void make_sure_posline();
   void out_guding();
 
-  // What no Python source can have and came in since the line was recorded becomes "?", outside of
-  // strings and comments. The user is told.
+  // What no Python source can have and came in since the line was recorded goes, outside of strings
+  // and comments. White space becomes blanks; the rest becomes "?", and the user is told.
   void sanitize_text();
 
  private:
@@ -76,6 +76,8 @@ class EditState {
   Cursor leave_from(const CanvasCodeLineItem& item);
   void change_border(const CanvasCodeLineItem& item, LineBreak change);
   void take_back_line(const LinePtr& line);
+  void end_composing();
+  void drop_unused_blanks(const LinePtr& line);
   void show_text_cursor();
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
@@ -86,5 +88,6 @@ class EditState {
   CursorMoves moves_{scene_};
   bool has_typed_ = false;  // since the line was entered
   std::weak_ptr<CodeLine> filled_placeholder_;
+  std::weak_ptr<CodeLine> new_line_;       // in edit since Enter or the like has made it
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

@@ -67,9 +67,9 @@ QString LineClipboard::copy_with_content_of_house() { return copy(Functions::Who
 QString LineClipboard::copy_content_of_house() {
   const HousePtr house = scene_.function_at_posline();
   if (!house) return {};
-  QList<LinePtr> lines = lines_in_file_order(*house);
-  if (const LinePtr header = house->name_line()->line_mapping()) lines.prepend(header);
-  const QString text = text_of(lines);
+  const LinePtr header = house->name_line()->line_mapping();
+  const QString text = text_of(header ? lines_of_file(scene_.document(), {header}, Functions::Whole)
+                                      : lines_in_file_order(*house));
   if (!text.isEmpty()) add_text_to_clipboard(text);
   return text;
 }
@@ -163,12 +163,17 @@ void LineClipboard::paste_into_edit(const QString& text) {
 
 // Gives back the line in which the text ends.
 LinePtr LineClipboard::paste(Paste& paste) {
-  const bool is_at_start = is_blank(paste.before);
-  const bool is_in_line = paste.lines.size() == 1 && !is_blank(paste.before + paste.behind);
+  // A string keeps other white space than that of Python.
+  const bool is_string = paste.line->lexer_state().quote;
+  const auto has_no_text = [is_string](const QString& text) {
+    return is_string ? indentation_length(text) == text.size() : is_blank(text);
+  };
+  const bool is_at_start = has_no_text(paste.before);
+  const bool is_in_line = paste.lines.size() == 1 && !has_no_text(paste.before + paste.behind);
   if (paste.line->kind() == CodeLine::Kind::Placeholder) {
     paste_into_placeholder(paste);
   } else if (is_in_line) {
-    const bool begins_code = is_at_start && !paste.line->lexer_state().quote;
+    const bool begins_code = is_at_start && !is_string;
     const QString& text = paste.lines.first();
     scene_.document().set_text(
         paste.line, paste.before + (begins_code ? strip_left(text) : text) + paste.behind);

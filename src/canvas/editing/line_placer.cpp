@@ -170,23 +170,34 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
     lines = lines_to_place(text);
     inserted_lines = copy_edited_lines = lines;
   }
-  const QList<LinePtr> dragged = lines_of_file(document, lines, Functions::Whole);
+  QList<LinePtr> dragged = lines_of_file(document, lines, Functions::Whole);
   const bool is_new = !lines.isEmpty() && lines.first()->codelineno_with_comment() < 0;
   if (!is_new) lines = dragged;  // without those that have left the file
   if (lines.isEmpty()) return;
+  const QList<LinePtr> blank_lines = blank_lines_beside(document, dragged);
+  dragged += blank_lines;
   const auto moves = [&dragged](const LinePtr& line) {
     return line && dragged.contains(line_in_file(line));
   };
   if (moves(placement.line) || (placement.house && moves(placement.house->name_line()))) return;
 
-  Spot spot = spot_of(placement, lines);
+  const auto find_spot = [&] {
+    Spot spot = spot_of(placement, lines);
+    const auto is_below_blank_line = [&spot] {
+      return spot.index > 0 && spot.column->list0()[spot.index - 1]->text_find().isEmpty();
+    };
+    while (!blank_lines.isEmpty() && is_below_blank_line()) --spot.index;
+    return spot;
+  };
+  Spot spot = find_spot();
   if (!spot.column) return;
   const bool has_line = placement.line && placement.line->kind() != CodeLine::Kind::Name;
   const int wanted = has_line ? placement.line->indent() : spot.column->indent();
   const auto target =
       place_in_file(document, lines_above(document, spot.column, spot.index), wanted, dragged);
   take_out(document, dragged);
-  spot = spot_of(placement, lines);
+  spot = find_spot();
+  lines = spot.index == 0 ? lines + blank_lines : blank_lines + lines;
   place_lines(document, spot.column, spot.index, lines, LineBlock(lines).indents_at(target),
               target);
 }

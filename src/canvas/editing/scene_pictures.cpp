@@ -19,9 +19,17 @@
 
 namespace {
 
-CanvasItemPtr make_picture(const QString& file_path, const QPixmap& pixmap = {}) {
+// A line gets as high as its pictures.
+QPixmap fit_into_line(const QPixmap& pixmap) {
+  constexpr int most_height = 100;
+  return pixmap.height() > most_height
+             ? pixmap.scaledToHeight(most_height, Qt::SmoothTransformation)
+             : pixmap;
+}
+
+CanvasItemPtr make_picture(const QString& file_path, const QPixmap& pixmap) {
   if (is_gif(file_path)) return CanvasItemPtr(new CanvasAnimatedImageItem(file_path));
-  return CanvasItemPtr(new CanvasPixmapItem(file_path, {}, pixmap));
+  return CanvasItemPtr(new CanvasPixmapItem(file_path, {}, fit_into_line(pixmap)));
 }
 
 using PlacedNames = std::map<qsizetype, QString>;
@@ -64,7 +72,7 @@ bool ScenePictures::insert_picture(const QString& file_path, const LinePtr& line
              .arg(QFileInfo(file_path).fileName()));
     return false;
   }
-  CanvasItemPtr picture = make_picture(file_path);
+  CanvasItemPtr picture = make_picture(file_path, QPixmap(file_path));
   if (picture->w() == 0) {
     tell(ui_text("%1 has no picture that can be read.", "无法读取图片 %1。")
              .arg(QFileInfo(file_path).fileName()));
@@ -169,6 +177,10 @@ void ScenePictures::show_instead_of_words(const FolderPictures& pictures) {
     PlacedNames names = names_in(line->text_find(), pictures.keys());
     if (!names.empty()) lines.emplace_back(line, std::move(names));
   }
+  if (lines.empty())
+    return tell(ui_text("No picture in %1 is named like a word on this canvas.",
+                        "%1 中没有与此画布上的单词同名的图片。")
+                    .arg(QDir::toNativeSeparators(scene_.main_window().state.pics_path)));
   const bool all_shown = std::all_of(lines.begin(), lines.end(), [&](const auto& entry) {
     const std::vector<CanvasItemPtr>& items = record_of(*entry.first).items;
     const auto is_shown = [&](const CanvasItemPtr& item) {

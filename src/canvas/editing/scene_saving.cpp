@@ -43,9 +43,11 @@ SceneSaving::SceneSaving(CanvasScene& scene) : scene_(scene) {
   typing_pause_.setInterval(1000);
   connect(&typing_pause_, &QTimer::timeout, this, [this] { write(scene_.document().text()); });
   look_timer_.setInterval(1000);
-  connect(&look_timer_, &QTimer::timeout, this, [this] {
-    if (has_file()) file_->look();
-  });
+  connect(&look_timer_, &QTimer::timeout, this, &SceneSaving::look);
+}
+
+void SceneSaving::look() {
+  if (has_file()) file_->look();
 }
 
 void SceneSaving::take_file(const QString& path, const QString& text) {

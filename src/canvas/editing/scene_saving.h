@@ -27,6 +27,8 @@ class SceneSaving : public QObject {
 
   // The line in edit has another text. It is written after a pause, and is no undo step yet.
   void text_typed() { typing_pause_.start(); }
+  // Looks whether another program has changed the file, which happens once a second anyway.
+  void look();
   // For the user, who goes on typing: a failure is told when the disk has answered.
   void save();
   // Hands the text and the places of its houses to their writers. Waits for the text if asked to;

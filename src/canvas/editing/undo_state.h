@@ -18,6 +18,7 @@ struct UndoState : LinesState {
     tab_indent,
     tihuan_lines,  // "replace lines": a text edited by voice is put back
     item,          // the colour of a line
+    leave_line,    // blanks that nobody needs go with the step before
   };
   UndoState(Kind the_kind, const LinesState& lines = {}) : LinesState(lines), kind(the_kind) {}
 

@@ -37,7 +37,7 @@ CanvasCodeLineItem::CanvasCodeLineItem(const QString& text, const QColor& the_fi
   // Colours that came after the toolkit's layout would cost a second one.
   connect(document(), &QTextDocument::contentsChange, this, &CanvasCodeLineItem::colour_tokens);
   // Without setPlainText(), which would clear the empty document first and lay it out again.
-  QTextCursor(document()).insertText(text);
+  QTextCursor(document()).insertText(as_one_paragraph(text));
   setTextCursor(QTextCursor(document()));
 }
 

@@ -3,6 +3,7 @@
 #include "base/list_tools.h"
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/drawing/code_metrics.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/word_occurrence.h"
 
@@ -12,14 +13,14 @@ QString with_line_ends_as_blanks(QString text) {
 }
 
 // The toolkit's toPlainText() makes ordinary blanks of those that do not break.
-QString CanvasCodeLineItem::real_text() const { return document()->toRawText(); }
+QString CanvasCodeLineItem::real_text() const { return text_of_paragraph(document()->toRawText()); }
 
 QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
   return right_underline && show_or_comp ? real_text() + '_' : real_text();
 }
 
 QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_index) const {
-  return cursor_over(start_index, end_index).selectedText();
+  return text_of_paragraph(cursor_over(start_index, end_index).selectedText());
 }
 
 QString CanvasCodeLineItem::getTextBeforeCursor(int n) const {
@@ -32,7 +33,7 @@ void CanvasCodeLineItem::setPlainText(const QString& text) {
   const auto [start, old_end, new_end] = difference_of(real_text(), text);
   qsizetype place = textCursor().position();
   if (place > start) place = std::max(place - old_end, qsizetype(0)) + new_end;
-  document()->setPlainText(text);
+  document()->setPlainText(as_one_paragraph(text));
   setTextCursor(QTextCursor(document()));
   put_cursor_at_index(int(place));
 }
@@ -99,7 +100,7 @@ std::optional<QTextCursor> CanvasCodeLineItem::nth_word_before_cursor(int n,
 // The item's own cursor stays behind the characters before it.
 void CanvasCodeLineItem::replace(QTextCursor place, const QString& text) {
   clear_scene_searched_item_lines_at_press();
-  place.insertText(text);
+  place.insertText(as_one_paragraph(text));
 }
 
 void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {

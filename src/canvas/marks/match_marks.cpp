@@ -29,6 +29,7 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
     return right;
   };
   for (const Match& match : matches) {
+    if (match.end > text.size()) return;  // the text has changed since
     const double left = go_to(match.start);
     if (left > reach.right()) return;
     if (go_to(match.end) < reach.left()) continue;

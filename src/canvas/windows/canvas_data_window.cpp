@@ -27,7 +27,7 @@ Result<> CanvasJsonWindow::set_items(const Json& value) {
   const Json items = value["items"];
   const auto breaks_line = [](const Json& item) {
     static const QRegularExpression line_end("[\r\n]");
-    return item["text"].to_string().contains(line_end);
+    return (item["white_space"].to_string() + item["text"].to_string()).contains(line_end);
   };
   if (items.type() != Json::Type::Array || std::any_of(items.begin(), items.end(), breaks_line))
     return Error{ui_text("The file holds no canvas.", "该文件不包含画布。")};
@@ -35,7 +35,11 @@ Result<> CanvasJsonWindow::set_items(const Json& value) {
   QList<std::pair<LinePtr, Json>> pictures;
   for (const Json& item : items) {
     if (item["type"] == "line") {
-      const QString source = QString(item["indent"].to_integer(), ' ') + item["text"].to_string();
+      const Json white_space = item["white_space"];  // older files only have its width
+      const QString beginning = white_space.type() == Json::Type::String
+                                    ? white_space.to_string()
+                                    : QString(item["indent"].to_integer(), ' ');
+      const QString source = beginning + item["text"].to_string();
       lines += {std::make_shared<CodeLine>(source), int(lines.size()) + 1};
     } else if (item["type"] == "picture" && !lines.isEmpty()) {
       pictures += {lines.last().line, item};

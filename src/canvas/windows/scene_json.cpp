@@ -11,6 +11,7 @@ QString canvas_scene_to_json(const CanvasScene& scene) {
     items += JsonObject{{"type", "line"},
                         {"lineno", line->codelineno_with_comment()},
                         {"indent", line->indent()},
+                        {"white_space", line->white_space().toString()},
                         {"text", line->text_find().toString()},
                         {"x", line->x},
                         {"y", line->y}};

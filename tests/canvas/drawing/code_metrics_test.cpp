@@ -38,7 +38,7 @@ class CodeMetricsTest : public QObject {
     QTest::newRow("unprintable") << QStringList{"a\fb", "a\u200b\u00a0b", "\x01", "\x7f"};
     QTest::newRow("lines in a line") << QStringList{"ab\u2028中",
                                                     "ab\u2029"
-                                                    "cde"};
+                                                    "cde\ufdd0"};
 
     QRandomGenerator random(1);
     QStringList mixtures;

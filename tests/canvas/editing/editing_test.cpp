@@ -140,6 +140,16 @@ class EditingTest : public QObject {
     row("an empty line of a string without indentation gets text",
         "def f():\n    a = '''\nb\n|\n'''\n", "c", "def f():\n    a = '''\nb\nc|\n'''\n");
 
+    row("blanks that were there stay in a line without text", "a\n    |\nb\n", "x<Backspace>",
+        "a\n    |\nb\n", 0);
+    row("Backspace in a new line", "if a:\n    if b:\n        c|\n", "<Return><Backspace>",
+        "if a:\n    if b:\n        c\n    |\n", 2);
+
+    row("a blank that Python does not know is deleted", "def f():\n    a\n\u3000|\n    b\n",
+        "<Backspace>c", "def f():\n    a\n    c|\n    b\n");
+    row("and leaves the indentation", "if a:\n    \u00a0|\n", "<Backspace>", "if a:\n    |\n");
+    row("behind characters that end paragraphs", "a = '🐀\u2029\ufdd0\ufdd1|c'\n", "d<End>e",
+        "a = '🐀\u2029\ufdd0\ufdd1dc'e|\n");
     row("Backspace", "ab|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes a whole emoji", "a🙂|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes selected text at the start", "ab|c\n", "<Shift+Home><Backspace>", "|c\n");
@@ -222,6 +232,9 @@ class EditingTest : public QObject {
     type(canvas.view(), keys);
     QCOMPARE(text_with_cursor(scene), after);
     scene.edit().leave();
+    // A new line is indented for text. Without it no blanks are left.
+    static const QRegularExpression unused_blanks("[ \\t]+(?=\\|\\n)");
+    if (keys.contains("<Return>") && !before.contains("'''")) after.remove(unused_blanks);
     QCOMPARE(scene.document().text(), without_cursor(after));
     QCOMPARE(fault_of(scene.document()), "");
     QCOMPARE(canvas.widget.undo_stack.count(), steps);
@@ -236,7 +249,7 @@ class EditingTest : public QObject {
     };
     const QString joined = "👩\u200d💻";
     const Case cases[] = {
-        {"a | = 1", "\u00a0\u3000", "a ?? = 1"}, {"a = '|'", joined, "a = '" + joined + "'"},
+        {"a | = 1", "\u00a0\u3000", "a    = 1"}, {"a = '|'", joined, "a = '" + joined + "'"},
         {"a  |# b", joined, "a  👩?💻# b"},        {"a  #|", "\u3000", "a  #\u3000"},
         {"a\u00a0=|", "1", "a\u00a0=1"},         {"a|\u00a0=", "1", "a1\u00a0="},
         {"|\u00a0=", "1<End>2", "1\u00a0=2"},
@@ -302,6 +315,20 @@ class EditingTest : public QObject {
     compose(canvas.view(), {});  // given up
     scene.edit().leave();
     QCOMPARE(scene.document().text(), "a 你 好 d\ne\n");
+  }
+
+  void text_that_is_being_composed_goes_into_the_line_that_is_left() {
+    TestCanvas canvas("a\nbc\n");
+    show(canvas);
+    put_cursor(canvas, "a|");
+    compose(canvas.view(), "ni");
+    const CodeLine& line = *canvas.line(2);
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {},
+                      canvas.view().mapFromScene(line.x + 1, line.y + line.h / 2));
+    QCOMPARE(text_with_cursor(canvas.scene()), "ani\n|bc\n");
+    const CanvasCodeLineItem& left = *canvas.scene().line_items().first_code_item(canvas.line(1));
+    QCOMPARE(left.document()->firstBlock().layout()->preeditAreaText(), "");
+    QCOMPARE(canvas.widget.undo_stack.count(), 1);
   }
 
   void an_input_method_replaces_marked_text_only_when_it_types() {

@@ -96,6 +96,12 @@ class LinePlacerTest : public QObject {
           "if a:\n    b = 1\n    c = 2\n    |\n");
     paste("CR LF, CR and tabs", "|x\n", "if a:\r\n\tb\t= 'c\td'  # e\tf\r\tg\r\n",
           "if a:\n    b    = 'c\td'  # e\tf\n    g\n|x\n");
+    paste("odd blanks into a line", "a |\n", "=\u00a0b +\u3000\u200b'\u3000'  # \u00a0",
+          "a = b + '\u3000'  # \u00a0|\n");
+    paste("odd blanks in several lines", "|x\n",
+          "if a:\n\u00a0\u00a0\u00a0\u00a0b\u2003= '''\u3000\n\u3000'''\n",
+          "if a:\n    b = '''\u3000\n\u3000'''\n|x\n");
+    paste("behind the odd blank of a text", "'''\n\u3000|a'''\n", "b\nc", "'''\n\u3000b\nc|a'''\n");
     paste("blanks into a file with tabs", "if a:\n\tb\n\t|\n", "if c:\n    d\n",
           "if a:\n\tb\n\tif c:\n\t\td\n\t|\n");
     paste(
@@ -184,6 +190,19 @@ class LinePlacerTest : public QObject {
     row("a function into a class",
         "@x\n§def f():\n    \"\"\"One.\n    Two.\"\"\"\nclass A:\n    a\n▼    b\n", "",
         "class A:\n    a\n    b\n    @x\n    def f():\n        \"\"\"One.\n        Two.\"\"\"\n");
+    row("a function with its blank lines", "a\n\n\n§def f():\n    b\n\n\n▼def g():\n    c\n", "",
+        "a\n\n\ndef g():\n    c\n\n\ndef f():\n    b\n");
+    row("the first function", "§def f():\n    a\n\n\ndef g():\n    b\n\n\n▼c\n", "",
+        "def g():\n    b\n\n\nc\n\n\ndef f():\n    a\n");
+    row("a function from the end of the file to its beginning",
+        "▲def f():\n    a\n\n\n@x\n§def g():\n    b\n", "",
+        "@x\ndef g():\n    b\n\n\ndef f():\n    a\n");
+    row("a method below a blank line",
+        "class A:\n    def f():\n        a\n\n▲    def g():\n        b\n\n§    def h():\n        "
+        "c\n",
+        "",
+        "class A:\n    def f():\n        a\n\n    def h():\n        c\n\n    def g():\n        "
+        "b\n");
     row("a method out of its class", "class A:\n§    def f():\n        a\n▼b\n", "",
         "class A:\nb\ndef f():\n    a\n");
     row("a function into itself", "§def f():\n▼    a\nb\n", "", "def f():\n    a\nb\n");
@@ -336,7 +355,7 @@ class LinePlacerTest : public QObject {
   }
 
   void copied_text_is_plain_and_whole() {
-    TestCanvas canvas("a\nclass A:\n    def f():\n        b\n");
+    TestCanvas canvas("a\nclass A:\n    def f():\n        b\n    @x\n    def g():\n        c\n");
     CanvasScene& scene = canvas.scene();
     QClipboard& clipboard = *QGuiApplication::clipboard();
     clipboard.setText("old");
@@ -346,9 +365,9 @@ class LinePlacerTest : public QObject {
     QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
     QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
     QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");
-    scene.poshouse = canvas.line(3)->house();
+    scene.poshouse = canvas.line(6)->house();
     scene.clipboard().copy_content_of_house();
-    QCOMPARE(clipboard.text(), "    def f():\n        b\n");
+    QCOMPARE(clipboard.text(), "    @x\n    def g():\n        c\n");
   }
 };
 

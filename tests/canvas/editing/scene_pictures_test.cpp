@@ -119,6 +119,15 @@ class ScenePicturesTest : public QObject {
     QCOMPARE(canvas.messages.value(0).first(message.size()), message);
   }
 
+  void a_large_picture_gets_smaller() {
+    const QString path = folder_->filePath("large.png");
+    QVERIFY(QPixmap(400, 300).save(path));
+    TestCanvas canvas("x\n");
+    QVERIFY(canvas.scene().pictures().insert_picture(path, canvas.line(1), 1));
+    const QSize size = *LineItems::size_with_pictures(*canvas.line(1));
+    QVERIFY(size.height() <= 100 && size.width() > 100);
+  }
+
   void a_second_picture_leaves_the_first_alone() {
     TestCanvas canvas("logo\n");
     ScenePictures& pictures = canvas.scene().pictures();
@@ -188,6 +197,11 @@ class ScenePicturesTest : public QObject {
     QTRY_COMPARE(lines().last(), "[logo]");
     QCOMPARE(lines().first(), with_pictures.first());
     QCOMPARE(canvas.scene().document().text(), QString(text).replace("logos = 1", "logo"));
+
+    QCOMPARE(canvas.messages, QStringList());
+    canvas.host().state.pics_path = folder_->filePath("missing");
+    pictures.All_instead_line_use_pic_item();
+    QTRY_COMPARE(canvas.messages.size(), 1);
   }
 
   void the_user_chooses_the_file() {

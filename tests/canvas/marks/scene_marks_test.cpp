@@ -159,6 +159,16 @@ class SceneMarksTest : public QObject {
     QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));
   }
 
+  void marks_behind_the_end_of_a_long_line_are_not_painted() {
+    TestCanvas canvas("tide\n" + QString("tide, ").repeated(300) + '\n');
+    CanvasScene& scene = canvas.scene();
+    scene.edit().enter({canvas.line(1), 0});
+    QTRY_COMPARE(scene.search().searched_item_lines_info_at_press.size(), 300);
+    scene.document().set_text(canvas.line(2), QString("tide, ").repeated(200));
+    scene.changed_layer_lists_check_subitems_and_boundary();
+    picture_of(scene, scene.sceneRect());
+  }
+
   void marks_of_lines_that_have_left_the_canvas_are_not_painted() {
     const QRectF all(0, 0, 600, 300);
     const auto picture_without_function = [&all](bool is_marked) {

@@ -3,6 +3,7 @@
 #include <QTextEdit>
 
 #include "canvas/test_canvas.h"
+#include "canvas/windows/scene_json.h"
 #include "test_registry.h"
 
 class CanvasDataWindowTest : public QObject {
@@ -17,6 +18,15 @@ class CanvasDataWindowTest : public QObject {
     QCOMPARE(window.findChild<QTextEdit*>()->toPlainText(), "if a<b and c>d:\n    pass");
     QVERIFY(window.isWindow() && window.isHidden());
     QCOMPARE(window.geometry(), QRect(600, 0, 430, 800));
+  }
+
+  void a_canvas_comes_back_as_it_was_written() {
+    const QString text = "x = '''\n\ta\n\f b'''\nif c:\n\td\n";
+    const Result<Json> json = parse_json(canvas_scene_to_json(TestCanvas(text).scene()));
+    QVERIFY(json.has_value());
+    TestCanvas canvas("old\n");
+    QVERIFY(canvas.widget.json_window()->set_items(*json).has_value());
+    QCOMPARE(canvas.scene().document().text(), text);
   }
 };
 
