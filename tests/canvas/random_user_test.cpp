@@ -86,7 +86,10 @@ class RandomUser {
     const auto held = below(8) ? no_key : below(2) ? shift : control;
     const bool is_double = below(8) == 0;
     QTest::mouseClick(view_.viewport(), Qt::LeftButton, held, place);
-    if (is_double) QTest::mouseDClick(view_.viewport(), Qt::LeftButton, held, place);
+    if (is_double) {
+      QTest::mouseDClick(view_.viewport(), Qt::LeftButton, held, place);
+      QTest::mouseRelease(view_.viewport(), Qt::LeftButton, held, place);
+    }
     return QString("click at %1, %2").arg(place.x()).arg(place.y());
   }
 
