@@ -263,8 +263,9 @@ struct UsedFile {
     CanvasDocument document(scene.document().text());
     RandomEdits edits(document, seed);
     for (int edit = 0; edit < 5; ++edit) edits.edit();
-    const QString text = document.text();
-    if (!write_file(path_, text.toUtf8())) return false;
+    const QByteArray content = document.text().toUtf8();
+    const QString text = content;  // without halves of characters
+    if (!write_file(path_, content)) return false;
     return QTest::qWaitFor([&] {
       scene.saving().look();
       return scene.document().text() == text;
