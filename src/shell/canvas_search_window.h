@@ -18,7 +18,7 @@ class WordListsPanel;
 class CanvasSearchWindow : public QWidget {
   Q_OBJECT
  public:
-  explicit CanvasSearchWindow(Language language);
+  CanvasSearchWindow(QWidget& main_window, Language language);
 
   QLineEdit* const search_line;
   QLabel* const result_count;
@@ -34,16 +34,19 @@ class CanvasSearchWindow : public QWidget {
   void search_wanted();
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   void hideEvent(QHideEvent* event) override;
 
  private:
-  void make_search_line();
+  void make_search_line(Language language);
   void set_layout(QPushButton* search_button);
   void onTextChanged(const QString& text);
   void on_return_pressed();
+  void go_into_results();
   void add_to_history(const QString& text);
   void handle_item_clicked(const QString& word);
 
   QTimer search_line_timer_;
+  bool is_new_text_ = false;          // not searched yet
   QStringListModel completer_model_;  // earlier searches, the newest last
 };

@@ -120,15 +120,17 @@ void SceneNavigation::tell_nothing_found() {
 void SceneNavigation::show_users_of_pos_func() {
   const HousePtr house = scene_.function_at_posline();
   QList<FoundLine> users;
+  UiText title;
   if (house && house->indent() >= 0) {
     const QString name = header_name(*house->name_line());
+    title = ui_text("Usages of %1", "%1 的调用处").arg(name);
     for (CanvasWidget* canvas : scene_.main_window().canvas_widgets()) {
       CanvasScene& other = *canvas->canvas_scene();
       for (const LinePtr& user : lines_that_use(other.document(), name))
         users += found_line(other, user);
     }
   }
-  if (!users.isEmpty()) return scene_.main_window().show_matched_info(users);
+  if (!users.isEmpty()) return scene_.main_window().show_matched_info(title, users);
   scene_.main_window().show_message(scene_.canvas_widget(),
                                     ui_text("No usages found.", "没有找到调用处。"));
 }
@@ -140,6 +142,7 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   QList<FoundLine>& visited = scene_.main_window().past_line_list;
   if (!visited.isEmpty() && visited.last().line.lock() == line) return;
   visited += found_line(scene_, line);
+  visited.last().level = int(get_houses_line_belongto(*line).size()) - 1;
   if (visited.size() > most_visited) visited.removeFirst();
 }
 
