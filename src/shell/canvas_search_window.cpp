@@ -17,7 +17,7 @@
 #include "shell/word_lists_panel.h"
 
 CanvasSearchWindow::CanvasSearchWindow(QWidget& main_window, Language language)
-    : QWidget(&main_window, Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),
+    : QWidget(&main_window, Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint),
       search_line(new QLineEdit),
       result_count(new QLabel),
       word_lists_button(new QPushButton(ui_text("Word lists", "词表").in(language))),

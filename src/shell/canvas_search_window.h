@@ -14,7 +14,8 @@ class SearchResultList;
 class WordListsPanel;
 
 // The window in which many canvases are searched at once. Below the lines found it shows the place
-// of one of them or, for the next search, the words that a canvas holds.
+// of one of them or, for the next search, the words that a canvas holds. The desktop keeps it in
+// front of the main window, and takes it along when that is minimized.
 class CanvasSearchWindow : public QWidget {
   Q_OBJECT
  public:

@@ -54,7 +54,7 @@ class LineJumpWindow : public QWidget {
 
 LineJumpWindow::LineJumpWindow(CanvasScene& scene)
     : QWidget(scene.main_window().window(),
-              Qt::Dialog | Qt::WindowMinMaxButtonsHint | Qt::WindowCloseButtonHint),
+              Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint),
       subWindow_canvas_view_(new SearchCanvasView),
       search_line_(new QLineEdit) {
   setAttribute(Qt::WA_DeleteOnClose);

@@ -183,11 +183,6 @@ void MainWindow::show_and_raise() {
   setFocus();
 }
 
-void MainWindow::changeEvent(QEvent* event) {
-  QMainWindow::changeEvent(event);
-  if (event->type() == QEvent::WindowStateChange) search_session_.follow_main_window(windowState());
-}
-
 // What the widget with the focus has left over.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
   QMainWindow::keyPressEvent(event);

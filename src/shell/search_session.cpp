@@ -166,13 +166,3 @@ void SearchSession::give_way() {
   search_window_->hide();
   host_.window()->activateWindow();
 }
-
-void SearchSession::follow_main_window(Qt::WindowStates state) {
-  if (!search_window_) return;
-  if (state & Qt::WindowMinimized) {
-    search_window_wait_for_show_ |= search_window_->isVisible();
-    search_window_->hide();
-  } else if (std::exchange(search_window_wait_for_show_, false)) {
-    search_window_->show();
-  }
-}

@@ -25,9 +25,6 @@ class SearchSession : public QObject {
   void show_matched_info(const UiText& title, const QList<FoundLine>& lines);
   void show_past_edit_lines();
 
-  // The search window goes and comes back with the main window.
-  void follow_main_window(Qt::WindowStates state);
-
  private:
   CanvasSearchWindow& search_window();
   void open(const QList<CanvasWidget*>& canvases, const UiText& place);
@@ -46,7 +43,6 @@ class SearchSession : public QObject {
   CanvasHost& host_;
   CanvasRegistry& registry_;
   std::unique_ptr<CanvasSearchWindow> search_window_;
-  bool search_window_wait_for_show_ = false;
 
   QList<QPointer<CanvasWidget>> matched_widgets_;  // that are searched
   UiText search_title_;                            // of the window, once it searches them

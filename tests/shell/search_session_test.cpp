@@ -236,20 +236,6 @@ class SearchSessionTest : public QObject {
     QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide");
     QCOMPARE(TestProject::search_window()->result_list_widget->item(1)->text(), "    self.tide()");
   }
-
-  void the_search_window_goes_with_the_main_window() {
-    TestProject project({{"a.py", "tide\n"}});
-    project.session.follow_main_window(Qt::WindowMinimized);
-    project.session.open_search_window("/project");
-    const QWidget& window = *TestProject::search_window();
-    for (const bool is_open : {true, false}) {
-      project.session.follow_main_window(Qt::WindowMinimized);
-      QVERIFY(!window.isVisible());
-      project.session.follow_main_window(Qt::WindowMaximized);
-      QCOMPARE(window.isVisible(), is_open);
-      TestProject::search_window()->close();
-    }
-  }
 };
 
 const AddTest<SearchSessionTest> add("search_session_test");
