@@ -52,7 +52,7 @@ class CanvasHost {
   virtual void show_hidden_canvas(CanvasWidget*) {}
   virtual void close_huabu_from_voice(CanvasWidget*) {}
   // Lists lines in the search window; a click on one goes there.
-  virtual void show_matched_info(const QList<FoundLine>& /*lines*/) {}
+  virtual void show_matched_info(const UiText& /*title*/, const QList<FoundLine>& /*lines*/) {}
   virtual void show_past_edit_lines() {}
   virtual void open_search_window_for_widget(CanvasWidget*) {}
   // Shows the block of a line in a small window of its own; without a line, that edited last.

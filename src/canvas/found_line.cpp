@@ -2,12 +2,10 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/document/canvas_tree.h"
 #include "canvas/items/line_places.h"
 
 FoundLine found_line(CanvasScene& scene, const LinePtr& line) {
-  return {&scene, line, scene.canvas_widget()->windowTitle(),
-          int(get_houses_line_belongto(*line).size()) - 1};
+  return {&scene, line, scene.canvas_widget()->windowTitle()};
 }
 
 Result<LinePtr> line_on_canvas(const FoundLine& found) {

@@ -12,7 +12,7 @@ struct FoundLine {
   QPointer<CanvasScene> scene;
   std::weak_ptr<CodeLine> line;
   QString title;  // of the canvas
-  int level = 0;  // how many functions and classes are around it
+  int level = 0;  // how far it is indented in a list
 };
 
 FoundLine found_line(CanvasScene& scene, const LinePtr& line);

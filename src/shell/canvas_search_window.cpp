@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QCompleter>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -15,16 +16,16 @@
 #include "shell/search_result_list.h"
 #include "shell/word_lists_panel.h"
 
-CanvasSearchWindow::CanvasSearchWindow(Language language)
-    : QWidget(nullptr, Qt::WindowStaysOnTopHint),
+CanvasSearchWindow::CanvasSearchWindow(QWidget& main_window, Language language)
+    : QWidget(&main_window, Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint),
       search_line(new QLineEdit),
       result_count(new QLabel),
       word_lists_button(new QPushButton(ui_text("Word lists", "词表").in(language))),
       result_list_widget(new SearchResultList),
       search_canvas_view(new SearchCanvasView),
       word_lists(new WordListsPanel(language)) {
-  make_search_line();
-  auto* search_button = new QPushButton("Search");
+  make_search_line(language);
+  auto* search_button = new QPushButton(ui_text("Search", "搜索").in(language));
   connect(search_button, &QPushButton::clicked, search_line, qOverload<>(&QWidget::setFocus));
   connect(search_button, &QPushButton::clicked, this, &CanvasSearchWindow::on_return_pressed);
   connect(word_lists, &WordListsPanel::word_picked, this, &CanvasSearchWindow::handle_item_clicked);
@@ -34,12 +35,14 @@ CanvasSearchWindow::CanvasSearchWindow(Language language)
   set_layout(search_button);
 }
 
-void CanvasSearchWindow::make_search_line() {
+void CanvasSearchWindow::make_search_line(Language language) {
   search_line->setPlaceholderText(
-      "input text to search, fuzzy search with space intervals, such as : word1 word2");
+      ui_text("input text to search, fuzzy search with space intervals, such as : word1 word2",
+              "输入要搜索的文字，多个词用空格隔开，例如：word1 word2")
+          .in(language));
   search_line->setMinimumHeight(30);
   auto* delete_button = new QToolButton;
-  delete_button->setText("delete");
+  delete_button->setText(ui_text("delete", "清除").in(language));
   delete_button->setIcon(QIcon(":/icons/close.svg"));
   delete_button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
   delete_button->setFocusPolicy(Qt::NoFocus);
@@ -95,7 +98,8 @@ void CanvasSearchWindow::shiyong() {
   word_lists_button->setChecked(false);
   if (!isVisible()) {
     const int frame = style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    const QRect room = screen()->availableGeometry().adjusted(frame, frame, -frame, -frame);
+    const QRect room =
+        parentWidget()->screen()->availableGeometry().adjusted(frame, frame, -frame, -frame);
     QRect place({}, size().boundedTo(room.size()));
     place.moveCenter(room.center());
     setGeometry(place);
@@ -108,12 +112,32 @@ void CanvasSearchWindow::shiyong() {
   search_line->selectAll();
 }
 
+// What the widget with the focus has left over.
+void CanvasSearchWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape)
+    close();
+  else if (event->key() == Qt::Key_Down && search_line->hasFocus())
+    go_into_results();
+  else
+    QWidget::keyPressEvent(event);
+}
+
+void CanvasSearchWindow::go_into_results() {
+  if (is_new_text_) on_return_pressed();
+  QListWidgetItem* first = result_list_widget->get_result_item_by_index(1);
+  if (!first) return;
+  result_list_widget->setFocus();
+  result_list_widget->setCurrentItem(first);
+  emit result_list_widget->itemClicked(first);
+}
+
 void CanvasSearchWindow::hideEvent(QHideEvent* event) {
   search_line_timer_.stop();
   QWidget::hideEvent(event);
 }
 
 void CanvasSearchWindow::onTextChanged(const QString& text) {
+  is_new_text_ = !text.isEmpty();
   if (text.size() > 2)
     search_line_timer_.start();
   else
@@ -121,10 +145,11 @@ void CanvasSearchWindow::onTextChanged(const QString& text) {
 }
 
 void CanvasSearchWindow::on_return_pressed() {
+  search_line_timer_.stop();
   const QString text = search_line->text();
   QCompleter& history = *search_line->completer();
   history.popup()->hide();  // it would lie on the results and take the first click
-  if (!text.isEmpty()) add_to_history(text);
+  if (std::exchange(is_new_text_, false)) add_to_history(text);
   emit search_wanted();
   if (!text.trimmed().isEmpty()) return;
   history.setCompletionMode(QCompleter::UnfilteredPopupCompletion);

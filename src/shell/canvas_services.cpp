@@ -49,8 +49,8 @@ void CanvasServices::close_huabu_from_voice(CanvasWidget* canvas) {
   services_.registry.hide_canvas(*canvas);
 }
 
-void CanvasServices::show_matched_info(const QList<FoundLine>& lines) {
-  services_.search.show_matched_info(lines);
+void CanvasServices::show_matched_info(const UiText& title, const QList<FoundLine>& lines) {
+  services_.search.show_matched_info(title, lines);
 }
 
 void CanvasServices::show_past_edit_lines() { services_.search.show_past_edit_lines(); }

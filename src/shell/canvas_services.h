@@ -34,7 +34,7 @@ class CanvasServices : public CanvasHost {
   CanvasScene* get_non_folder_the_last_paint_scene() override;
   void show_hidden_canvas(CanvasWidget* canvas) override;
   void close_huabu_from_voice(CanvasWidget* canvas) override;
-  void show_matched_info(const QList<FoundLine>& lines) override;
+  void show_matched_info(const UiText& title, const QList<FoundLine>& lines) override;
   void show_past_edit_lines() override;
   void open_search_window_for_widget(CanvasWidget* canvas) override;
   void show_subwindow(CanvasScene& scene, const LinePtr& line) override;

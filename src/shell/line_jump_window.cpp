@@ -1,5 +1,6 @@
 #include "shell/line_jump_window.h"
 
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -41,6 +42,9 @@ class LineJumpWindow : public QWidget {
   CanvasScene* canvas_scene() const { return subWindow_canvas_view_->canvas_scene(); }
   void jump_to_item_line(const LinePtr& line);
 
+ protected:
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
   void on_return_pressed();
 
@@ -49,16 +53,19 @@ class LineJumpWindow : public QWidget {
 };
 
 LineJumpWindow::LineJumpWindow(CanvasScene& scene)
-    : QWidget(nullptr, Qt::WindowStaysOnTopHint),
+    : QWidget(scene.main_window().window(),
+              Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint),
       subWindow_canvas_view_(new SearchCanvasView),
       search_line_(new QLineEdit) {
   setAttribute(Qt::WA_DeleteOnClose);
   resize(800, 480);
   subWindow_canvas_view_->setScene(&scene);
   connect(&scene, &QObject::destroyed, this, &QWidget::close);
-  search_line_->setPlaceholderText("--input line number to jump");
+  const Language language = scene.main_window().state.language;
+  search_line_->setPlaceholderText(
+      ui_text("--input line number to jump", "--输入行号跳转").in(language));
   connect(search_line_, &QLineEdit::returnPressed, this, [this] { on_return_pressed(); });
-  auto* search_button = new QPushButton("Jump");
+  auto* search_button = new QPushButton(ui_text("Jump", "跳转").in(language));
   connect(search_button, &QPushButton::clicked, this, [this] { on_return_pressed(); });
 
   auto* row = new QHBoxLayout;
@@ -78,6 +85,13 @@ void LineJumpWindow::jump_to_item_line(const LinePtr& line) {
   subWindow_canvas_view_->jump_to_item_line(*canvas_scene(), line,
                                             SearchCanvasView::Aim::TopLeftCorner);
   setWindowTitle(title_of(*canvas_scene(), *line));
+}
+
+void LineJumpWindow::keyPressEvent(QKeyEvent* event) {
+  if (event->key() == Qt::Key_Escape)
+    close();
+  else
+    QWidget::keyPressEvent(event);
 }
 
 void LineJumpWindow::on_return_pressed() {

@@ -8,7 +8,6 @@
 #include <QSplitter>
 #include <QTimer>
 #include <QVBoxLayout>
-#include <QWindow>
 
 #include "base/background.h"
 #include "canvas/canvas_scene.h"
@@ -206,22 +205,6 @@ void MainWindow::show_and_raise() {
   show();
   raise();
   setFocus();
-}
-
-bool MainWindow::event(QEvent* event) {
-  // No question may come up behind the search window and others that stay on top.
-  const auto stays_on_top = [](const QWindow* window) {
-    return window->isVisible() && window->flags() & Qt::WindowStaysOnTopHint;
-  };
-  if (event->type() == QEvent::WindowBlocked && QGuiApplication::modalWindow() &&
-      std::ranges::any_of(QGuiApplication::topLevelWindows(), stays_on_top))
-    QGuiApplication::modalWindow()->setFlag(Qt::WindowStaysOnTopHint);
-  return QMainWindow::event(event);
-}
-
-void MainWindow::changeEvent(QEvent* event) {
-  QMainWindow::changeEvent(event);
-  if (event->type() == QEvent::WindowStateChange) search_session_.follow_main_window(windowState());
 }
 
 // What the widget with the focus has left over.

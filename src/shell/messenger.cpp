@@ -67,7 +67,6 @@ QMessageBox* Messenger::make_box(const UiText& text, const UiText& title, bool n
 
 void Messenger::message_box(const Question& question, const Answer& answer) {
   QMessageBox* box = make_box(question.text, question.title, question.no_icon);
-  box->setWindowFlags(Qt::Window | Qt::WindowStaysOnTopHint);
   const QTextEdit* edit = question.text_for_edit
                               ? add_text_edit(*box, *question.text_for_edit, settings_.language)
                               : nullptr;
@@ -127,6 +126,6 @@ void Messenger::set_top_text(const QString& text) {
 }
 
 void Messenger::show_top_text() {
-  if (!score_dialog_) score_dialog_ = std::make_unique<TextOverlay>();
+  if (!score_dialog_) score_dialog_ = std::make_unique<TextOverlay>(&window_);
   score_dialog_->set_text(top_text_);
 }

@@ -6,7 +6,7 @@
 #include "base/paths.h"
 
 void NameDialog::create_dialog_to_input(const Question& question, const Answer& answer) {
-  auto* dialog = new QInputDialog(&window_, Qt::Dialog | Qt::WindowStaysOnTopHint);
+  auto* dialog = new QInputDialog(&window_);
   input_dialog_ = dialog;
   const Language language = settings_.language;
   dialog->setAttribute(Qt::WA_DeleteOnClose);

@@ -1,5 +1,6 @@
 #include "shell/search_result_list.h"
 
+#include <QKeyEvent>
 #include <QPainter>
 
 #include "canvas/document/canvas_boxes.h"
@@ -39,8 +40,11 @@ void SearchResultList::show_matched_item_lines(const QList<FoundLine>& lines,
   words_ = any_of(words);
   int number = 0;
   for (const FoundLine& found : lines) {
-    if (number == 0 || found.title != lines[number - 1].title)
-      addItem(make_row(found.title + ":  ", found.title));
+    if (number == 0 || found.title != lines[number - 1].title) {
+      QListWidgetItem* title = make_row(found.title + ":  ", found.title);
+      title->setFlags(Qt::NoItemFlags);  // keys pass it by
+      addItem(title);
+    }
     const LinePtr line = found.line.lock();
     const QString text = line ? line->text_find().left(longest_shown).toString() : QString();
     QListWidgetItem* row = make_row(QString(8 * found.level + 4, ' ') + text, found.title);
@@ -53,6 +57,17 @@ QListWidgetItem* SearchResultList::get_result_item_by_index(int number) const {
   for (int row = 0; row < count(); ++row)
     if (item(row)->data(Qt::UserRole) == number) return item(row);
   return nullptr;
+}
+
+// A step to another line does as a click on it, and Return as a double click.
+void SearchResultList::keyPressEvent(QKeyEvent* event) {
+  QListWidgetItem* before = currentItem();
+  if (before && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)) {
+    emit itemDoubleClicked(before);
+    return;
+  }
+  QListWidget::keyPressEvent(event);
+  if (currentItem() && currentItem() != before) emit itemClicked(currentItem());
 }
 
 void SearchResultList::paintEvent(QPaintEvent*) {

@@ -19,6 +19,7 @@ class SearchResultList : public QListWidget {
   QListWidgetItem* selected_item = nullptr;  // the row that was chosen by voice
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
 
  private:

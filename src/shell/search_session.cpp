@@ -7,6 +7,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_words.h"
 #include "shell/canvas_registry.h"
@@ -19,11 +20,12 @@
 
 namespace {
 
-QString count_text(int total_num_matched) {
-  QString text = QString::number(total_num_matched) + " results matched";
-  if (total_num_matched > MAX_SHOWN_RESULTS)
-    text += QString(". But only %1 results shown.").arg(MAX_SHOWN_RESULTS);
-  return text;
+UiText count_text(int total_num_matched) {
+  const QString total = QString::number(total_num_matched);
+  if (total_num_matched <= MAX_SHOWN_RESULTS)
+    return ui_text("%1 results matched", "找到 %1 个结果").arg(total);
+  return ui_text("%1 results matched. But only %2 results shown.", "找到 %1 个结果，只显示 %2 个")
+      .arg(total, QString::number(MAX_SHOWN_RESULTS));
 }
 
 }  // namespace
@@ -36,7 +38,7 @@ SearchSession::~SearchSession() = default;
 // Made when it is wanted first, so that the start does not wait for it.
 CanvasSearchWindow& SearchSession::search_window() {
   if (search_window_) return *search_window_;
-  search_window_ = std::make_unique<CanvasSearchWindow>(host_.state.language);
+  search_window_ = std::make_unique<CanvasSearchWindow>(*host_.window(), host_.state.language);
   const CanvasSearchWindow* window = search_window_.get();
   connect(window, &CanvasSearchWindow::search_wanted, this, &SearchSession::search);
   // Whoever goes to a canvas by a command in the preview wants to see it.
@@ -75,8 +77,7 @@ void SearchSession::open(const QList<CanvasWidget*>& canvases, const UiText& pla
 
 void SearchSession::search_in(const QList<CanvasWidget*>& canvases, const UiText& place) {
   matched_widgets_ = {canvases.begin(), canvases.end()};
-  search_window().setWindowTitle(ui_text("Fuzzy Search: ", "模糊搜索：").in(host_.state.language) +
-                                 place.in(host_.state.language));
+  search_title_ = {"Fuzzy Search: " + place.english, "模糊搜索：" + place.chinese};
 }
 
 void SearchSession::close_all_scene_search() {
@@ -84,7 +85,8 @@ void SearchSession::close_all_scene_search() {
 }
 
 void SearchSession::search() {
-  const CanvasSearchWindow& window = search_window();
+  CanvasSearchWindow& window = search_window();
+  window.setWindowTitle(search_title_.in(host_.state.language));
   note_search_scene();
   if (matched_widgets_.removeAll({}) > 0)
     host_.show_message(window.search_canvas_view,
@@ -99,7 +101,7 @@ void SearchSession::search() {
   const SearchResults results =
       get_matched_results({matched_widgets_.begin(), matched_widgets_.end()}, words);
   show_matched_item_lines(results.lines, words.words());
-  window.result_count->setText(count_text(results.total_num_matched));
+  window.result_count->setText(count_text(results.total_num_matched).in(host_.state.language));
 }
 
 void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
@@ -110,17 +112,20 @@ void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
 }
 
 // What is typed then is searched in all open files.
-void SearchSession::show_matched_info(const QList<FoundLine>& lines) {
+void SearchSession::show_matched_info(const UiText& title, const QList<FoundLine>& lines) {
   search_in(registry_.canvas_widgets(), ui_text("all open files", "所有已打开的文件"));
   note_search_scene();
   QList<FoundLine> present = lines;
   present.removeIf([](const FoundLine& found) { return !line_on_canvas(found); });
   search_window().search_line->clear();  // these lines are no answer to it
   show_matched_item_lines(present);
+  search_window().setWindowTitle(title.in(host_.state.language));
   search_window().shiyong();
 }
 
-void SearchSession::show_past_edit_lines() { show_matched_info(host_.past_line_list); }
+void SearchSession::show_past_edit_lines() {
+  show_matched_info(ui_text("Edit history", "历史编辑顺序"), host_.past_line_list);
+}
 
 void SearchSession::note_search_scene() {
   if (const CanvasWidget* canvas = registry_.get_active_canvas_widget())
@@ -154,19 +159,10 @@ void SearchSession::on_search_result_item_double_clicked(const QListWidgetItem* 
   SceneNavigation& navigation = found->scene->navigation();
   navigation.jump_to_line(*line_on_canvas(*found));
   navigation.set_jump_from({search_scene_, {}, {}});
+  found->scene->edit().enter({navigation.matched_item_need_show});  // what is typed goes there
 }
 
 void SearchSession::give_way() {
   search_window_->hide();
   host_.window()->activateWindow();
-}
-
-void SearchSession::follow_main_window(Qt::WindowStates state) {
-  if (!search_window_) return;
-  if (state & Qt::WindowMinimized) {
-    search_window_wait_for_show_ |= search_window_->isVisible();
-    search_window_->hide();
-  } else if (std::exchange(search_window_wait_for_show_, false)) {
-    search_window_->show();
-  }
 }

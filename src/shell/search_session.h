@@ -22,11 +22,8 @@ class SearchSession : public QObject {
   // Over all open files in the folder, or over one canvas.
   void open_search_window(const QString& folder_path);
   void open_search_window_for_widget(CanvasWidget* canvas);
-  void show_matched_info(const QList<FoundLine>& lines);
+  void show_matched_info(const UiText& title, const QList<FoundLine>& lines);
   void show_past_edit_lines();
-
-  // The search window goes and comes back with the main window.
-  void follow_main_window(Qt::WindowStates state);
 
  private:
   CanvasSearchWindow& search_window();
@@ -46,9 +43,9 @@ class SearchSession : public QObject {
   CanvasHost& host_;
   CanvasRegistry& registry_;
   std::unique_ptr<CanvasSearchWindow> search_window_;
-  bool search_window_wait_for_show_ = false;
 
   QList<QPointer<CanvasWidget>> matched_widgets_;  // that are searched
+  UiText search_title_;                            // of the window, once it searches them
   QPointer<CanvasScene> search_scene_;             // on which the user was at the last search
   QList<FoundLine> matched_item_lines_;            // the rows shown
 };

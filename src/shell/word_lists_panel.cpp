@@ -4,6 +4,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QShortcut>
 
 #include "canvas/search/scene_words.h"
 
@@ -40,7 +41,8 @@ WordListsPanel::WordListsPanel(Language language) : shared_search_box_(new QLine
   auto* grid = new QGridLayout(this);
   grid->setContentsMargins(0, 0, 0, 0);
   grid->addWidget(shared_search_box_, 0, 0, 1, columns);
-  shared_search_box_->setPlaceholderText("Search in all lists...");
+  shared_search_box_->setPlaceholderText(
+      ui_text("Search in all lists...", "在所有列表中搜索...").in(language));
   for (const Category& category : categories()) {
     const int index = int(list_widgets_.size());
     auto* list = list_widgets_.emplace_back(new QListWidget);
@@ -50,8 +52,12 @@ WordListsPanel::WordListsPanel(Language language) : shared_search_box_(new QLine
     grid->addWidget(list, row + 1, index % columns);
     connect(shared_search_box_, &QLineEdit::textChanged, list,
             [list](const QString& beginning) { filter_list_widget(*list, beginning); });
-    connect(list, &QListWidget::itemClicked, this,
-            [this](const QListWidgetItem* word) { emit word_picked(word->text()); });
+    const auto pick = [this, list] {
+      const QListWidgetItem* word = list->currentItem();
+      if (word && !word->isHidden()) emit word_picked(word->text());
+    };
+    connect(list, &QListWidget::itemClicked, this, pick);
+    new QShortcut(Qt::Key_Return, list, this, pick, Qt::WidgetShortcut);
   }
 }
 

@@ -72,7 +72,9 @@ class TestCanvas : private CanvasHost {
   }
   QList<CanvasWidget*> canvas_widgets() override { return {&widget}; }
   CanvasScene* get_non_folder_the_last_paint_scene() override { return &scene(); }
-  void show_matched_info(const QList<FoundLine>& lines) override { listed_lines = lines; }
+  void show_matched_info(const UiText&, const QList<FoundLine>& lines) override {
+    listed_lines = lines;
+  }
   void clear_all_button_widgets() override {}
 };
 

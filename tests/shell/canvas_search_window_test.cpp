@@ -2,6 +2,7 @@
 
 #include <QAbstractItemView>
 #include <QCompleter>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -41,7 +42,8 @@ struct TestWindow {
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, place.center());
   }
 
-  CanvasSearchWindow window{Language::English};
+  QWidget main_window;
+  CanvasSearchWindow window{main_window, Language::English};
   QSignalSpy searches{&window, &CanvasSearchWindow::search_wanted};
 };
 
@@ -78,6 +80,7 @@ class CanvasSearchWindowTest : public QObject {
   void earlier_searches_are_offered() {
     TestWindow test;
     for (const char* text : {"import os", "print", "imp"}) test.search(text);
+    QVERIFY(!test.searches.wait(900));
     QCOMPARE(test.searches.size(), 3);
     QCOMPARE(test.offered(), "");
     test.type("im");
@@ -93,6 +96,7 @@ class CanvasSearchWindowTest : public QObject {
     QCOMPARE(test.offered(), "import os|imp");
     QVERIFY(test.searches.wait());
     QCOMPARE(test.offered(), "");  // the results can be clicked
+    test.press(Qt::Key_Return);    // the same search
 
     test.search({});
     QCOMPARE(test.offered(), "import os|print|imp|imp");
@@ -128,11 +132,29 @@ class CanvasSearchWindowTest : public QObject {
       TestWindow::click(*lists[kind], 1);
     }
     QCOMPARE(test.window.search_line->text(), "Harbour harvest");
+    QTest::keyClick(lists[5], Qt::Key_Return);
+    QCOMPARE(test.window.search_line->text(), "Harbour harvest harvest");
     filter->setFocus();
     QVERIFY(test.searches.wait());
     QVERIFY(filter->hasFocus());  // the user may be looking for the next word
     test.window.word_lists->show_names(names);
     QVERIFY(!lists[1]->isRowHidden(0));
+  }
+
+  void speaks_one_language() {
+    for (const Language language : {Language::English, Language::Chinese}) {
+      QWidget main_window;
+      const CanvasSearchWindow window(main_window, language);
+      QStringList texts;
+      for (const auto* button : window.findChildren<QAbstractButton*>()) texts += button->text();
+      for (const auto* label : window.findChildren<QLabel*>()) texts += label->text();
+      for (const auto* line : window.findChildren<QLineEdit*>()) texts += line->placeholderText();
+      texts.removeAll({});
+      QVERIFY(texts.size() > 10);
+      for (const QString& text : texts)
+        QVERIFY2(text.contains(QRegularExpression("\\p{Han}")) == (language == Language::Chinese),
+                 qPrintable(text));
+    }
   }
 
   void found_words_are_red() {

@@ -32,7 +32,8 @@ QPoint bars(const QGraphicsView& view) {
 
 void activate(const QWidget& widget) {
   widget.window()->activateWindow();
-  QVERIFY(QTest::qWaitForWindowActive(widget.window()));
+  // A window also counts as active to the toolkit while another one of its own is.
+  QTRY_COMPARE(QApplication::activeWindow(), widget.window());
 }
 
 void turn_wheel(QGraphicsView& view, int turn, Qt::KeyboardModifiers held = {}) {
@@ -54,8 +55,8 @@ struct JumpTest : TestCanvas {
   // In the order in which they were opened.
   static QList<SearchCanvasView*> jump_views() {
     QList<SearchCanvasView*> views;
-    for (const QWidget* window : QApplication::topLevelWidgets())
-      if (auto* view = window->findChild<SearchCanvasView*>()) views += view;
+    for (QWidget* widget : QApplication::allWidgets())
+      if (auto* view = qobject_cast<SearchCanvasView*>(widget)) views += view;
     std::ranges::sort(views, {}, [](const QWidget* view) { return view->window()->x(); });
     return views;
   }
@@ -299,7 +300,7 @@ class LineJumpWindowTest : public QObject {
 
     other.reset();
     QTRY_COMPARE(JumpTest::jump_views().size(), 2);
-    views[0]->window()->close();
+    QTest::keyClick(views[0], Qt::Key_Escape);
     QTRY_COMPARE(JumpTest::jump_views().size(), 1);
     QVERIFY(test.view().fix_pos);
     views[1]->window()->close();

@@ -367,12 +367,8 @@ class MainWindowTest : public QObject {
 
   void says_why_a_file_does_not_open() {
     const TestWindow test({{"latin.py", "caf\xe9 = 1\n"}});
-    QWidget search_window(nullptr, Qt::WindowStaysOnTopHint);
-    search_window.show();
     QVERIFY(test.drop("latin.py"));
     QTRY_VERIFY(test.question().contains("latin.py"));
-    // Or it would be hidden.
-    QVERIFY(test.box()->windowHandle()->flags() & Qt::WindowStaysOnTopHint);
     QCOMPARE(test.tabs().count(), 0);
     const QString resources = test.folder.filePath("resources");
     QVERIFY(!QFileInfo::exists(json_file_path(resources, test.path("latin.py"))));

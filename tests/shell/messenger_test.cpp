@@ -124,9 +124,15 @@ class MessengerTest : public QObject {
         if (qobject_cast<TextOverlay*>(each) && each->isVisible()) return each;
       return static_cast<QWidget*>(nullptr);
     };
+    const auto shown = [&] { return overlay() ? overlay()->findChild<QLabel*>()->text() : ""; };
     for (const char* text : {"one", "two"}) test.messenger.set_top_text(text);
-    QTRY_VERIFY(overlay());
-    QCOMPARE(overlay()->findChild<QLabel*>()->text(), "two");
+    QTRY_COMPARE(shown(), "two");
+    test.messenger.set_top_text("three");
+    QTRY_COMPARE(shown(), "three");
+    TextOverlay other(&test.window);
+    other.set_text("three");
+    QCOMPARE(overlay()->mask(), other.mask());  // nothing is left of the earlier text
+    other.hide();
     test.messenger.set_top_text({});
     QTRY_VERIFY(!overlay());
   }

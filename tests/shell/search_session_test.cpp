@@ -141,6 +141,31 @@ class SearchSessionTest : public QObject {
     QCOMPARE(project.registry.get_active_canvas_widget(), project.scene("b.py").canvas_widget());
   }
 
+  void results_can_be_chosen_with_the_keyboard() {
+    TestProject project({{"a.py", "tide = 1\n"}, {"b.py", "b\ndef f():\n    tide = 2\n"}});
+    project.session.open_search_window("/project");
+    CanvasSearchWindow& window = *TestProject::search_window();
+    QTRY_COMPARE(QApplication::activeWindow(), &window);
+    const auto press = [&window](Qt::Key key) { QTest::keyClick(window.windowHandle(), key); };
+    QTest::keyClicks(window.search_line, "tide");
+    press(Qt::Key_Down);
+    QCOMPARE(window.result_list_widget->currentItem()->text().trimmed(), "tide = 1");
+    press(Qt::Key_Down);  // not to the title
+    QCOMPARE(window.result_list_widget->currentItem()->text().trimmed(), "tide = 2");
+    CanvasScene& there = project.scene("b.py");
+    QCOMPARE(window.search_canvas_view->scene(), &there);
+    press(Qt::Key_Return);
+    QVERIFY(!window.isVisible());
+    project.area.activateWindow();
+    QTRY_COMPARE(QApplication::activeWindow(), &project.area);
+    QTest::keyClicks(there.first_canvas_view(), "low_");
+    QCOMPARE(there.document().text(), "b\ndef f():\n    low_tide = 2\n");
+    project.session.open_search_window("/project");
+    QTRY_COMPARE(QApplication::activeWindow(), &window);
+    press(Qt::Key_Escape);
+    QVERIFY(!window.isVisible());
+  }
+
   void commands_in_the_preview_are_answered_where_the_user_looks() {
     TestProject project({{"a.py", "def tide():\n    pass\n"}, {"b.py", "b\n"}});
     project.session.open_search_window("/project");
@@ -187,7 +212,10 @@ class SearchSessionTest : public QObject {
     for (const int number : {2, 1})
       scene.add_line_to_past_line_list(scene.document().get_item_line_by_lineno_in_pyfile(number));
     project.session.show_past_edit_lines();
+    const CanvasSearchWindow& window = *TestProject::search_window();
+    QCOMPARE(window.windowTitle(), "Edit history");
     QCOMPARE(TestProject::rows(), "a.py:|level|def tide():");
+    QCOMPARE(window.result_list_widget->item(1)->text(), QString(12, ' ') + "level");
     TestProject::double_click(1);
     QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"level");
     project.host.past_line_list.clear();
@@ -195,22 +223,18 @@ class SearchSessionTest : public QObject {
     QCOMPARE(TestProject::rows(), "");
     TestProject::search("tide");  // in all open files
     QCOMPARE(TestProject::rows(), "a.py:|def tide():|b.py:|tide");
+    QCOMPARE(window.windowTitle(), "Fuzzy Search: all open files");
     project.session.show_past_edit_lines();
     QCOMPARE(TestProject::search_window()->search_line->text(), "");
   }
 
-  void the_search_window_goes_with_the_main_window() {
-    TestProject project({{"a.py", "tide\n"}});
-    project.session.follow_main_window(Qt::WindowMinimized);
-    project.session.open_search_window("/project");
-    const QWidget& window = *TestProject::search_window();
-    for (const bool is_open : {true, false}) {
-      project.session.follow_main_window(Qt::WindowMinimized);
-      QVERIFY(!window.isVisible());
-      project.session.follow_main_window(Qt::WindowMaximized);
-      QCOMPARE(window.isVisible(), is_open);
-      TestProject::search_window()->close();
-    }
+  void usages_stand_at_the_left_below_the_name_of_their_function() {
+    TestProject project({{"a.py", "class Sea:\n    def tide(self):\n        self.tide()\n"}});
+    CanvasScene& scene = project.scene("a.py");
+    scene.set_posline(scene.document().get_item_line_by_lineno_in_pyfile(3));
+    scene.navigation().show_users_of_pos_func();
+    QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide");
+    QCOMPARE(TestProject::search_window()->result_list_widget->item(1)->text(), "    self.tide()");
   }
 };
 

@@ -136,7 +136,8 @@ void SceneNavigation::show_users_of_pos_func() {
     for (const LinePtr& user : lines_that_use(other.document(), name))
       users += found_line(other, user);
   }
-  if (!users.isEmpty()) return host.show_matched_info(users);
+  if (!users.isEmpty())
+    return host.show_matched_info(ui_text("Usages of %1", "%1 的调用处").arg(name), users);
   host.show_message(scene_.canvas_widget(),
                     ui_text("No usages of %1 found.", "没有找到 %1 的调用处。").arg(name));
 }
@@ -148,6 +149,7 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   QList<FoundLine>& visited = scene_.main_window().past_line_list;
   if (!visited.isEmpty() && visited.last().line.lock() == line) return;
   visited += found_line(scene_, line);
+  visited.last().level = int(get_houses_line_belongto(*line).size()) - 1;
   if (visited.size() > most_visited) visited.removeFirst();
 }
 
