@@ -121,9 +121,9 @@ void SceneSaving::make_state_files() {
 
 void SceneSaving::write(const QString& text) {
   if (!has_file()) return;
-  if (written_text_ == text && (file_->is_writing() || file_->finish_writing())) return;
+  const bool is_written = written_text_ == text && (file_->is_writing() || file_->finish_writing());
+  if (!is_written) file_->write(text);
   written_text_ = text;
-  file_->write(text);
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();
 }

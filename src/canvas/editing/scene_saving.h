@@ -26,7 +26,14 @@ class SceneSaving : public QObject {
   FilePlacePtr file_place() const { return file_ ? file_->place() : nullptr; }
 
   // The line in edit has another text. It is written after a pause, and is no undo step yet.
-  void text_typed() { typing_pause_.start(); }
+  void text_typed() {
+    has_typed_ = true;
+    typing_pause_.start();
+  }
+  // The text is the recorded one again, while the file may hold what was typed in between.
+  void follow_typing(const QString& text) {
+    if (std::exchange(has_typed_, false)) write(text);
+  }
   // Looks whether another program has changed the file, which happens once a second anyway.
   void look();
   // For the user, who goes on typing: a failure is told when the disk has answered.
@@ -75,6 +82,7 @@ class SceneSaving : public QObject {
 
   CanvasScene& scene_;
   QTimer typing_pause_;
+  bool has_typed_ = false;
   QTimer look_timer_;
   std::optional<QString> written_text_;  // that was read or handed over last
   QString path_;                         // that the writers are for

@@ -48,9 +48,8 @@ void SceneUndo::record_typing() {
   if (is_recording_) return;
   scene_.edit().sanitize_text();
   scene_.follow_typing();
-  // What was typed and taken back again may be on disk.
   if (!push_edit(Kind::replace_content_of_lines, scene_.document().take_edit()))
-    scene_.saving().write(recorded_text_);
+    scene_.saving().follow_typing(recorded_text_);
 }
 
 void SceneUndo::old_line_stored(const LinePtr& line) {

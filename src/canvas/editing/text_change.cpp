@@ -37,9 +37,7 @@ class HeldView {
 
  private:
   void hold(const LinePtr& line) { lines_.emplace_back(line, place_of(*line)); }
-  QPoint place_of(const CodeLine& line) const {
-    return view_.mapFromScene(row_of(line).topLeft());
-  }
+  QPoint place_of(const CodeLine& line) const { return view_.mapFromScene(row_of(line).topLeft()); }
 
   SceneView& view_;
   std::vector<std::pair<LinePtr, QPoint>> lines_;
