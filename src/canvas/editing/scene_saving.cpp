@@ -255,7 +255,11 @@ void SceneSaving::ask_about_foreign_change() {
   const UiText text =
       ui_text("%1 was changed by another program. What you have changed is not saved.",
               "%1 已被其他程序修改。您所做的更改尚未保存。");
-  show_note(file_note_, text.arg(QFileInfo(path_).fileName()),
+  show_question(text.arg(QFileInfo(path_).fileName()));
+}
+
+void SceneSaving::show_question(const UiText& text) {
+  show_note(file_note_, text,
             {{ui_text("Read the fil&e", "读取文件(&E)"), &SceneSaving::read_foreign_text},
              {ui_text("Over&write", "覆盖(&W)"), &SceneSaving::overwrite_foreign_text}});
 }
@@ -264,7 +268,7 @@ void SceneSaving::read_foreign_text() {
   const auto read = [path = path_] { return PyFileStore(path, {}).read(); };
   in_background(this, read, [this, path = path_](const Result<QString>& text) {
     if (path != path_ || !has_file()) return;
-    if (!text) return tell_failure(text.error());
+    if (!text) return show_question(text.error());
     take_foreign_text(*text);
   });
 }
