@@ -293,7 +293,11 @@ void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
     CanvasWidget& canvas = *scene_.canvas_widget();
     note = new NoteBar(&canvas);
     static_cast<QVBoxLayout*>(canvas.layout())->insertWidget(0, note);
-    if (!canvas.isVisible()) scene_.main_window().show_message(scene_.main_window().window(), text);
+    // Whoever was about to leave the canvas has not seen it either.
+    QTimer::singleShot(1000, note, [this, &canvas, text] {
+      CanvasHost& host = scene_.main_window();
+      if (!canvas.isVisible()) host.show_message(host.window(), text, 6000);
+    });
   }
   note->show_note(text.in(language), buttons);
 }

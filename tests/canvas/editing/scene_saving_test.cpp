@@ -147,9 +147,12 @@ class SceneSavingTest : public QObject {
     QTRY_COMPARE(canvas.note(), "");
     QCOMPARE(*read_file(path_), "a = 10\nb = 2\n");
 
+    canvas.widget.show();
     write_foreign(path_, "foreign = 1\n");
     canvas.set_line(1, "a = 11");
     QTRY_VERIFY(canvas.note().contains("another program"));
+    canvas.widget.hide();  // before anybody has read that
+    QTRY_COMPARE(canvas.messages, QStringList{canvas.note()});
     canvas.scene().undo().undo();  // which leaves nothing to lose
     QTRY_COMPARE(canvas.scene().document().text(), "foreign = 1\n");
     QCOMPARE(canvas.note(), "");
