@@ -30,6 +30,14 @@ bool user_is_busy(const CanvasScene& scene) {
   return item && !item->document()->firstBlock().layout()->preeditAreaText().isEmpty();
 }
 
+// Other canvases can lie over a visible one.
+bool is_in_sight(const QWidget& widget) {
+  if (!widget.isVisible()) return false;
+  const QWidget& window = *widget.window();
+  const QWidget* top = window.childAt(widget.mapTo(&window, widget.rect().center()));
+  return top == &widget || widget.isAncestorOf(top);
+}
+
 void settle(const QPointer<NoteBar>& note) {
   if (!note) return;
   note->hide();
@@ -294,9 +302,9 @@ void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
     note = new NoteBar(&canvas);
     static_cast<QVBoxLayout*>(canvas.layout())->insertWidget(0, note);
     // Whoever was about to leave the canvas has not seen it either.
-    QTimer::singleShot(1000, note, [this, &canvas, text] {
+    QTimer::singleShot(1000, note, [this, &bar = *note, text] {
       CanvasHost& host = scene_.main_window();
-      if (!canvas.isVisible()) host.show_message(host.window(), text, 6000);
+      if (!is_in_sight(bar)) host.show_message(host.window(), text, 6000);
     });
   }
   note->show_note(text.in(language), buttons);

@@ -63,7 +63,7 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
   if (!scene.view_in_use().hasFocus()) return;
   if (!line) {  // what followed it stands in its place
     const auto next =
-        std::ranges::find_if(lines_below, [](const auto& l) { return is_on_canvas(l); });
+        std::ranges::find_if(lines_below, [](const LinePtr& below) { return is_on_canvas(below); });
     const auto& lines = scene.document().item_line_list_as_codelineno();
     line = next != lines_below.end() ? *next : lines.value(lines.size() - 1);
   }

@@ -151,7 +151,9 @@ class SceneSavingTest : public QObject {
     write_foreign(path_, "foreign = 1\n");
     canvas.set_line(1, "a = 11");
     QTRY_VERIFY(canvas.note().contains("another program"));
-    canvas.widget.hide();  // before anybody has read that
+    QFrame other(&canvas.widget);  // comes over it before anybody has read that
+    other.resize(canvas.widget.size());
+    other.show();
     QTRY_COMPARE(canvas.messages, QStringList{canvas.note()});
     canvas.scene().undo().undo();  // which leaves nothing to lose
     QTRY_COMPARE(canvas.scene().document().text(), "foreign = 1\n");
