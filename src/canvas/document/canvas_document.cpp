@@ -31,6 +31,15 @@ QStringView without_mark(QStringView text) {
   return text.sliced(text.startsWith(QChar::ByteOrderMark));
 }
 
+// By which a line is known again after a formatter has been there.
+QStringList without_style(QStringList lines) {
+  for (QString& line : lines) {
+    line.removeIf([](QChar c) { return c.isSpace(); });
+    line.replace('\'', '"');
+  }
+  return lines;
+}
+
 }  // namespace
 
 void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
@@ -267,8 +276,8 @@ void CanvasDocument::take_text(const QString& text) {
   for_each_line(without_mark(text),
                 [&sources](QStringView line, LineEnd) { sources += line.toString(); });
   const auto [same, old_end, end] = difference_of_sequences(old_sources, sources);
-  const LineMatcher matcher(old_sources.sliced(same, old_end - same),
-                            sources.sliced(same, end - same));
+  const LineMatcher matcher(without_style(old_sources.sliced(same, old_end - same)),
+                            without_style(sources.sliced(same, end - same)));
   LinesState change;
   qsizetype at = same;
   qsizetype old_at = same;
@@ -280,8 +289,9 @@ void CanvasDocument::take_text(const QString& text) {
     change.del_items += lines_.sliced(old_at, old_run_start - old_at);
     for (; at < run_start; ++at)
       change.add_items += {std::make_shared<CodeLine>(sources[at]), int(at) + 1};
-    at += run.size;
-    old_at = old_run_start + run.size;
+    for (old_at = old_run_start; old_at < old_run_start + run.size; ++at, ++old_at)
+      if (old_sources[old_at] != sources[at])
+        change.replace_content_of_lines += {lines_[old_at], sources[at]};
   }
   take_out(*this, change.del_items);
   put_back(*this, change.add_items);

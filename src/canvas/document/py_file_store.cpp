@@ -161,9 +161,10 @@ struct PyFileStore::File {
   void set_content(const QByteArray& content);
 
   const FilePlacePtr place = std::make_shared<FilePlace>();
-  Content known;       // what this store has read or written last
-  Content foreign;     // what another program has put in its place
-  QByteArray to_copy;  // old content that has no safety copy yet
+  Content known;            // what this store has read or written last
+  Content foreign;          // what another program has put in its place
+  bool overwrites = false;  // what the next write finds there
+  QByteArray to_copy;       // old content that has no safety copy yet
 };
 
 FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString& backup_path) {
@@ -173,11 +174,14 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString&
   const QByteArray content = text.toUtf8();
   const QString file = linked_file(path);
   const std::lock_guard lock(lock_of(file));
+  const bool overwrites_all = std::exchange(overwrites, false);
   for (bool written = false; !written;) {
     const Result<Content> old = content_of(file);
     if (!old) return {Error{old.error()}};
     if (*old == content) break;
+    if (*old && *old != known && overwrites_all) set_content(**old);
     if (*old && *old != known) {
+      if (content == known) return {};  // nothing to lose: the next look tells the change
       foreign = *old;
       return {Error{ui_text("%1 was changed by another program and is not saved.",
                             "%1 已被其他程序修改，尚未保存。")
@@ -265,8 +269,11 @@ Result<QString> PyFileStore::read() {
 
 void PyFileStore::write(const QString& text) {
   ++writes_;
+  look_anew();
   writer_.write_with(
       [file = file_, text, backup = backup_path_] { return file->write(text, backup); });
+  // Whoever has taken back all edits has no question to answer.
+  if (writer_.needs_answer() && file_->known == text.toUtf8()) ask_again();
 }
 
 Result<> PyFileStore::save_python_file_for_canvas_scene(const QString& text) {
@@ -283,7 +290,7 @@ Result<> PyFileStore::canvas_scene_to_another_py(const QString& text) {
 
 void PyFileStore::overwrite() {
   if (!writer_.needs_answer()) return;
-  file_->set_content(*file_->foreign);  // a still newer change is asked about again
+  file_->overwrites = true;
   writer_.write_again();
 }
 

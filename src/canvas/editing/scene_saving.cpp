@@ -30,6 +30,14 @@ bool user_is_busy(const CanvasScene& scene) {
   return item && !item->document()->firstBlock().layout()->preeditAreaText().isEmpty();
 }
 
+// Other canvases can lie over a visible one.
+bool is_in_sight(const QWidget& widget) {
+  if (!widget.isVisible()) return false;
+  const QWidget& window = *widget.window();
+  const QWidget* top = window.childAt(widget.mapTo(&window, widget.rect().center()));
+  return top == &widget || widget.isAncestorOf(top);
+}
+
 void settle(const QPointer<NoteBar>& note) {
   if (!note) return;
   note->hide();
@@ -255,7 +263,11 @@ void SceneSaving::ask_about_foreign_change() {
   const UiText text =
       ui_text("%1 was changed by another program. What you have changed is not saved.",
               "%1 已被其他程序修改。您所做的更改尚未保存。");
-  show_note(file_note_, text.arg(QFileInfo(path_).fileName()),
+  show_question(text.arg(QFileInfo(path_).fileName()));
+}
+
+void SceneSaving::show_question(const UiText& text) {
+  show_note(file_note_, text,
             {{ui_text("Read the fil&e", "读取文件(&E)"), &SceneSaving::read_foreign_text},
              {ui_text("Over&write", "覆盖(&W)"), &SceneSaving::overwrite_foreign_text}});
 }
@@ -264,7 +276,7 @@ void SceneSaving::read_foreign_text() {
   const auto read = [path = path_] { return PyFileStore(path, {}).read(); };
   in_background(this, read, [this, path = path_](const Result<QString>& text) {
     if (path != path_ || !has_file()) return;
-    if (!text) return tell_failure(text.error());
+    if (!text) return show_question(text.error());
     take_foreign_text(*text);
   });
 }
@@ -289,7 +301,11 @@ void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
     CanvasWidget& canvas = *scene_.canvas_widget();
     note = new NoteBar(&canvas);
     static_cast<QVBoxLayout*>(canvas.layout())->insertWidget(0, note);
-    if (!canvas.isVisible()) scene_.main_window().show_message(scene_.main_window().window(), text);
+    // Whoever was about to leave the canvas has not seen it either.
+    QTimer::singleShot(1000, note, [this, &bar = *note, text] {
+      CanvasHost& host = scene_.main_window();
+      if (!is_in_sight(bar)) host.show_message(host.window(), text, 6000);
+    });
   }
   note->show_note(text.in(language), buttons);
 }

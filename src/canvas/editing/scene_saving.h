@@ -71,6 +71,7 @@ class SceneSaving : public QObject {
   void write_anew(const QString& text);
   void follow_foreign_change(const QString& text);
   void ask_about_foreign_change();
+  void show_question(const UiText& text);
   void read_foreign_text();
   void overwrite_foreign_text();
   void take_foreign_text(const QString& text);

@@ -50,7 +50,8 @@ int follow_index(int index, QStringView old_text, QStringView text) {
   return int(index >= old_end ? index + end - old_end : end);
 }
 
-void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_text, int number) {
+void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_text,
+                 const QList<LinePtr>& lines_below) {
   LinePtr line = present_line(old.line);
   int index = line ? follow_index(old.index, old_text, line->text_find()) : 0;
   const auto cursor = scene.edit().text_cursor();
@@ -60,8 +61,12 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
     return;
   }
   if (!scene.view_in_use().hasFocus()) return;
-  const auto& lines = scene.document().item_line_list_as_codelineno();
-  if (!line && !lines.isEmpty()) line = lines[std::clamp<qsizetype>(number, 1, lines.size()) - 1];
+  if (!line) {  // what followed it stands in its place
+    const auto next =
+        std::ranges::find_if(lines_below, [](const LinePtr& below) { return is_on_canvas(below); });
+    const auto& lines = scene.document().item_line_list_as_codelineno();
+    line = next != lines_below.end() ? *next : lines.value(lines.size() - 1);
+  }
   if (line) scene.edit().enter({line, index});
 }
 
@@ -74,7 +79,10 @@ void change_text(CanvasScene& scene, const QString& text) {
   HeldView view(scene);
   const auto cursor = scene.edit().text_cursor();
   const QString old_text = cursor ? cursor->line->text_find().toString() : QString();
-  const int number = cursor ? line_in_file(cursor->line)->codelineno_with_comment() : 0;
+  const QList<LinePtr> lines_below =
+      cursor ? scene.document().item_line_list_as_codelineno().sliced(
+                   line_in_file(cursor->line)->codelineno_with_comment())
+             : QList<LinePtr>();
   undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
   if (undo.recorded_text() != text)  // line ends alone are no edit of a line
     undo.push_undo_command(UndoState(Kind::change_items_all_scope),
@@ -83,6 +91,6 @@ void change_text(CanvasScene& scene, const QString& text) {
     log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
     return scene.create_canvas_scene_content_from_py(text);
   }
-  if (cursor) keep_cursor(scene, *cursor, old_text, number);
+  if (cursor) keep_cursor(scene, *cursor, old_text, lines_below);
   view.go_back();
 }

@@ -4,16 +4,21 @@
 #include <QLabel>
 #include <QPushButton>
 
-NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel) {
+NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_(new QHBoxLayout) {
   setStyleSheet(
       "NoteBar { background: #232527; border-left: 3px solid #ff7b6b; }"
       "NoteBar QLabel { color: #e6eaed; }");
   label_->setTextFormat(Qt::PlainText);
   label_->setWordWrap(true);
+  QSizePolicy policy = label_->sizePolicy();
+  policy.setHorizontalPolicy(QSizePolicy::Expanding);
+  label_->setSizePolicy(policy);
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(10, 4, 4, 4);
   row->setSpacing(6);
-  row->addWidget(label_, 1);
+  row->addWidget(label_);
+  row->addLayout(answers_);
+  answers_->setAlignment(Qt::AlignRight);
 }
 
 void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
@@ -23,8 +28,17 @@ void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
     auto* button = new QPushButton(answer.text);
     button->setFocusPolicy(Qt::TabFocus);
     connect(button, &QPushButton::clicked, this, answer.give);
-    layout()->addWidget(button);
+    answers_->addWidget(button);
     buttons_ += button;
   }
   show();
+}
+
+// Beside the answers there must be room for some words.
+void NoteBar::resizeEvent(QResizeEvent* event) {
+  const bool is_narrow =
+      width() < answers_->sizeHint().width() + fontMetrics().averageCharWidth() * 40;
+  static_cast<QBoxLayout*>(layout())->setDirection(is_narrow ? QBoxLayout::TopToBottom
+                                                             : QBoxLayout::LeftToRight);
+  QFrame::resizeEvent(event);
 }

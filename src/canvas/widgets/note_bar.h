@@ -3,6 +3,7 @@
 #include <QFrame>
 #include <functional>
 
+class QHBoxLayout;
 class QLabel;
 
 // Tells what the user has to decide, without waiting for it: a row above what it is about. Neither
@@ -18,7 +19,11 @@ class NoteBar : public QFrame {
   };
   void show_note(const QString& text, const QList<Answer>& answers);
 
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
  private:
   QLabel* const label_;
+  QHBoxLayout* const answers_;
   QList<QWidget*> buttons_;
 };

@@ -156,9 +156,13 @@ class PyFileStoreTest : public QObject {
     QVERIFY(!store.save_python_file_for_canvas_scene("own 6"));
     write_in_place(path_, "newest");  // while the question is open
     store.overwrite();
-    QVERIFY(!store.finish_writing());
-    QCOMPARE(*read_file(path_), "newest");
-    QCOMPARE(*store.read(), "newest");  // the user takes the file's text instead
+    QVERIFY(store.finish_writing());
+    QCOMPARE(*read_file(path_), "own 6");
+    QCOMPARE(*read_file(backup_), "newest");
+
+    write_in_place(path_, "newer");
+    QVERIFY(!store.save_python_file_for_canvas_scene("own 7"));
+    QCOMPARE(*store.read(), "newer");  // the user takes the file's text instead
     QVERIFY(store.finish_writing());
     QVERIFY(store.save_python_file_for_canvas_scene("own 7"));
     QTest::qWait(0);

@@ -136,6 +136,30 @@ class SceneSavingTest : public QObject {
     }
   }
 
+  void a_question_stays_until_it_is_settled() {
+    FileCanvas canvas(path_, resources_);
+    write_foreign(path_, "\xff");
+    canvas.set_line(1, "a = 10");
+    QTRY_VERIFY(canvas.note().contains("another program"));
+    canvas.answer_note("Read the file");
+    QTRY_VERIFY(canvas.note().contains("no UTF-8"));
+    canvas.answer_note("Overwrite");
+    QTRY_COMPARE(canvas.note(), "");
+    QCOMPARE(*read_file(path_), "a = 10\nb = 2\n");
+
+    canvas.widget.show();
+    write_foreign(path_, "foreign = 1\n");
+    canvas.set_line(1, "a = 11");
+    QTRY_VERIFY(canvas.note().contains("another program"));
+    QFrame other(&canvas.widget);  // comes over it before anybody has read that
+    other.resize(canvas.widget.size());
+    other.show();
+    QTRY_COMPARE(canvas.messages, QStringList{canvas.note()});
+    canvas.scene().undo().undo();  // which leaves nothing to lose
+    QTRY_COMPARE(canvas.scene().document().text(), "foreign = 1\n");
+    QCOMPARE(canvas.note(), "");
+  }
+
   void a_canvas_follows_its_file() {
     FileCanvas canvas(path_, resources_);
     canvas.scene().document().set_name({});  // as in the document that is compared

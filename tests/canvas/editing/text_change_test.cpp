@@ -41,9 +41,15 @@ class TextChangeTest : public QObject {
       canvas.scene().edit().enter({line, 4});
       const auto place = [&] { return canvas.view().mapFromScene(row_of(*line).topLeft()); };
       const QPoint old_place = place();
+      QString old_text = line->text_find().toString();
       change_text(canvas.scene(), "import os\n\n\n" + canvas.scene().document().text() + "end\n");
       QCOMPARE(place(), old_place);
       QCOMPARE(canvas.scene().edit().text_cursor()->line, line);
+      // A formatter may leave no line as it was.
+      change_text(canvas.scene(), "\n" + canvas.scene().document().text().replace("= 1", "=  1"));
+      QCOMPARE(place(), old_place);
+      QCOMPARE(canvas.scene().edit().text_cursor()->line, line);
+      QCOMPARE(line->text_find(), old_text.replace("= 1", "=  1"));
     }
     // Whoever types elsewhere goes on there.
     QLineEdit field(&canvas.widget);
