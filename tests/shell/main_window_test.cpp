@@ -235,6 +235,13 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(QApplication::activeWindow(), test.window.get());
     press(Qt::Key_F6);
     QCOMPARE(test.window->focusWidget(), test.console());
+    const auto reached = [&](QWidget* widget) {
+      for (int count = 0; count < 30 && test.window->focusWidget() != widget; ++count)
+        press(Qt::Key_Tab);
+      return test.window->focusWidget() == widget;
+    };
+    QVERIFY(reached(&test.folders()));  // around the window, and the code stays as it is
+    QVERIFY(reached(test.console()));
     press(Qt::Key_Escape);
     QTest::keyClicks(test.window->focusWidget(), "3");
     QCOMPARE(test.text(), "print(1)  # 23\n");
