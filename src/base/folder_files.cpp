@@ -28,8 +28,16 @@ constexpr int longest_name = 255 - 7;
 
 Path native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
+// The toolkit has no translation for these.
+UiText reason_of(int error) {
+  if (error == EEXIST) return ui_text("File exists", "该名称已存在");
+  if (error == ENAMETOOLONG) return ui_text("File name too long", "名称过长");
+  return {qt_error_string(error), qt_error_string(error)};
+}
+
 Error failed(const UiText& sentence, const QString& path, int error) {
-  return {sentence.arg(path, qt_error_string(error))};
+  const auto& [english, chinese] = reason_of(error);
+  return {{sentence.english.arg(path, english), sentence.chinese.arg(path, chinese)}};
 }
 
 Error could_not_create(const QString& path, int error) {
@@ -367,7 +375,8 @@ Result<QString> rename_path(const QString& path, const QString& new_name) {
   const int error =
       is_too_long(new_name) ? ENAMETOOLONG : rename_to(native(path), native(new_path));
   if (!error) return new_path;
-  return Error{ui_text("Unable to rename: %1", "无法重命名：%1").arg(qt_error_string(error))};
+  const auto& [english, chinese] = reason_of(error);
+  return Error{"Unable to rename: " + english, "无法重命名：" + chinese};
 }
 
 // The toolkit's own tries for ever on Linux where it can't make its note, for example because of a

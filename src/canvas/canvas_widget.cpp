@@ -35,6 +35,7 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
       host_(main_window),
       menu_(new CanvasMenu(*this)) {
   canvas_view_ = new CanvasView(host_, this);
+  canvas_view_->setFocusPolicy(Qt::ClickFocus);  // whoever comes with Tab would indent the line
   canvas_scene_ = new CanvasScene(this, canvas_view_, kind);
   auto* layout = new QVBoxLayout(this);
   layout->setContentsMargins(10, 0, 10, 0);

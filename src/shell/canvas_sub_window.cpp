@@ -13,6 +13,7 @@ CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) 
 #endif
   setProperty("uuid", QUuid::createUuid());
   setAttribute(Qt::WA_DeleteOnClose, false);
+  setFocusPolicy(Qt::ClickFocus);  // Tab would lead no further
   setWidget(canvas);
   canvas->sub_window = this;
   setWindowIcon(QIcon(":/icons/python-file.svg"));

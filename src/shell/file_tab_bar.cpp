@@ -22,6 +22,7 @@ constexpr char look[] =
 FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
   setExpanding(false);
   setElideMode(Qt::ElideMiddle);
+  setFocusPolicy(Qt::NoFocus);  // nothing would show it, and Ctrl+Tab goes through the files
 #ifndef Q_OS_WIN
   setStyleSheet(look);
 #endif

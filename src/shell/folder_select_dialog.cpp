@@ -5,6 +5,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMoveEvent>
 #include <QPainter>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -17,6 +18,7 @@ FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, Languag
     : QDialog(parent), list_widget_(new QListWidget), path_input_(new QLineEdit) {
   setWindowTitle(ui_text("Select Folder", "选择文件夹").in(language));
   setWindowFlag(Qt::FramelessWindowHint);
+  if (parent) parent->installEventFilter(this);
   list_widget_->setTextElideMode(Qt::ElideMiddle);
   list_widget_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   list_widget_->setSizeAdjustPolicy(QListWidget::AdjustToContents);
@@ -80,4 +82,13 @@ void FolderSelectDialog::paintEvent(QPaintEvent* event) {
   QPainter painter(this);
   painter.setPen(palette().light().color());
   painter.drawRect(rect().adjusted(0, 0, -1, -1));
+}
+
+// Goes along with the window behind, which may get its place on the screen only later.
+bool FolderSelectDialog::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::Move && isVisible()) {
+    const auto* moved = static_cast<QMoveEvent*>(event);
+    move(pos() + moved->pos() - moved->oldPos());
+  }
+  return QDialog::eventFilter(watched, event);
 }

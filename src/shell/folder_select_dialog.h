@@ -22,6 +22,7 @@ class FolderSelectDialog : public QDialog {
 
  protected:
   void paintEvent(QPaintEvent* event) override;
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
   void strike_out(const QList<int>& missing);

@@ -5,6 +5,7 @@
 #include <QLibraryInfo>
 #include <QMimeData>
 #include <QSessionManager>
+#include <QShortcut>
 #include <QSplitter>
 #include <QTimer>
 #include <QVBoxLayout>
@@ -26,6 +27,15 @@
 namespace {
 
 QString first_file(const QMimeData& data) { return data.urls().value(0).toLocalFile(); }
+
+// As the menu key does, which many keyboards don't have.
+void open_context_menu() {
+  QWidget* focus = QApplication::focusWidget();
+  if (!focus) return;
+  const QPoint place = focus->inputMethodQuery(Qt::ImCursorRectangle).toRect().center();
+  QContextMenuEvent event(QContextMenuEvent::Keyboard, place, focus->mapToGlobal(place));
+  QCoreApplication::sendEvent(focus, &event);
+}
 
 }  // namespace
 
@@ -76,6 +86,7 @@ void MainWindow::set_signal() {
           [this] { project_files_.open_py_file(); });
   connect(menu_bar_->close_action, &QAction::triggered, this, &MainWindow::close);
   connect(menu_bar_->next_pane_action, &QAction::triggered, this, &MainWindow::go_to_next_pane);
+  new QShortcut(Qt::SHIFT | Qt::Key_F10, this, open_context_menu);
   const auto choose_language = [this](QAction* action, void (Settings::*choose)()) {
     connect(action, &QAction::triggered, this, [this, choose] {
       (settings_.*choose)();
@@ -114,6 +125,12 @@ void MainWindow::join_areas() {
   connect(&runner, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &runner.trace,
           &RunTrace::mark_executed_lines);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    // The last canvas would take the keyboard along.
+    const QWidget* focus = focusWidget();
+    if (!canvas_registry_.get_active_canvas_widget() && (!focus || mdi_area_->isAncestorOf(focus)))
+      project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
+  });
 }
 
 void MainWindow::set_shutdown() {
@@ -204,7 +221,7 @@ void MainWindow::set_size_800() {
 void MainWindow::show_and_raise() {
   show();
   raise();
-  setFocus();
+  project_pane_.file_canvas_view->setFocus();
 }
 
 // What the widget with the focus has left over.

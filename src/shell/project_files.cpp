@@ -2,7 +2,6 @@
 
 #include <QDir>
 #include <QFileDialog>
-#include <QHeaderView>
 
 #include "base/background.h"
 #include "base/paths.h"
@@ -36,8 +35,6 @@ void ProjectFiles::open_py_file() {
   auto* dialog = new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language),
                                  "./", ui_text("Files (*.py)", "文件 (*.py)").in(language));
   dialog->setFileMode(QFileDialog::ExistingFile);
-  if (auto* columns = dialog->findChild<QHeaderView*>())  // the desktop's own dialog has none
-    columns->setSectionResizeMode(QHeaderView::ResizeToContents);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this,
           [this](const QString& path) { open_py_file(path); });

@@ -2,6 +2,8 @@
 
 #include <QApplication>
 #include <QFile>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QIcon>
 #include <QPainter>
 #include <QPalette>
@@ -39,6 +41,15 @@ class ThemeStyle : public QProxyStyle {
       icon.paint(painter, place);
     }
   }
+
+  // The list of files would cut its texts.
+  void polish(QWidget* widget) override {
+    QProxyStyle::polish(widget);
+    if (!qobject_cast<QFileDialog*>(widget)) return;
+    if (auto* columns = widget->findChild<QHeaderView*>())  // the desktop's own dialog has none
+      columns->setSectionResizeMode(QHeaderView::ResizeToContents);
+  }
+  using QProxyStyle::polish;
 
   // A menu that is higher than the screen is scrolled, in place of a second column.
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,

@@ -303,6 +303,8 @@ class FolderFilesTest : public QObject {
       const Result<QString> result = each.run();
       QVERIFY2(!result, each.reason);
       QVERIFY2(result.error().english.contains(each.reason), qPrintable(result.error().english));
+      static const QRegularExpression untranslated("exists|too long");
+      QVERIFY(!result.error().chinese.contains(untranslated));
       QCOMPARE(tree(folder_->path()), before);
       QCOMPARE(tree(elsewhere), QStringList());
     }

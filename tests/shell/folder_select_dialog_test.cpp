@@ -41,6 +41,16 @@ class FolderSelectDialogTest : public QObject {
     }
   }
 
+  void stays_in_front_of_its_window() {
+    QWidget window;
+    window.show();
+    FolderSelectDialog dialog({}, Language::English, &window);
+    dialog.open();
+    const QPoint place = window.mapFromGlobal(dialog.pos());
+    window.move(window.pos() + QPoint(100, 50));
+    QTRY_COMPARE(window.mapFromGlobal(dialog.pos()), place);
+  }
+
   void only_buttons_end_it() {
     const QTemporaryDir folder;
     const std::pair<const char*, int> cases[] = {

@@ -218,7 +218,6 @@ class MainWindowTest : public QObject {
       QWidget* menu = QApplication::activePopupWidget();
       QTest::keyClick(menu ? menu : test.window->focusWidget(), key, modifiers);
     };
-    press(Qt::Key_F6);
     for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Return}) press(key);
     QTRY_VERIFY(test.view());
     press(Qt::Key_End);
@@ -236,10 +235,22 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(QApplication::activeWindow(), test.window.get());
     press(Qt::Key_F6);
     QCOMPARE(test.window->focusWidget(), test.console());
+    const auto reached = [&](QWidget* widget) {
+      for (int count = 0; count < 30 && test.window->focusWidget() != widget; ++count)
+        press(Qt::Key_Tab);
+      return test.window->focusWidget() == widget;
+    };
+    QVERIFY(reached(&test.folders()));  // around the window, and the code stays as it is
+    QVERIFY(reached(test.console()));
     press(Qt::Key_Escape);
     QTest::keyClicks(test.window->focusWidget(), "3");
     QCOMPARE(test.text(), "print(1)  # 23\n");
 
+    press(Qt::Key_F10, Qt::ShiftModifier);
+    QVERIFY(QApplication::activePopupWidget());
+    press(Qt::Key_Escape);
+    press(Qt::Key_W, Qt::ControlModifier);
+    QTRY_COMPARE(test.window->focusWidget(), &test.folders());
     press(Qt::Key_F10);
     QCOMPARE(QApplication::activePopupWidget(), test.window->menuBar()->actions()[0]->menu());
   }

@@ -1,5 +1,8 @@
 #include "shell/theme.h"
 
+#include <QFileDialog>
+#include <QTreeView>
+
 #include "shell/main_window.h"
 #include "test_registry.h"
 
@@ -15,6 +18,20 @@ class ThemeTest : public QObject {
       QVERIFY2(!QIcon(path).pixmap(16).isNull(), qPrintable(path));
     }
     QVERIFY(count > 10);
+  }
+
+  void a_list_of_files_cuts_no_text() {
+    apply_theme(*qApp);
+    const QTemporaryDir folder;
+    QVERIFY(QDir(folder.path()).mkdir("measurements_of_the_whole_year"));
+    QFileDialog dialog(nullptr, {}, folder.path());
+    dialog.show();
+    const auto* list = dialog.findChild<QTreeView*>();
+    const QAbstractItemView* view = list;  // which tells what the columns need
+    QTRY_COMPARE(list->model()->rowCount(list->rootIndex()), 1);
+    for (int column = 0; column < list->model()->columnCount(); ++column)
+      if (!list->isColumnHidden(column))
+        QTRY_VERIFY(list->columnWidth(column) >= view->sizeHintForColumn(column));
   }
 
   void the_window_is_dark() {

@@ -82,6 +82,7 @@ void FolderScene::tell_unreadable_folders(const QList<FolderEntry>& entries) {
 void FolderScene::make_rows(const QList<FolderEntry>& entries) {
   const bool is_other_folder = list0_.isEmpty() || list0_[0]->folder_path != entries[0].path;
   const QString current_path = posline ? posline->folder_path : QString();
+  const qsizetype current_index = is_other_folder ? 0 : list0_.indexOf(posline);
   posline = nullptr;
   list0_.clear();
   for (const FolderEntry& entry : entries) {
@@ -89,6 +90,8 @@ void FolderScene::make_rows(const QList<FolderEntry>& entries) {
     list0_.last()->icon_is_right = !entry.is_open;
     if (entry.path == current_path) posline = list0_.last();
   }
+  if (!posline && gets_keys())
+    posline = list0_[std::clamp<qsizetype>(current_index, 0, list0_.size() - 1)];
   view_.setSceneRect({{0, 0}, FolderPainter::place(list0_)});
   if (is_other_folder) view_.centerOn(0, 0);
   update();
@@ -154,9 +157,11 @@ bool FolderScene::event(QEvent* event) {
 }
 
 void FolderScene::drawBackground(QPainter* painter, const QRectF& exposed) {
-  const bool gets_keys = view_.window()->focusWidget() == &view_;  // also while a menu is open
-  painter_.draw(*painter, exposed, list0_, gets_keys ? posline.get() : nullptr, file_in_front_);
+  painter_.draw(*painter, exposed, list0_, gets_keys() ? posline.get() : nullptr, file_in_front_);
 }
+
+// Also while a menu or a dialog is open.
+bool FolderScene::gets_keys() const { return view_.window()->focusWidget() == &view_; }
 
 FolderRowPtr FolderScene::row_at(const QPointF& point) const {
   const auto row = std::ranges::upper_bound(list0_, point.y(), {}, &FolderRow::bottom);

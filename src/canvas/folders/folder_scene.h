@@ -56,6 +56,7 @@ class FolderScene : public QGraphicsScene {
   void show_entries(const QList<FolderEntry>& entries);
   void make_rows(const QList<FolderEntry>& entries);
   void watch_open_folders();
+  bool gets_keys() const;
   FolderRowPtr row_at(const QPointF& point) const;
   void choose(const FolderRowPtr& row);
   // Chooses a row and brings it into sight.

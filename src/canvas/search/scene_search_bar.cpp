@@ -73,7 +73,8 @@ void SceneSearchBar::make_row() {
   };
   const auto add_button = [&](const QString& text, auto* receiver, auto operation) {
     auto* button = new QPushButton(text);
-    button->setFocusPolicy(Qt::NoFocus);
+    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
+    button->setAutoDefault(true);
     connect(button, &QPushButton::clicked, receiver, operation);
     row->addWidget(button);
   };
@@ -91,6 +92,7 @@ void SceneSearchBar::make_row() {
   add_button(in_language("Replace All(96)", "全部替换(96)"), this,
              &SceneSearchBar::replace_all_searched_text);
   add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
+  setTabOrder(canvas_scene_search_line_, canvas_scene_replace_line_);
 }
 
 void SceneSearchBar::make_history() {

@@ -132,7 +132,7 @@ class FolderSceneTest : public QObject {
     QCOMPARE(folders.current(), "199");
     QVERIFY(QFile::remove(folders.path + "/199"));
     read_again();
-    QCOMPARE(folders.current(), "");
+    QCOMPARE(folders.current(), "200");
   }
 
   void follows_what_others_do_in_open_folders() {
@@ -208,8 +208,8 @@ class FolderSceneTest : public QObject {
       QString rows = "-tides\n  -a\n    b.py\n  c.py";
     };
     const QString closed = "-tides\n  +a\n  c.py";
-    const Case cases[] = {{Qt::Key_Down, "tides", closed},
-                          {Qt::Key_Down, "a", closed},
+    QCOMPARE(folders.current(), "tides");
+    const Case cases[] = {{Qt::Key_Down, "a", closed},
                           {Qt::Key_Right, "a"},
                           {Qt::Key_Down, "b.py"},
                           {Qt::Key_PageDown, "c.py"},

@@ -87,7 +87,7 @@ class SceneSearchBarTest : public QObject {
 
     canvas.press("Tab");
     canvas.type("level_at");
-    canvas.click("Replace(");
+    for (const char* key : {"Tab", "Tab", "Tab", "Tab", "Tab", "Return"}) canvas.press(key);
     QCOMPARE(saved(), "def level_at(x):\n    return x\nlevel(1)\nlevel(2)  # Level\n");
     QCOMPARE(canvas.count(), "2  4 results");
     canvas.click("Replace(");  // not what it has put there
