@@ -131,8 +131,8 @@ void SceneSearchBar::keyPressEvent(QKeyEvent* event) {
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   if (scene_.kind() == CanvasKind::AiArea) return;
-  const QString marked =
-      has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
+  QString marked = has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
+  if (marked.contains('\n')) marked = marked.trimmed().section('\n', 0, 0);  // no match has more
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   if (!isHidden() && !no_close && !has_new_text) return hide_search_line_when_key();
   if (const auto cursor = scene_.edit().text_cursor()) {

@@ -305,16 +305,21 @@ void CanvasMenu::add_line_number_box(QMenu& menu) {
       ui_text("*input line number in .py file to jump", "*输入 .py 文件的行号以跳转")
           .in(canvas_.main_window().state.language));
   connect(line_number_box_, &LineNumberBox::number_typed, this, &CanvasMenu::handle_lineno_input);
+  connect(line_number_box_, &LineNumberBox::typing_paused, this, &CanvasMenu::go_to_typed_line);
   connect(line_number_box_, &QLineEdit::textChanged, &menu,
           [&menu, action] { menu.setActiveAction(action); });  // scrolls to it
   action->setDefaultWidget(line_number_box_);
   menu.addAction(action);
 }
 
-void CanvasMenu::handle_lineno_input() {
+bool CanvasMenu::go_to_typed_line() {
   bool is_number = false;
   const int number = line_number_box_->text().toInt(&is_number);
-  if (is_number && canvas_.canvas_scene()->navigation().go_to(number)) {
+  return is_number && canvas_.canvas_scene()->navigation().go_to(number);
+}
+
+void CanvasMenu::handle_lineno_input() {
+  if (go_to_typed_line()) {
     menu_->close();
     return;
   }

@@ -307,6 +307,12 @@ class SceneSearchBarTest : public QObject {
     QCOMPARE(canvas.search_line().text(), "second");
     canvas.open();
     QVERIFY(canvas.bar().isHidden());
+    canvas.scene().highlighted_text().select({canvas.line(1), 6}, {canvas.line(2), 6});
+    canvas.open();
+    QCOMPARE(canvas.search_line().text(), "= 1");  // of several lines the first
+    QCOMPARE(canvas.count(), "0  1 results");
+    canvas.open();
+    QVERIFY(canvas.bar().isHidden());
     canvas.bar().open_singal_scene_text_search_no_ctrl("1");
     canvas.bar().open_singal_scene_text_search_no_ctrl();
     QVERIFY(canvas.bar().isVisible());
