@@ -179,6 +179,7 @@ void SceneSearchBar::give_back_focus() {
     const Match& match = search_.searched_item_lines_info[*search_.current_match];
     cursor_before_ = {match.line, match.start};
   }
+  if (!cursor_before_) cursor_before_ = scene_.edit().get_cursor_info_of_moving(0);
   if (const auto cursor = std::exchange(cursor_before_, {})) scene_.edit().enter(*cursor);
 }
 

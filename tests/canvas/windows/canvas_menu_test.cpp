@@ -368,6 +368,18 @@ class CanvasMenuTest : public QObject {
     canvas.right_click({700, 550})->close();
     QTest::keyClick(&canvas.view(), Qt::Key_Y);
     QCOMPARE(canvas.line(3)->text_find(), u"bothxy= a");
+    const auto choose_beside_lines = [&canvas](const QString& entry) {
+      canvas.choose(canvas.right_click({700, 550}), entry);
+      canvas.widget.activateWindow();  // which a window manager does
+      QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    };
+    choose_beside_lines("Adjust columns");
+    QTest::keyClick(&canvas.view(), Qt::Key_Z);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothxyz= a");
+    choose_beside_lines("Search");
+    QTest::keyClick(canvas.widget.focusWidget(), Qt::Key_Escape);
+    QTest::keyClick(&canvas.view(), Qt::Key_A);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothxyza= a");
   }
 };
 
