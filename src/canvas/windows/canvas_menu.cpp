@@ -100,11 +100,13 @@ HousePtr house_at(const CanvasScene& scene, const std::optional<QPoint>& point) 
 // Typing goes on where it was, unless a command has led elsewhere.
 void enter_again(CanvasScene& scene, const LineCursor& cursor) {
   const CanvasWidget& canvas = *scene.canvas_widget();
+  const LinePtr line = present_line(cursor.line);
   const bool is_placing = scene.columns().is_moving() || !scene.placer().items_followed.isEmpty();
-  if (scene.edit().text_cursor() || is_placing || !can_be_edited(present_line(cursor.line)) ||
+  if (scene.edit().text_cursor() || is_placing || !can_be_edited(line) ||
       canvas.window()->focusWidget() != canvas.canvas_view())
     return;
-  const auto [item, index] = scene.line_items().code_item_at(cursor.line, cursor.index);
+  const int place = std::min(cursor.index, int(line->text_find().size()));
+  const auto [item, index] = scene.line_items().code_item_at(line, place);
   item->enter_in_edit({}, index);  // the view stays where it is
 }
 
