@@ -22,6 +22,9 @@
 
 namespace {
 
+const UiText nothing_to_replace = {"No items were found that can be replaced.",
+                                   "没有搜索到可以被替换的项."};
+
 bool has_marked_text(CanvasScene& scene) {
   return scene.inhighlight() || scene.highlighted_text().selection_in_line();
 }
@@ -133,8 +136,8 @@ void SceneSearchBar::keyPressEvent(QKeyEvent* event) {
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   if (scene_.kind() == CanvasKind::AiArea) return;
-  const QString marked =
-      has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
+  QString marked = has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
+  if (marked.contains('\n')) marked = marked.trimmed().section('\n', 0, 0);  // no match has more
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   if (!isHidden() && !no_close && !has_new_text) return hide_search_line_when_key();
   if (const auto cursor = scene_.edit().text_cursor()) {
@@ -181,6 +184,7 @@ void SceneSearchBar::give_back_focus() {
     const Match& match = search_.searched_item_lines_info[*search_.current_match];
     cursor_before_ = {match.line, match.start};
   }
+  if (!cursor_before_) cursor_before_ = scene_.edit().get_cursor_info_of_moving(0);
   if (const auto cursor = std::exchange(cursor_before_, {})) scene_.edit().enter(*cursor);
 }
 
@@ -313,8 +317,7 @@ void SceneSearchBar::replace_searched_text() {
          "replaced.",
          "没有被替换目标或者与被替换目标内容相同."});
   if (!search_.after_search_no_change) search_again(current_place());
-  if (search_.searched_item_lines_info.isEmpty())
-    return tell({"No items were found that can be replaced.", "没有搜索到可以被替换的项."});
+  if (search_.searched_item_lines_info.isEmpty()) return tell(nothing_to_replace);
   if (match != match_to_replace()) return;  // it was edited, and the next one is shown only now
   if (bring_into_sight(*match)) replace(*match, text);
 }
@@ -337,11 +340,13 @@ void SceneSearchBar::replace_all_searched_text() {
   const QString text = canvas_scene_replace_line_->text();
   if (search_query_.isEmpty() || text == search_query_) return;
   const Place place = current_place();
+  QList<LinePtr> lines = scene_.document().item_line_list_as_codelineno();
+  lines.removeIf(
+      [this](const LinePtr& line) { return !line->text_find().contains(search_query_); });
+  if (lines.isEmpty()) tell(nothing_to_replace);  // the marked ones differ in letter case
   scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [&] {
-    for (const LinePtr& line : scene_.document().item_line_list_as_codelineno()) {
-      if (line->text_find().contains(search_query_))
-        set_line(scene_, line, line->text_find().toString().replace(search_query_, text));
-    }
+    for (const LinePtr& line : std::as_const(lines))
+      set_line(scene_, line, line->text_find().toString().replace(search_query_, text));
   });
   search_again(place);
   has_replaced_ = true;

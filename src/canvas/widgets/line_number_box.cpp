@@ -8,7 +8,7 @@ LineNumberBox::LineNumberBox(QMenu& menu) {
   constexpr int patience = 1500;
   lineno_input_jump_timer_.setSingleShot(true);
   lineno_input_jump_timer_.setInterval(patience);
-  connect(&lineno_input_jump_timer_, &QTimer::timeout, this, &LineNumberBox::number_typed);
+  connect(&lineno_input_jump_timer_, &QTimer::timeout, this, &LineNumberBox::typing_paused);
   connect(&menu, &QMenu::aboutToHide, &lineno_input_jump_timer_, &QTimer::stop);
   connect(this, &QLineEdit::textChanged, this, [this](const QString& text) {
     if (text.size() > 2) lineno_input_jump_timer_.start();

@@ -13,7 +13,8 @@ class LineNumberBox : public QLineEdit {
   explicit LineNumberBox(QMenu& menu);
 
  signals:
-  void number_typed();  // ended with Return, or long ago
+  void number_typed();   // ended with Return
+  void typing_paused();  // perhaps for another digit
 
  protected:
   bool eventFilter(QObject* menu, QEvent* event) override;

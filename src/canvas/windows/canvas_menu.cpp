@@ -1,6 +1,7 @@
 #include "canvas/windows/canvas_menu.h"
 
 #include <QMessageBox>
+#include <QTimer>
 #include <QWidgetAction>
 #include <ranges>
 
@@ -17,6 +18,7 @@
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/marks/traced_lines.h"
@@ -95,11 +97,26 @@ HousePtr house_at(const CanvasScene& scene, const std::optional<QPoint>& point) 
                           : std::static_pointer_cast<House>(houses.first()->shared_from_this());
 }
 
+// Typing goes on where it was, unless a command has led elsewhere.
+void enter_again(CanvasScene& scene, const LineCursor& cursor) {
+  const CanvasWidget& canvas = *scene.canvas_widget();
+  const LinePtr line = present_line(cursor.line);
+  const bool is_placing = scene.columns().is_moving() || !scene.placer().items_followed.isEmpty();
+  if (scene.edit().text_cursor() || is_placing || !can_be_edited(line) ||
+      canvas.window()->focusWidget() != canvas.canvas_view())
+    return;
+  const int place = std::min(cursor.index, int(line->text_find().size()));
+  const auto [item, index] = scene.line_items().code_item_at(line, place);
+  item->enter_in_edit({}, index);  // the view stays where it is
+}
+
 // What is under the pointer is meant, whatever line is in edit. Beside all lines only marked text
 // and the function or class there count.
 void take_clicked_line(CanvasScene& scene) {
   if (!scene.pointer().right_click_line) {
     if (scene.highlighted_text().selection_in_line()) return;
+    if (const auto cursor = scene.edit().text_cursor())
+      QTimer::singleShot(0, &scene, [&scene, cursor] { enter_again(scene, *cursor); });
     scene.edit().leave();
   }
   scene.posline = nullptr;
@@ -305,16 +322,21 @@ void CanvasMenu::add_line_number_box(QMenu& menu) {
       ui_text("*input line number in .py file to jump", "*输入 .py 文件的行号以跳转")
           .in(canvas_.main_window().state.language));
   connect(line_number_box_, &LineNumberBox::number_typed, this, &CanvasMenu::handle_lineno_input);
+  connect(line_number_box_, &LineNumberBox::typing_paused, this, &CanvasMenu::go_to_typed_line);
   connect(line_number_box_, &QLineEdit::textChanged, &menu,
           [&menu, action] { menu.setActiveAction(action); });  // scrolls to it
   action->setDefaultWidget(line_number_box_);
   menu.addAction(action);
 }
 
-void CanvasMenu::handle_lineno_input() {
+bool CanvasMenu::go_to_typed_line() {
   bool is_number = false;
   const int number = line_number_box_->text().toInt(&is_number);
-  if (is_number && canvas_.canvas_scene()->navigation().go_to(number)) {
+  return is_number && canvas_.canvas_scene()->navigation().go_to(number);
+}
+
+void CanvasMenu::handle_lineno_input() {
+  if (go_to_typed_line()) {
     menu_->close();
     return;
   }

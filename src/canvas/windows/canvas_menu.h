@@ -34,6 +34,8 @@ class CanvasMenu : public QObject {
   QMenu& make_menu();
   void fill(QMenu& menu);
   void add_line_number_box(QMenu& menu);
+  // The menu stays open, for a late digit or Return would go into the code.
+  bool go_to_typed_line();
   void handle_lineno_input();
 
   CanvasWidget& canvas_;

@@ -6,7 +6,8 @@
 
 #include "canvas/canvas_widget.h"
 
-CanvasWindow::CanvasWindow(CanvasWidget* canvas, QWidget* content) : QMainWindow(canvas) {
+CanvasWindow::CanvasWindow(CanvasWidget* canvas, QWidget* content)
+    : QMainWindow(canvas, Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint) {
   setCentralWidget(content);
   resize(430, 800);
   move(600, 0);

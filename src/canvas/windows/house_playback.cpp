@@ -1,8 +1,6 @@
 #include "canvas/windows/house_playback.h"
 
-#include <QShortcut>
 #include <QTextDocument>
-#include <QVBoxLayout>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
@@ -33,19 +31,17 @@ void break_into_rows(QGraphicsTextItem& code) {
 }  // namespace
 
 HousePlaybackWidget::HousePlaybackWidget(CanvasScene& scene, const HousePtr& house)
-    : canvas_scene_(&scene), flow_house_(house), play_canvas_view_(new ZoomableCanvasView) {
+    : CanvasWindow(scene.canvas_widget(), new ZoomableCanvasView),
+      canvas_scene_(&scene),
+      flow_house_(house),
+      play_canvas_view_(static_cast<ZoomableCanvasView*>(centralWidget())) {
   resize(800, 700);
   setWindowTitle(house->name_line()->text_find().toString());
   play_canvas_view_->setFrameShape(QFrame::NoFrame);
   play_canvas_view_->setBackgroundBrush(QColor(sheet_color));
   play_canvas_view_->setScene(&stage_);
-  auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins({});
-  layout->addWidget(play_canvas_view_);
-  new QShortcut(Qt::Key_Escape, this, [this] { close(); });
   timer_.setSingleShot(true);
   timer_.callOnTimeout(this, &HousePlaybackWidget::update_view);
-  connect(&scene, &QObject::destroyed, this, &QWidget::close);
 }
 
 void HousePlaybackWidget::play_house() {

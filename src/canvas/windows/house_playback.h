@@ -2,16 +2,16 @@
 
 #include <QPointer>
 #include <QTimer>
-#include <QWidget>
 
 #include "canvas/items/canvas_item.h"
+#include "canvas/windows/canvas_window.h"
 
 class CanvasScene;
 class ZoomableCanvasView;
 
 // Plays a function or class: shows its code enlarged, one piece after the other. The canvas stays
 // as it is. The window closes when the block has left the canvas.
-class HousePlaybackWidget : public QWidget {
+class HousePlaybackWidget : public CanvasWindow {
   Q_OBJECT
  public:
   HousePlaybackWidget(CanvasScene& scene, const HousePtr& house);

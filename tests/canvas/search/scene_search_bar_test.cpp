@@ -216,7 +216,7 @@ class SceneSearchBarTest : public QObject {
     canvas.click("Replace All");  // nothing is left of the last query
     QCOMPARE(canvas.text(), "a = c\nc = a\n");
     canvas.click("Replace(");
-    QCOMPARE(canvas.messages, {"No items were found that can be replaced."});
+    QCOMPARE(canvas.messages, QStringList(2, "No items were found that can be replaced."));
   }
 
   void the_letter_case_on_the_screen_is_what_is_replaced() {
@@ -226,6 +226,10 @@ class SceneSearchBarTest : public QObject {
     canvas.replace_line().setText("Tide");
     canvas.click("Replace(");
     QCOMPARE(canvas.text(), "Tide = 1\n");
+    canvas.replace_line().setText("sea");
+    canvas.click("Replace All");
+    QCOMPARE(canvas.text(), "Tide = 1\n");
+    QCOMPARE(canvas.messages, {"No items were found that can be replaced."});
   }
 
   void marked_text_is_marked_no_longer_when_it_is_replaced() {
@@ -305,6 +309,12 @@ class SceneSearchBarTest : public QObject {
     canvas.scene().highlighted_text().select({canvas.line(2), 0}, {canvas.line(2), 6});
     canvas.open();  // stays open for another text
     QCOMPARE(canvas.search_line().text(), "second");
+    canvas.open();
+    QVERIFY(canvas.bar().isHidden());
+    canvas.scene().highlighted_text().select({canvas.line(1), 6}, {canvas.line(2), 6});
+    canvas.open();
+    QCOMPARE(canvas.search_line().text(), "= 1");  // of several lines the first
+    QCOMPARE(canvas.count(), "0  1 results");
     canvas.open();
     QVERIFY(canvas.bar().isHidden());
     canvas.bar().open_singal_scene_text_search_no_ctrl("1");

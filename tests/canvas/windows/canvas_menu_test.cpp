@@ -288,7 +288,7 @@ class CanvasMenuTest : public QObject {
 
   void a_number_typed_in_the_menu_leads_to_the_line() {
     QString long_code;
-    for (int i = 1; i <= 200; ++i) long_code += QString("line = %1\n").arg(i);
+    for (int i = 1; i <= 1500; ++i) long_code += QString("line = %1\n").arg(i);
     CanvasWithMenu canvas(long_code);
     const auto type = [&canvas](const QString& keys) {
       QMenu* menu = canvas.right_click({700, 550});
@@ -301,14 +301,19 @@ class CanvasMenuTest : public QObject {
     QVERIFY(!menu->isVisible());
     QTest::keyClicks(&canvas.view(), "the_");
     QCOMPARE(canvas.line(12)->text_find(), u"the_line = 12");
-    type("150");  // three digits need no Return
+    menu = type("150");  // three digits need no Return
     QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
     QVERIFY(canvas.view().is_item_visible(*canvas.line(150)));
+    QTest::keyClicks(menu->focusWidget(), "0\r");  // late
+    QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(1500));
+    QVERIFY(!menu->isVisible());
+    type("150");
+    QTRY_COMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
     type("120")->close();  // the user has changed his mind
     QTest::qWait(1700);    // longer than the menu waits for a fourth digit
     QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(150));
 
-    menu = type("999\r");
+    menu = type("9999\r");
     auto* warning = canvas.widget.findChild<QMessageBox*>();
     QVERIFY(warning);
     QCOMPARE(warning->text(), "Please enter a valid number.");
@@ -363,6 +368,18 @@ class CanvasMenuTest : public QObject {
     canvas.right_click({700, 550})->close();
     QTest::keyClick(&canvas.view(), Qt::Key_Y);
     QCOMPARE(canvas.line(3)->text_find(), u"bothxy= a");
+    const auto choose_beside_lines = [&canvas](const QString& entry) {
+      canvas.choose(canvas.right_click({700, 550}), entry);
+      canvas.widget.activateWindow();  // which a window manager does
+      QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    };
+    choose_beside_lines("Adjust columns");
+    QTest::keyClick(&canvas.view(), Qt::Key_Z);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothxyz= a");
+    choose_beside_lines("Search");
+    QTest::keyClick(canvas.widget.focusWidget(), Qt::Key_Escape);
+    QTest::keyClick(&canvas.view(), Qt::Key_A);
+    QCOMPARE(canvas.line(3)->text_find(), u"bothxyza= a");
   }
 };
 

@@ -56,7 +56,7 @@ class HousePlaybackTest : public QObject {
     TestCanvas kept(source);
     const Playback of_edited(edited);
     const Playback of_loaded(loaded);
-    const Playback of_closed(*closed);
+    const QPointer of_closed(new Playback(*closed));
     auto given_up = std::make_unique<Playback>(kept);
     QTRY_VERIFY(!given_up->text().isEmpty());
 
@@ -65,10 +65,10 @@ class HousePlaybackTest : public QObject {
     });
     loaded.scene().create_canvas_scene_content_from_py("d = 1\n");
     closed.reset();
+    QVERIFY(!of_closed);
     given_up.reset();
     QTRY_COMPARE(of_edited.text(), "pass");
     QTRY_VERIFY(of_loaded.isHidden());
-    QTRY_VERIFY(of_closed.isHidden());
     QCOMPARE(kept.scene().document().text(), source);
     QCOMPARE(kept.widget.undo_stack.count(), 0);
   }
