@@ -3,11 +3,27 @@
 #include "base/background.h"
 #include "base/folder_files.h"
 #include "canvas/canvas_host.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/highlighted_text.h"
 #include "shell/name_dialog.h"
 #include "shell/project_files.h"
 
+namespace {
+
+// Who types at once replaces the line that a new file begins with.
+void mark_first_line(const CanvasWidget* canvas) {
+  CanvasScene& scene = *canvas->canvas_scene();
+  if (const LinePtr line = scene.document().get_item_line_by_lineno_in_pyfile(1))
+    scene.highlighted_text().select({line, 0}, {line, int(line->text_find().size())});
+}
+
+}  // namespace
+
 void NewFiles::create_new_canvas_file(const QString& folder_path) {
-  const auto open = [this](const QString& path) { project_files_.open_py_file(path); };
+  const auto open = [this](const QString& path) {
+    project_files_.open_py_file(path, mark_first_line);
+  };
   ask_and_make("new_canvas.py", open, [folder_path](const QString& name) {
     return make_file(folder_path, name, "# This is a new file\n");
   });

@@ -192,6 +192,10 @@ class MainWindowTest : public QObject {
     test.window->findChild<QInputDialog*>()->accept();
     QTRY_VERIFY(test.row("harbour/new_canvas.py"));
     QTRY_VERIFY(test.text().startsWith("# This is a new file"));
+    test.window->activateWindow();  // no window manager does it here
+    QTRY_VERIFY(test.view()->canvas_scene()->isActive());
+    QTest::keyClicks(test.view(), "a = 1");
+    QTRY_COMPARE(test.text(), "a = 1\n");
   }
 
   void the_first_run_leaves_the_code_in_sight() {

@@ -2,6 +2,7 @@
 
 #include <QClipboard>
 #include <QGuiApplication>
+#include <QMimeData>
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
@@ -20,10 +21,22 @@ namespace {
 
 using Kind = SceneUndo::Kind;
 
-QString text_of(const QList<LinePtr>& lines) {
+constexpr const char* lines_format = "application/x-dromble-lines";
+
+QString copy_lines(const QList<LinePtr>& lines) {
   QString text;
   for (const LinePtr& line : lines) text += line->source() + '\n';
+  if (text.isEmpty()) return text;
+  auto* data = new QMimeData;
+  data->setText(text);
+  data->setData(lines_format, "1");
+  QGuiApplication::clipboard()->setMimeData(data);
   return text;
+}
+
+bool clipboard_has_lines() {
+  const QMimeData* data = QGuiApplication::clipboard()->mimeData();
+  return data && data->hasFormat(lines_format);
 }
 
 QList<LinePtr> new_lines(const QStringList& sources) {
@@ -55,7 +68,7 @@ QString LineClipboard::copy(Functions functions) {
   } else if (const auto range = scene_.highlighted_text().selection_in_line()) {
     text = range->line->text_find().sliced(range->start, range->end - range->start).toString();
   } else {
-    text = text_of(chosen_lines(functions));
+    return copy_lines(chosen_lines(functions));
   }
   if (!text.isEmpty()) add_text_to_clipboard(text);
   return text;
@@ -68,10 +81,8 @@ QString LineClipboard::copy_content_of_house() {
   const HousePtr house = scene_.function_at_posline();
   if (!house) return {};
   const LinePtr header = house->name_line()->line_mapping();
-  const QString text = text_of(header ? lines_of_file(scene_.document(), {header}, Functions::Whole)
-                                      : lines_in_file_order(*house));
-  if (!text.isEmpty()) add_text_to_clipboard(text);
-  return text;
+  return copy_lines(header ? lines_of_file(scene_.document(), {header}, Functions::Whole)
+                           : lines_in_file_order(*house));
 }
 
 void LineClipboard::add_text_to_clipboard(const QString& text) {
@@ -80,8 +91,21 @@ void LineClipboard::add_text_to_clipboard(const QString& text) {
 
 // Functions go as a whole: a header alone would leave its lines behind.
 void LineClipboard::cut_itemss() {
-  if (copy_with_content_of_house().isEmpty()) return;
-  is_marked() ? delete_marked() : delete_lines(chosen_lines(Functions::Whole));
+  const QString text = copy_with_content_of_house();
+  if (text.isEmpty()) return;
+  if (is_marked()) {
+    delete_marked();
+  } else {
+    const QList<LinePtr> lines = chosen_lines(Functions::Whole);
+    const int first = lines.first()->codelineno_with_comment();
+    const int last = lines.last()->codelineno_with_comment();
+    const CanvasDocument& document = scene_.document();
+    const LinePtr above = document.get_item_line_by_lineno_in_pyfile(first - 1);
+    const LinePtr below = document.get_item_line_by_lineno_in_pyfile(last + 1);
+    delete_lines(lines);
+    gap_ = {};
+    if (last - first + 1 == lines.size()) gap_ = {text, above, below, scene_.edit().text_cursor()};
+  }
   end_selection();
 }
 
@@ -139,22 +163,59 @@ void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
     scene_.edit().enter({next, next == above ? -1 : 0});
 }
 
+bool LineClipboard::is_at_gap(const QString& text) const {
+  if (!gap_.cursor || gap_.text != text || is_marked()) return false;
+  const CanvasDocument& document = scene_.document();
+  const int number = gap_.above->codelineno_with_comment();
+  return scene_.edit().text_cursor() == gap_.cursor &&
+         document.get_item_line_by_lineno_in_pyfile(number) == gap_.above &&
+         document.get_item_line_by_lineno_in_pyfile(number + 1) == gap_.below;
+}
+
+void LineClipboard::fill_gap() {
+  CanvasDocument& document = scene_.document();
+  LinePlacer& placer = scene_.placer();
+  QStringList sources = gap_.text.split('\n');
+  sources.removeLast();
+  before_paste_.clear();
+  placer.inserted_lines = placer.copy_edited_lines = new_lines(sources);
+  const LinePtr last = placer.inserted_lines.last();
+  const bool is_below = gap_.cursor->line == gap_.below;
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    const auto column =
+        is_below ? std::static_pointer_cast<LineColumn>(gap_.below->upitem()) : nullptr;
+    int at = gap_.above->codelineno_with_comment();
+    for (const LinePtr& line : placer.inserted_lines) {
+      if (column)
+        document.insert_line(column, column->index_of(*gap_.below), line);
+      else
+        document.insert_line(at++, line);
+    }
+  });
+  scene_.edit().enter(is_below ? *gap_.cursor : Cursor{last, -1});
+  gap_.above = last;
+  gap_.cursor = scene_.edit().text_cursor();
+}
+
 void LineClipboard::paste_into_edit(const QString& text) {
+  if (is_at_gap(text)) return fill_gap();
   Cursor end;
   qsizetype left_behind = 0;
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     std::optional<Cursor> place = take_out_marked();
+    const bool goes_above = !place && clipboard_has_lines();
     if (!place) place = scene_.edit().text_cursor();
     if (!place) return;
     const LinePtr line = line_in_file(place->line);
     const QString old = line->text_find().toString();
-    Paste paste{line, old.first(place->index), old.sliced(place->index), {}};
+    const int index = goes_above ? 0 : place->index;
+    Paste paste{line, old.first(index), old.sliced(index), {}};
     paste.lines = lines_of_text(text, paste.before, paste.behind, line->lexer_state());
     before_paste_ = {{line, line->source()}};
     end.line = this->paste(paste);
     if (end.line == line)
       end.line = place->line;  // or the cursor would go from a name to its header
-    left_behind = paste.behind.size();
+    left_behind = goes_above ? old.size() - place->index : paste.behind.size();
   });
   if (!end.line) return;
   end.index = int(end.line->text_find().size() - left_behind);

@@ -6,7 +6,8 @@
 class CanvasScene;
 
 // Takes lines and marked text out of the file, to the clipboard and from there into the line in
-// edit. Other programs read the clipboard, too, so it only ever holds plain text.
+// edit. Other programs read the clipboard, too, so it holds plain text; whole lines are known by a
+// format of their own.
 class LineClipboard {
  public:
   explicit LineClipboard(CanvasScene& scene) : scene_(scene) {}
@@ -21,7 +22,8 @@ class LineClipboard {
   void cut_itemss();
   void delete_act();
 
-  // Replaces what is marked.
+  // Replaces what is marked. Whole lines go above the line in edit, wherever the cursor is in it,
+  // and back to their place where they were just cut.
   void paste_into_edit(const QString& text);
   // Takes back what the last paste did to the document, within an edit that is recorded.
   void take_back_paste();
@@ -35,6 +37,13 @@ class LineClipboard {
     QString behind;
     QStringList lines;
   };
+  // Where lines were cut. The cursor can't stand there when a block ended with them.
+  struct Gap {
+    QString text;
+    LinePtr above;
+    LinePtr below;
+    std::optional<Cursor> cursor;
+  };
 
   QString copy(Functions functions);
   QList<LinePtr> chosen_lines(Functions functions) const;
@@ -43,6 +52,8 @@ class LineClipboard {
   void delete_marked();
   void delete_lines(const QList<LinePtr>& lines);
   void end_selection();
+  bool is_at_gap(const QString& text) const;
+  void fill_gap();
 
   LinePtr paste(Paste& paste);
   void paste_into_placeholder(const Paste& paste);
@@ -51,4 +62,5 @@ class LineClipboard {
 
   CanvasScene& scene_;
   QList<LinesState::Content> before_paste_;  // of the line in edit
+  Gap gap_;
 };

@@ -333,8 +333,9 @@ void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePt
   const auto cursor = scene_.edit().text_cursor();
   QList<LinePtr> lines = scene_.selection().selected_item_lines;
   if (lines.isEmpty()) {
-    for (const HighlightedText::Range& range : scene_.highlighted_text().ranges())
-      lines += range.line;
+    const auto& ranges = scene_.highlighted_text().ranges();
+    for (const HighlightedText::Range& range : ranges) lines += range.line;
+    if (lines.size() > 1 && ranges.last().end == 0) lines.removeLast();  // nothing of it is marked
   }
   if (lines.isEmpty()) lines += cursor ? cursor->line : scene_.posline;
   // Blanks that were typed in front of the text become indentation.

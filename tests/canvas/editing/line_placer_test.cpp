@@ -130,10 +130,24 @@ class LinePlacerTest : public QObject {
     edit("cut and paste a function", "cut paste",
          "class A:\n    @x\n    def |f(self):\n        b\n\n    def g(self):\n        c\n",
          "class A:\n    @x\n    def f(self):\n        b\n|\n    def g(self):\n        c\n");
+    edit("cut and paste the end of a block", "cut paste", "if a:\n    b\n    c|\nd\n",
+         "if a:\n    b\n    c\n|d\n");
+    edit("cut and paste the end of a function", "cut paste paste",
+         "def f():\n    if a:\n        b\n    c|\n\n\nd\n",
+         "def f():\n    if a:\n        b\n    c\n    c|\n\n\nd\n");
+    edit("cut and paste the last method", "cut paste",
+         "class A:\n    def f(self):\n        b\n\n    def |g(self):\n        c\n\n\nd\n",
+         "class A:\n    def f(self):\n        b\n\n    def g(self):\n        c|\n\n\nd\n");
+    edit("cut and paste all of a function", "cut paste", "def f():\n    a|\nb\n",
+         "def f():\n    a|\nb\n");
+    edit("cut and paste the first line", "cut paste", "|a\nb\n", "a\n|b\n");
+    edit("copy and paste a line from within", "copy paste", "if a:\n    b| = 1\nc\n",
+         "if a:\n    b = 1\n    b| = 1\nc\n");
     edit("copy and paste lines", "copy paste", "if a:\n    §|b\n        §c\n",
          "if a:\n    b\n        c\n    |b\n        c\n");
     edit("copy and paste with tabs", "copy paste", "§|if a:\n§\tb\n", "if a:\n\tb\n|if a:\n\tb\n");
     edit("indent lines", "indent", "§a\n§\n§b\n", "    a\n\n    b\n");
+    edit("indent lines marked down to the next one", "indent", "|a\nb\n|c\n", "    |a\n    b\nc\n");
     edit("indent a line in edit", "indent", "def f():\n    a|b\n", "def f():\n        a|b\n");
     edit("indent a function", "indent", "@x\ndef |f():\n    s = '''\n  t'''\nb\n",
          "    @x\n    def |f():\n        s = '''\n  t'''\nb\n");
@@ -170,6 +184,17 @@ class LinePlacerTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, start), "");
     words.removeAll("copy");
     QCOMPARE(steps, result == start && words.size() == 1 ? 0 : words.size());
+  }
+
+  void what_was_cut_goes_back_into_its_column() {
+    TestCanvas canvas("a\nb\nc\n");
+    canvas.scene().columns().recreate_column_group_from_line(canvas.line(2));
+    canvas.scene().edit().enter({canvas.line(2), 0});
+    canvas.scene().clipboard().cut_itemss();
+    canvas.scene().placer().paste_stored_item_lines();
+    QCOMPARE(canvas.scene().document().text(), "a\nb\nc\n");
+    QCOMPARE(canvas.line(2)->upitem(), canvas.line(3)->upitem());
+    QVERIFY(canvas.line(2)->upitem() != canvas.line(1)->upitem());
   }
 
   void lines_go_where_they_are_dropped_data() {

@@ -299,6 +299,19 @@ class SceneSearchBarTest : public QObject {
     QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
   }
 
+  void the_key_that_opens_the_bar_leads_back_to_it() {
+    SearchedCanvas canvas("a = 1\n");
+    canvas.open("a");
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    canvas.open();
+    canvas.type("b");
+    QCOMPARE(canvas.search_line().text(), "b");
+    QCOMPARE(canvas.text(), "a = 1\n");
+    canvas.open();
+    QVERIFY(canvas.bar().isHidden());
+  }
+
   void marked_text_is_the_query() {
     SearchedCanvas canvas("first = 1\nsecond = first\n");
     canvas.scene().highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 5});
