@@ -16,13 +16,15 @@ void NameDialog::create_dialog_to_input(const Question& question, const Answer& 
   dialog->setTextValue(question.default_file_name);
   dialog->setOkButtonText(question.accept_label.in(language));
   dialog->setCancelButtonText(question.cancel_label.in(language));
-  connect(dialog, &QDialog::finished, this, [dialog, answer](int result) {
-    answer(result == QDialog::Accepted ? dialog->textValue() : QString());
+  // Who types at once replaces the name, but keeps what kind of file it is. Many type that, too.
+  const auto [name, extension] = split_extension(question.default_file_name);
+  connect(dialog, &QDialog::finished, this, [dialog, answer, extension = extension](int result) {
+    QString text = dialog->textValue();
+    if (!extension.isEmpty() && text.endsWith(extension + extension)) text.chop(extension.size());
+    answer(result == QDialog::Accepted ? text : QString());
   });
   dialog->show();
-  // Who types at once replaces the name, but keeps what kind of file it is.
-  const qsizetype length = split_extension(question.default_file_name).first.size();
-  dialog->findChild<QLineEdit*>()->setSelection(0, int(length));
+  dialog->findChild<QLineEdit*>()->setSelection(0, int(name.size()));
 }
 
 bool NameDialog::name_dialog_open() const { return input_dialog_ && input_dialog_->isVisible(); }

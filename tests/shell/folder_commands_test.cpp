@@ -270,7 +270,7 @@ class FolderCommandsTest : public QObject {
     QVERIFY(!test.name_dialog.name_dialog_open());
     QTRY_VERIFY(!test.window.findChild<QInputDialog*>());
     test.new_files.create_empty_canvas();
-    test.give_name("中.py");
+    test.give_name("中.py.py");  // typed in front of what stood there
     QTRY_COMPARE(test.tabs.count(), 2);
     QCOMPARE(test.registry.get_active_canvas_widget()->widget_file_path, test.path("中.py"));
     QCOMPARE(made.count(), 3);
