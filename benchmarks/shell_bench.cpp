@@ -12,6 +12,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"
@@ -87,7 +88,7 @@ FileTabBar& tabs_of_window() {
   return *tabs;
 }
 
-// The same canvases with nothing around them.
+// The same canvases, each with a text cursor, too, but with nothing around them.
 QMdiArea& bare_area() {
   auto* area = new QMdiArea;
   area->resize(window_size);
@@ -98,6 +99,9 @@ QMdiArea& bare_area() {
     canvas->canvas_scene()->create_canvas_scene_content_from_py(python_source(1000));
     canvas->canvas_scene()->draw_whole_grid = true;
     area->addSubWindow(canvas)->showMaximized();
+    canvas->canvas_view()->setFocus();
+    canvas->canvas_scene()->edit().enter(
+        {canvas->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(1), 0});
   }
   return *area;
 }
