@@ -119,6 +119,11 @@ void EditState::enter(const Cursor& place) {
   show_text_cursor();
 }
 
+void EditState::enter_new_line(const Cursor& place) {
+  enter(place);
+  new_line_ = place.line;
+}
+
 // With the whole beginning of its line where there is room for it: after a long line the view goes
 // back to the line numbers.
 void EditState::show_text_cursor() {

@@ -36,6 +36,8 @@ class EditState {
   // Ends the edit of the present line and begins that of another, with the cursor at this index of
   // its text; -1 is the end. Brings the place into sight. A line that is gone is not entered.
   void enter(const Cursor& place);
+  // The same for a line that was just made: its blanks wait for text, and go with who leaves it.
+  void enter_new_line(const Cursor& place);
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
 

@@ -201,6 +201,7 @@ void LineClipboard::paste_into_edit(const QString& text) {
   if (is_at_gap(text)) return fill_gap();
   Cursor end;
   qsizetype left_behind = 0;
+  bool ends_in_new_line = false;
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     std::optional<Cursor> place = take_out_marked();
     const bool goes_above = !place && clipboard_has_lines();
@@ -213,13 +214,14 @@ void LineClipboard::paste_into_edit(const QString& text) {
     paste.lines = lines_of_text(text, paste.before, paste.behind, line->lexer_state());
     before_paste_ = {{line, line->source()}};
     end.line = this->paste(paste);
-    if (end.line == line)
+    ends_in_new_line = end.line != line;
+    if (!ends_in_new_line)
       end.line = place->line;  // or the cursor would go from a name to its header
     left_behind = goes_above ? old.size() - place->index : paste.behind.size();
   });
   if (!end.line) return;
   end.index = int(end.line->text_find().size() - left_behind);
-  scene_.edit().enter(end);
+  ends_in_new_line ? scene_.edit().enter_new_line(end) : scene_.edit().enter(end);
 }
 
 // Gives back the line in which the text ends.

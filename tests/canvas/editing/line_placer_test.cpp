@@ -177,7 +177,11 @@ class LinePlacerTest : public QObject {
     }
     QTEST(text_of(scene), "expected");
     QCOMPARE(fault_of(scene.document()), "");
-    const QString result = scene.document().text();
+    // A new line is indented for text. Without it no blanks are left.
+    static const QRegularExpression unused_blanks("(?<=\\n)[ \\t]+(?=\\|\\n)");
+    const QString result = clipboard.endsWith('\n') && !text.contains(unused_blanks)
+                               ? without_marks(text_of(scene).remove(unused_blanks))
+                               : scene.document().text();
     scene.edit().leave();
     QCOMPARE(scene.document().text(), result);
     const qsizetype steps = canvas.widget.undo_stack.count();
