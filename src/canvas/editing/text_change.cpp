@@ -43,6 +43,14 @@ class HeldView {
   std::vector<std::pair<LinePtr, QPoint>> lines_;
 };
 
+// How many lines of the file stand above. An empty house has a line that is not in it.
+int number_above(const LinePtr& line) {
+  if (line->kind() != CodeLine::Kind::Placeholder)
+    return std::max(line_in_file(line)->codelineno_with_comment() - 1, 0);
+  const LinePtr header = get_uphouse(*line)->name_line()->line_mapping();
+  return header ? header->codelineno_with_comment() : 0;
+}
+
 // Where a place in a text has gone.
 int follow_index(int index, QStringView old_text, QStringView text) {
   const auto [start, old_end, end] = difference_of(old_text, text);
@@ -51,7 +59,7 @@ int follow_index(int index, QStringView old_text, QStringView text) {
 }
 
 void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_text,
-                 const QList<LinePtr>& lines_below) {
+                 const QList<LinePtr>& lines_above) {
   LinePtr line = present_line(old.line);
   int index = line ? follow_index(old.index, old_text, line->text_find()) : 0;
   const auto cursor = scene.edit().text_cursor();
@@ -61,11 +69,12 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
     return;
   }
   if (!scene.view_in_use().hasFocus()) return;
-  if (!line) {  // what followed it stands in its place
-    const auto next =
-        std::ranges::find_if(lines_below, [](const LinePtr& below) { return is_on_canvas(below); });
+  if (!line) {  // what follows now stands in its place
+    const auto above = std::find_if(lines_above.rbegin(), lines_above.rend(),
+                                    [](const LinePtr& other) { return is_on_canvas(other); });
+    const int number = above == lines_above.rend() ? 0 : (*above)->codelineno_with_comment();
     const auto& lines = scene.document().item_line_list_as_codelineno();
-    line = next != lines_below.end() ? *next : lines.value(lines.size() - 1);
+    line = lines.value(std::min<qsizetype>(number, lines.size() - 1));
   }
   if (line) scene.edit().enter({line, index});
 }
@@ -79,9 +88,8 @@ void change_text(CanvasScene& scene, const QString& text) {
   HeldView view(scene);
   const auto cursor = scene.edit().text_cursor();
   const QString old_text = cursor ? cursor->line->text_find().toString() : QString();
-  const QList<LinePtr> lines_below =
-      cursor ? scene.document().item_line_list_as_codelineno().sliced(
-                   line_in_file(cursor->line)->codelineno_with_comment())
+  const QList<LinePtr> lines_above =
+      cursor ? scene.document().item_line_list_as_codelineno().first(number_above(cursor->line))
              : QList<LinePtr>();
   undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
   if (undo.recorded_text() != text)  // line ends alone are no edit of a line
@@ -91,6 +99,6 @@ void change_text(CanvasScene& scene, const QString& text) {
     log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
     return scene.create_canvas_scene_content_from_py(text);
   }
-  if (cursor) keep_cursor(scene, *cursor, old_text, lines_below);
+  if (cursor) keep_cursor(scene, *cursor, old_text, lines_above);
   view.go_back();
 }

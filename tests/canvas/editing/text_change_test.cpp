@@ -51,6 +51,15 @@ class TextChangeTest : public QObject {
       QCOMPARE(canvas.scene().edit().text_cursor()->line, line);
       QCOMPARE(line->text_find(), old_text.replace("= 1", "=  1"));
     }
+    // An empty function gets its first lines.
+    for (const char* empty : {"a\ndef f():\n", ""}) {
+      canvas.scene().create_canvas_scene_content_from_py(empty);
+      const HousePtr house =
+          *empty ? canvas.line(2)->house() : canvas.scene().document().structure_house();
+      canvas.scene().edit().enter({house->list0().first()->list0().first(), 0});
+      change_text(canvas.scene(), QString(empty) + "    b\n    c\n");
+      QCOMPARE(canvas.scene().edit().text_cursor()->line->text_find(), u"b");
+    }
     // Whoever types elsewhere goes on there.
     QLineEdit field(&canvas.widget);
     field.show();
