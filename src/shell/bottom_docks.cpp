@@ -45,7 +45,7 @@ void BottomDocks::fill_run_menu(QMenu& menu) {
   menu.clear();
   const auto add_buttons_of = [&menu](const QDockWidget& dock) {
     for (QPushButton* button : dock.findChildren<QPushButton*>())
-      menu.addAction(button->text(), button, &QPushButton::click);
+      menu.addAction(button->text(), button, &QPushButton::click)->setEnabled(button->isEnabled());
   };
   add_buttons_of(run_code_window());
   if (!debugger_panel_ || debugger_panel_->isHidden()) return;

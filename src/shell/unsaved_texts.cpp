@@ -24,11 +24,12 @@ void put_aside(const CanvasWidget& canvas, const QString& up_res_path, const QSt
   const QString end = QDateTime::currentDateTime().toString("'.unsaved-'yyyyMMdd-HHmmss'.py'");
   const QString copy = backup_file_path(
       up_res_path, replace_py_with_json_or_pkl(file.isEmpty() ? canvas.windowTitle() : file, end));
-  log_error(reason + "\nThe text is in " + copy);
-  FileWriter writer(copy);  // waits for the disk, but not for ever
+  FileWriter writer(copy);
   writer.write_with([copy, text = canvas.canvas_scene()->document().text()] {
     return write_for_owner(copy, text);
   });
+  log_error(reason);  // the writer tells its own failure
+  if (writer.finish_writing()) log_error("The text is in " + copy);
 }
 
 }  // namespace

@@ -119,7 +119,7 @@ void LinePlacer::fangzhi_items_followed(const Placement& placement) {
   const bool is_dragged = text_in_edit_.isEmpty() && is_on_canvas(lines.first());
   scene_.undo().record(is_dragged ? Kind::drag_items : Kind::change_items_all_scope,
                        [&] { place(lines, placement); });
-  if (!is_dragged) scene_.posline = inserted_lines.value(0);
+  if (!is_dragged && !inserted_lines.isEmpty()) scene_.edit().enter({inserted_lines.first(), -1});
 }
 
 void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placement) {

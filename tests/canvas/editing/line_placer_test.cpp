@@ -275,6 +275,9 @@ class LinePlacerTest : public QObject {
     QTEST(scene.document().text(), "expected");
     QCOMPARE(fault_of(scene.document()), "");
     QVERIFY(scene.placer().items_followed.isEmpty());
+    if (!clipboard.isEmpty())  // typing goes on there
+      QCOMPARE(scene.edit().text_cursor()->line, scene.placer().inserted_lines.first());
+    scene.edit().leave();
     const QString result = scene.document().text();
     QCOMPARE(canvas.widget.undo_stack.count(), result == start ? 0 : 1);
     QCOMPARE(fault_of_undo(canvas, start), "");
