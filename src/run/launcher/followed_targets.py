@@ -1,8 +1,9 @@
 """Follows the functions that hold something the user or the debug agent wants to see."""
 from followed_paths import FollowedPath
+from told_values import LastValues, ToldValues
 from traced_program import TOO_DEEP
 from watched_code import WatchedCode
-from watched_values import CODE_TYPES, error_text, named_values, names_in, read_value, value_text
+from watched_values import error_text, local_values, named_values
 
 MOST_CHAINS = 500
 
@@ -19,7 +20,14 @@ class FollowedTargets:
             self.places.update(range(first, last + 1))
         self.inside = plan["inside"]
         self.chains = plan["chains"]
-        self.watches = plan["watches"]
+        last_values = LastValues(self.report)
+        self.watches = {
+            path: {
+                line: (end, [ToldValues(last_values, line, *watch) for watch in watches])
+                for line, (end, watches) in lines.items()
+            }
+            for path, lines in plan["watches"].items()
+        }
         self.known_chains = set()
         self.codes = {}  # by id(), since code itself is slow to look up
         for error in plan["errors"]:
@@ -38,14 +46,15 @@ class FollowedTargets:
         for path in self.paths:
             path.positions.clear()
 
-    def follow(self, frame):
-        """Gives the function that is to get the lines of a frame."""
+    def follow(self, frame, *rest):
+        """Gives the function that is to get the lines of a frame. From a line with locals() on,
+        Python's trace function is to be the one in `rest`, if any."""
         code = self.watched_code(frame.f_code)
         if frame.f_lineno != code.first_line:  # a generator goes on
-            return line_function(self, code, frame.f_lineno)
+            return line_function(self, code, frame.f_lineno, rest)
         if code.definition and code.file.is_target:
             self.enter(frame, code)
-        return line_function(self, code, code.definition)
+        return line_function(self, code, code.definition, rest)
 
     def enter(self, frame, code):
         self.reach_start(frame, code.definition)
@@ -94,32 +103,20 @@ class FollowedTargets:
             if path.leave(frame, code, last, error) and caller > 0:
                 self.report.write("path 10 %d" % caller)
 
-    def read_values(self, frame, line, watches):
-        watches = [watch for watch in watches if self.report.allows(200, line, *watch[:2])]
-        names = watches and names_in(frame)
-        for kind, text, reading in watches:
-            try:
-                value = read_value(reading, names)
-            except Exception as error:
-                # A name may have no value yet.
-                if kind == "eval expresstion" and self.report.allows(1, "error", line, text):
-                    reason = type(error).__name__, error
-                    self.report.write("eval err: lineno %d %s error:%s: %s" % (line, text, *reason))
-                continue
-            is_stop = isinstance(reading, str)
-            if not is_stop or not isinstance(value, CODE_TYPES):
-                values = kind, line, text, value_text(value)
-                self.report.write("%s: lineno %d %s value:%s" % values)
+
+def no_values(frame):
+    return {}
 
 
-def line_function(targets, code, last):
-    """What Python calls at each line of one frame; `last` is the line before."""
+def line_function(targets, code, last, rest):
+    """What is to be called at each line of one frame; `last` is the line before."""
     add_line, file, watches = targets.program.add_line, code.file, code.watches
     places = targets.places if code.has_steps else ()
-    error = None
+    locals_lines = file.locals_lines if code.is_optimized else ()
+    error, read_locals = None, local_values
 
     def trace_line(frame, event, arg):
-        nonlocal last, error
+        nonlocal last, error, read_locals
         line = frame.f_lineno
         if event == "exception":
             if not (code.can_pause and arg[0] is StopIteration):  # with which each `await` ends
@@ -130,7 +127,9 @@ def line_function(targets, code, last):
         try:
             # A statement of several lines has its values only when all have run.
             if last in watches and not (event == "line" and last < line <= watches[last][0]):
-                targets.read_values(frame, last, watches[last][1])
+                local = read_locals(frame)
+                for watch in watches[last][1]:
+                    watch.read(frame, local)
             if event == "return" and code.has_steps:
                 targets.leave(frame, code, last, error if arg is None else None)
             elif event == "line":
@@ -140,6 +139,11 @@ def line_function(targets, code, last):
                     targets.reach(frame, code, last, line)
                 if code.is_listed:
                     targets.add_inside_line(code, line)
+                if line in locals_lines:
+                    code.give_up_values(line)
+                    read_locals = no_values
+                    if rest:
+                        frame.f_trace = rest[0]
         except TOO_DEEP:  # better no report than an error in the program
             pass
         last, error = line, None

@@ -5,21 +5,17 @@ from types import FunctionType, MethodType
 TOOL = 4  # one of those that Python leaves to anybody
 ENOUGH_STARTS = 500
 DISABLE = sys.monitoring.DISABLE
+NOBODY = None, None
 IS_GENERATOR = 0x20 | 0x80 | 0x200  # also coroutines: a call only makes them
 
 
 def follow(program):
     monitoring = sys.monitoring
-    places = MonitoredPlaces(program)
-    callbacks = {
-        monitoring.events.LINE: places.line_begins,
-        monitoring.events.PY_START: places.function_begins,
-        monitoring.events.CALL: places.function_is_called,
-    }
+    places = MonitoredTargets(program) if program.targets else MonitoredPlaces(program)
     monitoring.use_tool_id(TOOL, "project runner")
-    for event, callback in callbacks.items():
+    for event, callback in places.callbacks(monitoring.events).items():
         monitoring.register_callback(TOOL, event, where_there_is_room(callback))
-    monitoring.set_events(TOOL, sum(callbacks))
+    monitoring.set_events(TOOL, sum(places.callbacks(monitoring.events)))
 
 
 def where_there_is_room(callback):
@@ -27,7 +23,7 @@ def where_there_is_room(callback):
 
     def call(*event):
         try:
-            return callback(*event)
+            return callback(sys._getframe(1), *event)
         except RecursionError:
             return None
 
@@ -39,30 +35,84 @@ class MonitoredPlaces:
         self.program = program
         self.starts = {}  # of a function since it was last called from a new line
 
-    def line_begins(self, code, line):
+    def callbacks(self, events):
+        return {
+            events.LINE: self.line_begins,
+            events.PY_START: self.function_begins,
+            events.CALL: self.function_is_called,
+        }
+
+    def line_begins(self, frame, code, line):
         file = self.program.file_of(code)
         if file and line not in file.lines:
             self.program.add_line(file, line)
         return DISABLE
 
-    def function_begins(self, code, offset):
+    def function_begins(self, frame, code, offset):
         """Sees also the calls that Python itself makes, as for a property or the key of a sort."""
         file = self.program.file_of(code)
         if not file or not file.is_target:
             return DISABLE
-        is_new = self.program.add_call(code, sys._getframe(2).f_back)
+        is_new = self.program.add_call(code, frame.f_back)
         self.starts[code] = 0 if is_new else self.starts.get(code, 0) + 1
         return DISABLE if self.starts[code] > ENOUGH_STARTS else None
 
-    def function_is_called(self, code, offset, function, argument):
+    def function_is_called(self, frame, code, offset, function, argument):
         """Sees every call in the source, however often the function has run before."""
         file = self.program.file_of(code)
         called = code_of(function) if file and file.is_target else None
         if called and not called.co_flags & IS_GENERATOR:
             file = self.program.file_of(called)
             if file and file.is_target:
-                self.program.add_call(called, sys._getframe(2))
+                self.program.add_call(called, frame)
         return DISABLE
+
+
+class MonitoredTargets(MonitoredPlaces):
+    """Follows the functions that hold something to watch. All others run at full speed."""
+
+    def __init__(self, program):
+        super().__init__(program)
+        self.targets = program.targets
+        self.followed = {}  # by id() of the frame: its code, and the function that gets its lines
+
+    def callbacks(self, events):
+        return {
+            **super().callbacks(events),
+            events.PY_RETURN: self.function_returns,
+            events.PY_UNWIND: self.function_fails,
+        }
+
+    def is_watched(self, code):
+        return self.program.file_of(code) and self.targets.are_in(code)
+
+    def function_begins(self, frame, code, offset):
+        result = super().function_begins(frame, code, offset)
+        if not self.is_watched(code):
+            return result
+        self.followed[id(frame)] = code, self.targets.follow(frame)
+
+    def line_begins(self, frame, code, line):
+        known_code, follow = self.followed.get(id(frame), NOBODY)
+        if known_code is code:  # else of a generator that never ended
+            follow(frame, "line", None)
+        elif not self.is_watched(code):
+            return super().line_begins(frame, code, line)
+
+    def function_returns(self, frame, code, offset, value):
+        if not self.is_watched(code):
+            return DISABLE
+        self.function_ends(frame, code, value)
+
+    def function_fails(self, frame, code, offset, error):
+        self.function_ends(frame, code, None, error)
+
+    def function_ends(self, frame, code, value, error=None):
+        known_code, follow = self.followed.pop(id(frame), NOBODY)
+        if known_code is code:
+            if error:
+                follow(frame, "exception", (type(error), error, None))
+            follow(frame, "return", value)
 
 
 def code_of(function):

@@ -48,15 +48,11 @@ def follow_program():
     from traced_program import TracedProgram
 
     program = TracedProgram(settings, FOLDER)
-    has_monitoring = hasattr(sys, "monitoring")
-    if has_monitoring:
-        import monitored_lines
-
-        monitored_lines.follow(program)
-    if settings["targets"] or not has_monitoring:
-        import traced_threads
-
-        traced_threads.follow(program)
+    if hasattr(sys, "monitoring"):
+        import monitored_lines as way
+    else:
+        import traced_threads as way
+    way.follow(program)
 
 
 if "PROGRAM_TRACE_PLAN" in os.environ:  # else this is an interpreter inside the program

@@ -10,6 +10,10 @@ from report_file import ReportFile
 
 # Python 3.8 ends the program when this error is caught near the place where it arose.
 TOO_DEEP = RecursionError if sys.version_info >= (3, 9) else ()
+# What a program gets from locals() would show later changes, too, when somebody reads `f_locals`;
+# before Python 3.11, each call of a trace function does.
+SHARES_LOCALS = sys.version_info < (3, 13)
+COPIES_LOCALS = sys.version_info < (3, 11)
 FOREIGN_FOLDERS = {"site-packages", "dist-packages", "venv", ".venv", "node_modules"}
 
 
@@ -19,8 +23,14 @@ class TracedFile:
         self.path = path
         self.is_target = is_target  # calls are told only of one file
         self.lines = set()  # that ran
+        self.last_lines = set()  # of functions that must not be followed further
         with open(path, "rb") as file:
             self.source = file.read().splitlines()  # now, since the user goes on editing
+        self.locals_lines = set(filter(self.takes_locals, range(1, len(self.source) + 1)))
+
+    def takes_locals(self, line):
+        text = self.source[line - 1]
+        return SHARES_LOCALS and (b"locals" in text or b"vars()" in text)
 
     def is_definition(self, line):
         text = b"".join(self.source[line - 1 : line])
@@ -80,9 +90,14 @@ class TracedProgram:
         )
 
     def add_line(self, file, line):
+        """Tells whether it has run for the first time."""
+        lines = file.last_lines if COPIES_LOCALS and line in file.locals_lines else file.lines
+        if line in lines:
+            return False
+        lines.add(line)
         if line:  # an empty file has a line 0
             self.report.write("ran %d %d" % (file.number, line))
-        file.lines.add(line)
+        return True
 
     def add_call(self, code, caller):
         """Tells whether this function of the target file was never called from that line before."""

@@ -1,15 +1,17 @@
-"""Follows the threads of a program with sys.settrace, where each line and call costs time.
-
-From Python 3.12 on only for what a run is to watch, since lines and calls are told otherwise.
-"""
+"""Follows the threads of a program before Python 3.12, with sys.settrace: each line and call costs
+time."""
 import sys
 from _thread import get_ident
+from operator import attrgetter
 from time import monotonic
+from types import SimpleNamespace
 
-from traced_program import TOO_DEEP
+from traced_program import COPIES_LOCALS, TOO_DEEP
 
-TELLS_LINES = not hasattr(sys, "monitoring")
-ROUND = 1_000_000 if TELLS_LINES else 0  # events
+ROUND = 1_000_000  # events
+# In the flags of code: it shares no variable with other functions. Python 3.11 has no such flag, but
+# copies variables only for those who ask for them.
+SHARES_NOTHING = 0x40 if COPIES_LOCALS else 0xFFFF
 LEVELS = (None,) * 20
 MOST_ROUNDS = 20
 BUSY = 2  # seconds; in a longer round, following costs little beside the rest
@@ -39,9 +41,10 @@ class TracedThread:
         self.program = program
         self.number = get_ident()
         self.events = iter(range(ROUND))  # the fastest way to count
-        self.tells_lines = TELLS_LINES
+        self.tells_lines = True
         self.has_news()
         self.trace = call_function(self)
+        self.resting_trace = resting_function(program) if program.targets else None
         self.spare_guard = FrameGuard()
 
     def has_news(self):
@@ -74,14 +77,14 @@ class TracedThread:
     def let_go(self):
         if self.program.report.allows(1, "trace_off", self.number):
             self.program.report.write("trace_off %d" % self.number)
-        if self.program.runs_whole or self.program.targets:
-            self.tells_lines = False  # but calls and targets to the end
-        else:
-            sys.settrace(None)
+        self.tells_lines = False
+        if not self.program.runs_whole:  # else all calls are told to the end
+            sys.settrace(self.resting_trace)
 
     def come_back(self):
-        is_free = sys.gettrace() is None and get_ident() == self.number
+        is_free = sys.gettrace() in (None, self.resting_trace) and get_ident() == self.number
         if is_free and self.program.busy_rounds < MOST_ROUNDS:
+            self.tells_lines = True
             self.has_news()
             self.spare_guard = FrameGuard()
             if self.program.targets:
@@ -105,6 +108,29 @@ class TracedThread:
             frame.f_trace = guard
 
 
+class Renewal(SimpleNamespace):
+    """Keeps what other threads and signal handlers do to a variable that functions share.
+
+    Python copies the variables of a frame before it calls a trace function, and writes all of them
+    back afterwards. Reading `f_locals` copies them anew, and nobody can come between that and the
+    writing when it is no step of the trace function: this happens when its variables go, so it has
+    to hold one of these.
+    """
+
+    __del__ = property(attrgetter("frame.f_locals.__len__"))
+
+
+def renewing(function):
+    def trace_line(frame, event, arg):
+        try:
+            renewal = Renewal(frame=frame)
+        except TOO_DEEP:
+            pass
+        function(frame, event, arg)  # and `f_trace` stays as it is
+
+    return trace_line
+
+
 class FrameGuard:
     """Held by a frame alone, in place of its line function, it sees the end of the frame."""
 
@@ -113,9 +139,9 @@ class FrameGuard:
         self.function = function
 
     def __call__(self, frame, event, arg):
+        renewal = Renewal(frame=frame)
         if self.function:
             self.function(frame, event, arg)
-        return frame.f_trace  # none when the lines of the frame are no longer told
 
     def __del__(self):
         if self.thread:
@@ -135,31 +161,58 @@ def call_function(thread):
     def trace(frame, event, arg):
         code = frame.f_code
         try:
-            function = functions[code.co_filename]
-        except KeyError:
-            function = learn(code)
-            if code.co_name == "<module>" and frame.f_globals.get("__name__") == "threading":
-                return threads_function(program)
-        if function:
+            shares_variables = not code.co_flags & SHARES_NOTHING
+            if shares_variables:
+                renewal = Renewal(frame=frame)
             try:
-                caller = frame.f_back or frame
-                place = code.co_firstlineno, (caller.f_code.co_firstlineno, caller.f_lasti)
-                if place not in places:
-                    # A generator that goes on was called elsewhere.
-                    is_call = frame.f_lineno == code.co_firstlineno
-                    if is_call and program.add_call(code, caller):
-                        thread.has_news()
-                    places.add(place)
-                if targets and targets.are_in(code):
-                    return targets.follow(frame)
-            except TOO_DEEP:
-                # Soon there is no room for this function, and the program would fail too early.
-                thread.guard_above(frame)
-                stop_tracing(None)
+                function = functions[code.co_filename]
+            except KeyError:
+                function = learn(code)
+                if code.co_name == "<module>" and frame.f_globals.get("__name__") == "threading":
+                    return threads_function(program)
+            if not function:
                 return None
+            caller = frame.f_back or frame
+            place = code.co_firstlineno, (caller.f_code.co_firstlineno, caller.f_lasti)
+            if place not in places:
+                # A generator that goes on was called elsewhere.
+                is_call = frame.f_lineno == code.co_firstlineno
+                if is_call and program.add_call(code, caller):
+                    thread.has_news()
+                places.add(place)
+            if targets and targets.are_in(code):
+                renewal = Renewal(frame=frame)
+                return renewing(targets.follow(frame, None if COPIES_LOCALS else function))
+        except TOO_DEEP:
+            # Soon there is no room for this function, and the program would fail too early.
+            thread.guard_above(frame)
+            stop_tracing(None)
+            return None
         for _ in events:
-            return function
+            return renewing(function) if shares_variables else function
         return thread.end_round(frame, function) if thread.tells_lines else None
+
+    return trace
+
+
+def resting_function(program):
+    """What Python calls when only functions that hold something to watch are still followed."""
+    targets, others = program.targets, {}
+
+    def trace(frame, event, arg):
+        code = frame.f_code
+        try:
+            if not code.co_flags & SHARES_NOTHING:
+                renewal = Renewal(frame=frame)
+            if id(code) in others:
+                return None
+            if program.file_of(code) and targets.are_in(code):
+                renewal = Renewal(frame=frame)
+                return renewing(targets.follow(frame, None))
+            others[id(code)] = code  # which keeps the number from being given away
+        except TOO_DEEP:
+            pass
+        return None
 
     return trace
 
@@ -182,10 +235,13 @@ def line_function(thread, file):
     def trace_line(frame, event, arg):
         if frame.f_lineno not in lines and event == "line":
             try:
-                program.add_line(file, frame.f_lineno)
-                thread.has_news()
+                if program.add_line(file, frame.f_lineno):
+                    thread.has_news()
             except TOO_DEEP:
                 pass
+            if COPIES_LOCALS and frame.f_lineno in file.locals_lines and frame.f_code.co_flags & 1:
+                frame.f_trace = None
+                return None
         for _ in events:
             return trace_line
         return thread.end_round(frame, trace_line)

@@ -21,6 +21,7 @@ class WatchedCode:
         has_rest = bool(code.co_flags & 4) + bool(code.co_flags & 8)  # *values, **options
         self.parameters = code.co_varnames[: code.co_argcount + code.co_kwonlyargcount + has_rest]
         self.lines = lines_of(code)
+        self.is_optimized = bool(code.co_flags & 1)  # a function, with variables of its own
         self.can_pause = bool(code.co_flags & CAN_PAUSE)
         watches = targets.watches.get(self.file.path, {})
         self.watches = {line: watches[line] for line in watches if self.holds(line)}
@@ -30,13 +31,20 @@ class WatchedCode:
         self.has_chains = not names.isdisjoint(targets.chains)
         self.has_steps = is_target and any(map(self.holds, targets.steps))
         # Lambdas and comprehensions stand inside lines of others.
-        has_own_lines = self.definition or not code.co_flags & 1
+        has_own_lines = self.definition or not self.is_optimized
         is_wanted = self.watches or self.is_listed or self.has_chains or self.has_steps
         self.is_watched = bool(has_own_lines and is_wanted)
 
     def holds(self, line):
         """A line with `def` means the function, not the place where it is made."""
         return line == self.definition if self.file.is_definition(line) else line in self.lines
+
+    def give_up_values(self, first_line):
+        code = self.code
+        names = code.co_varnames + code.co_cellvars + code.co_freevars
+        for line, (_, watches) in self.watches.items():
+            for watch in watches if line >= first_line else ():
+                watch.give_up(names)
 
     def has_ended(self, frame):
         """When Python tells that a frame is left: a `yield` or `await` is no end."""

@@ -1,32 +1,9 @@
-"""Reads values of the program without changing it, and writes them down."""
+"""Reads values of the program without changing it."""
 import builtins
 import operator
-import reprlib
-from itertools import islice
-from types import BuiltinFunctionType, FunctionType, MethodType, ModuleType
 
+from value_texts import field_of, is_builtin, member_of, name_of, slots_of, value_text
 
-class ShortText(reprlib.Repr):
-    """Python's own sorts or writes all of a large value to show a little of it."""
-
-    repr_bytes = repr_bytearray = reprlib.Repr.repr_str
-
-    def repr_dict(self, values, level):
-        return super().repr_dict(dict(islice(values.items(), 100)), level)
-
-    def repr_set(self, values, level):
-        return super().repr_set(set(islice(values, 100)), level)
-
-    def repr_frozenset(self, values, level):
-        return super().repr_frozenset(frozenset(islice(values, 100)), level)
-
-
-SHORT = ShortText()
-SHORT.maxstring = SHORT.maxother = SHORT.maxlong = 200  # characters
-SHORT.maxlevel = 3
-HEX_DIGITS = "0123456789abcdefABCDEF"
-# They tell nothing when somebody looks for a fault.
-CODE_TYPES = (type, ModuleType, FunctionType, MethodType, BuiltinFunctionType)
 GUARDED = (
     "abs all any bool float int isinstance len list max min repr round set sorted str sum tuple"
 ).split()
@@ -94,40 +71,37 @@ READERS.update(
 NAMES = {**vars(builtins), **READERS}
 
 
-def names_in(frame):
+def local_values(frame):
     """Outside of functions, Python 3.12 takes the variable of a comprehension away when somebody
     reads `f_locals` meanwhile."""
     has_comprehension = not frame.f_code.co_flags & 1 and frame.f_code.co_varnames
-    return {**frame.f_globals, **({} if has_comprehension else frame.f_locals)}
+    return {} if has_comprehension else frame.f_locals
 
 
-def read_value(reading, names):
+def read_value(reading, frame, local):
     """Takes a compiled expression, or a plain name, perhaps with a field: that runs no code."""
     if not isinstance(reading, str):
-        return eval(reading, {"__builtins__": NAMES}, names)
+        return eval(reading, {"__builtins__": NAMES}, {**frame.f_globals, **local})
     name, _, field = reading.partition(".")
-    return object.__getattribute__(names[name], "__dict__")[field] if field else names[name]
+    value = local[name] if name in local else frame.f_globals[name]
+    return field_value(value, field) if field else value
 
 
-def value_text(value):
-    """As Python would show it, but short and without addresses, so that equal values read alike."""
-    try:
-        text = SHORT.repr(value)
-    except Exception:
-        text = "<%s>" % type(value).__name__
-    first, *others = text.split(" at 0x")
-    return first + "".join(other.lstrip(HEX_DIGITS) for other in others)
+def field_value(value, name):
+    fields = field_of(value, type(value), "__dict__") or {}
+    return fields[name] if name in fields else slots_of(value, type(value))[name]
 
 
 def named_values(names, frame):
     """As "a=1, b=2". What has no value yet is left out."""
-    known = names_in(frame)
+    known = {**frame.f_globals, **local_values(frame)}
     return ", ".join("%s=%s" % (name, value_text(known[name])) for name in names if name in known)
 
 
 def error_text(error):
     """Not the error itself: that would hold the variables of all functions that it has left."""
-    try:
-        return "%s: %s" % (type(error).__name__, error)
-    except Exception:
-        return type(error).__name__
+    kind = type(error)
+    values = BaseException.args.__get__(error)
+    if is_builtin(member_of(kind, "__str__")) and all(type(value) in (str, int) for value in values):
+        return "%s: %s" % (name_of(kind), error)
+    return value_text(error)
