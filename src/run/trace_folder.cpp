@@ -12,7 +12,15 @@ Result<> write_new_file(const QString& path, const QByteArray& content) {
   return Error{ui_text("Could not write %1: %2", "无法写入 %1：%2").arg(path, file.errorString())};
 }
 
+// Python finds the launcher through a list of folders, in which no name can hold the separator.
+QString folder_template() {
+  const QString folder = QDir::tempPath();
+  return (folder.contains(QDir::listSeparator()) ? "/tmp" : folder) + "/trace-XXXXXX";
+}
+
 }  // namespace
+
+TraceFolder::TraceFolder() : folder_(folder_template()) {}
 
 Result<std::shared_ptr<const TraceFolder>> TraceFolder::make(JsonObject settings) {
   Q_INIT_RESOURCE(launcher);
@@ -27,7 +35,9 @@ Result<std::shared_ptr<const TraceFolder>> TraceFolder::make(JsonObject settings
 
 QStringList TraceFolder::arguments() const {
   // The launcher needs neither the user's modules nor what Python runs at each start.
-  return {"-I", "-S", folder_.filePath("trace_launcher.py"), folder_.filePath("settings")};
+  // Python tells its warnings about the user's files when it runs them.
+  return {"-I", "-S", "-Wignore", folder_.filePath("trace_launcher.py"),
+          folder_.filePath("settings")};
 }
 
 Result<> TraceFolder::write_files(const JsonObject& settings) const {

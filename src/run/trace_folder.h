@@ -9,6 +9,8 @@
 // user can read.
 class TraceFolder {
  public:
+  TraceFolder();
+
   // Waits for the disk.
   static Result<std::shared_ptr<const TraceFolder>> make(JsonObject settings);
 

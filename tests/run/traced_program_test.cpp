@@ -128,6 +128,59 @@ work()
 print(sorted(globals()), __file__, __name__, __package__, __spec__, type(__loader__))
 print(sys.argv, sys.path, sys.stdin.read(), __main__.__dict__ is globals())
 )"},
+    {"warning about the text of a file", "pattern = '\\d'\nprint(pattern)\n"},
+    {"package named like a module that Python needs", R"(
+=== types/__init__.py
+=== types/tools.py
+answer = 42
+=== types/__main__.py
+import sys, tools, types
+print(tools.answer, types.SimpleNamespace(), __package__, sys.argv, sys.path)
+)"},
+    {"package named like a module that it uses", R"(
+=== random/__init__.py
+=== random/__main__.py
+import random
+print(random.randint(1, 1))
+)"},
+    {"package in a package named like a built-in module", R"(
+=== time/__init__.py
+=== time/shop/__init__.py
+=== time/shop/tools.py
+answer = 42
+=== time/shop/__main__.py
+import tools
+print(tools.answer)
+)"},
+    {"neighbours named like the package and a module of Python", R"(
+=== shop/__init__.py
+=== shop/shop.py
+def sell():
+    return statistics.answer
+import statistics
+=== shop/statistics.py
+answer = 42
+=== shop/__main__.py
+from shop import sell
+print(sell())
+)"},
+    {"folder that is no package, with a dot and a blank", R"(
+=== my shop 1.2/tools.py
+answer = 42
+=== my shop 1.2/__main__.py
+import tools
+print(tools.answer)
+)"},
+    {"package with a module named like one of Python", R"(
+=== shop/__init__.py
+from .types import answer
+=== shop/types.py
+answer = 42
+=== shop/__main__.py
+import types
+from shop import answer
+print(answer, types.SimpleNamespace(), __package__)
+)"},
 };
 
 }  // namespace
@@ -165,6 +218,33 @@ print("later")
         QVERIFY2(run.told.contains("\nran main.py 1 2 3\n"), qPrintable(run.python + run.told));
       }
     }
+  }
+
+  void leaves_no_trace_when_the_temporary_folder_has_a_colon() {
+    const QTemporaryDir folder;
+    const auto restore = qScopeGuard([old = qgetenv("TMPDIR")] {
+      old.isEmpty() ? qunsetenv("TMPDIR") : qputenv("TMPDIR", old);
+    });
+    QVERIFY(QDir(folder.path()).mkdir("a:b"));
+    qputenv("TMPDIR", QFile::encodeName(folder.filePath("a:b")));
+    for (const ProgramRun& run : run_everywhere("import os\nprint(sorted(os.environ.items()))")) {
+      QCOMPARE(run.traced, run.untraced);
+      QCOMPARE(run.told, "\nran main.py 1 2\n");
+    }
+  }
+
+  // Python itself runs only one or the other.
+  void packages_import_their_modules_relatively_and_by_plain_names() {
+    for (const ProgramRun& run : run_everywhere(R"(
+=== shop/__init__.py
+=== shop/tools.py
+answer = 42
+=== shop/__main__.py
+import tools
+from .tools import answer
+print(answer, tools.answer)
+)"))
+      QCOMPARE(run.traced, "exit code 0\n42 42\n\n");
   }
 
   void runs_also_when_the_launcher_fails() {

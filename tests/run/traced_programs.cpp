@@ -112,9 +112,10 @@ QString digest(const QString& reports) {
 QList<ProgramRun> run_everywhere(const QByteArray& files, const QByteArray& settings) {
   const QTemporaryDir folder;
   const QString run = write_program(folder, files);
+  const QString run_folder = QFileInfo(run).path();
   QStringList arguments{run};
-  if (run.endsWith("__main__.py")) {
-    const QString package = QDir(folder.path()).relativeFilePath(QFileInfo(run).path());
+  if (files.contains("\nfrom .")) {
+    const QString package = QDir(folder.path()).relativeFilePath(run_folder);
     arguments = {"-m", QString(package).replace('/', '.')};
   }
 
@@ -127,7 +128,7 @@ QList<ProgramRun> run_everywhere(const QByteArray& files, const QByteArray& sett
   for (const QString& python : interpreters()) {
     const auto trace = *TraceFolder::make(launcher_settings(run, folder.path(), settings));
     pairs.push_back({trace, std::make_unique<Program>(python, arguments, folder.path()),
-                     std::make_unique<Program>(python, trace->arguments(), folder.path())});
+                     std::make_unique<Program>(python, trace->arguments(), run_folder)});
   }
   QList<ProgramRun> runs;
   for (const Pair& pair : pairs) {

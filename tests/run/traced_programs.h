@@ -16,7 +16,8 @@ struct ProgramRun {
 
 // Runs a program on Debian's Python and on each other from 3.8 to 3.13 that is here. The text holds
 // main.py and then, each below a line "=== NAME", further files; a "__main__.py" runs instead of
-// main.py. The settings are the launcher's, as JSON with "$" for the folder.
+// main.py, untraced with `python3 -m` if there are relative imports. The settings are the
+// launcher's, as JSON with "$" for the folder.
 QList<ProgramRun> run_everywhere(const QByteArray& files, const QByteArray& settings = "{}");
 
 // The program has to run as without the launcher, and the launcher to tell this.

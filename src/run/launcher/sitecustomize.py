@@ -13,16 +13,23 @@ USER_PATH = [folder for folder in sys.path if folder != FOLDER]
 
 
 class PackageFolder:
-    """`python3 -m` looks for the package in the working folder, but it may lie elsewhere."""
+    """Has `python3 -m` find the package where it lies, and nothing in the working folder."""
 
     def __init__(self, package, folder):
         self.name = package.partition(".")[0]
         self.folder = folder
+        self.package_folder = os.path.join(folder, *package.split("."))
 
     def find_spec(self, name, path=None, target=None):
-        if name == self.name:
+        if sys.path[0] == FOLDER:  # the launcher's own imports
+            return
+        if name == "runpy":  # which then looks for the package
+            sys.path[0] = os.path.dirname(os.__file__)
+            sys.modules.pop(self.name, None)  # a module of Python that something has loaded
+        elif name == self.name:
             sys.meta_path.remove(self)
             sys.path[0] = self.folder
+            sys.path.append(self.package_folder)  # neighbours may be imported by plain names, too
 
 
 def take_settings():

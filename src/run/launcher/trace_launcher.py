@@ -3,12 +3,21 @@
 It only prepares the run. Then this process becomes the program, started as `python3 FILE` would
 start it, and Python runs sitecustomize.py before the program: that follows it.
 """
+import runpy
+import site
+import sys
+
+# Python has them before `python3 -m` looks for a package.
+TAKEN_NAMES = {*sys.builtin_module_names, *sys.modules}
+
+import ast
 import json
 import marshal
 import os
-import sys
+from importlib.machinery import PathFinder
 
 FOLDER = os.path.dirname(os.path.abspath(__file__))
+LIBRARY = os.path.dirname(os.__file__)
 
 
 def read_settings(path):
@@ -24,14 +33,66 @@ def read_settings(path):
 
 def find_package(run):
     """The package that `run` is the program of, if any, and the folder where imports begin."""
-    folder, name = os.path.split(os.path.realpath(run))
+    path = os.path.realpath(run)
+    own_folder, name = os.path.split(path)
+    folder = own_folder
     packages = []
-    while name == "__main__.py" and os.path.isfile(os.path.join(folder, "__init__.py")):
+    while name == "__main__.py" and is_package(folder):
         folder, package = os.path.split(folder)
         packages.insert(0, package)
-    if any("." in package for package in packages):  # no name that Python could import
-        return "", os.path.dirname(os.path.realpath(run))
-    return ".".join(packages), folder
+    if packages and is_written_for_package(path, folder, packages[0]):
+        return ".".join(packages), folder
+    return "", own_folder
+
+
+def is_written_for_package(path, folder, package):
+    """Whether a __main__.py needs `python3 -m PACKAGE`, which knows relative imports.
+
+    `python3 FILE` finds neighbours by their plain names, even before those of Python's library.
+    """
+    names = imported_names(path)
+    hides_library = is_in_library(package)
+    if package in names and not hides_library:
+        names |= imported_names(os.path.join(folder, package, "__init__.py"))
+    for name in names:
+        if name[0] == "." or name.startswith(package + ".") and has_module(folder, name):
+            return True
+    own_folder = os.path.dirname(path)
+    return not hides_library and not any(has_module(own_folder, name) for name in names)
+
+
+def is_package(folder):
+    """Whether Python could import it: not with a dot in its name or in place of a loaded module."""
+    name = os.path.basename(folder)
+    can_be_named = name and "." not in name and name not in TAKEN_NAMES
+    return can_be_named and os.path.isfile(os.path.join(folder, "__init__.py"))
+
+
+def imported_names(path):
+    """The modules that a file imports, and what it takes from them, which may be modules, too."""
+    try:
+        with open(path, "rb") as file:
+            tree = ast.parse(file.read())
+    except Exception:  # the program will tell
+        return set()
+    names = set()
+    for node in ast.walk(tree):
+        if isinstance(node, ast.Import):
+            names.update(alias.name for alias in node.names)
+        elif isinstance(node, ast.ImportFrom):
+            module = "." * node.level + (node.module or "")
+            names.update([module, *(module + "." + alias.name for alias in node.names)])
+    return names
+
+
+def has_module(folder, name):
+    path = os.path.join(folder, *name.split("."))
+    return os.path.isfile(path + ".py") or os.path.isfile(os.path.join(path, "__init__.py"))
+
+
+def is_in_library(name):
+    folders = [LIBRARY, os.path.join(LIBRARY, "lib-dynload")]
+    return PathFinder.find_spec(name, folders) is not None
 
 
 def add_targets(settings):
@@ -68,7 +129,6 @@ def main():
         os.environ["PROGRAM_TRACE_PLAN"] = plan_path
     except Exception as error:
         tell_problem(error)
-    # Relative imports of a package's __main__.py work only this way.
     program = ["-m", settings["package"]] if settings["package"] else [settings["run"]]
     os.execv(sys.executable, [sys.executable, *program, *sys.argv[2:]])
 
