@@ -191,7 +191,7 @@ Cart().add(3)
 )",
      R"({"stops": {"$/main.py": [8]}})", R"(
 After line local value: lineno 8 price value:3
-After line local value: lineno 8 self value:cart
+After line local value: lineno 8 self value:Cart(total=5)
 After line local value: lineno 8 self.total value:5
 call __init__ 10 2
 call add 10 7
@@ -213,8 +213,47 @@ class Key(int):
 )",
      R"({"stops": {"$/main.py": [5]}})", R"(
 After line local value: lineno 5 count value:5000
-After line local value: lineno 5 things value:{4901: 0, 4902: 0, 4903: 0, 4904: 0, ...}
+After line local value: lineno 5 things value:{5000: 0, 4999: 0, 4998: 0, 4997: 0, 4996: 0, 4995: 0, ...}
 ran main.py 1 2 3 4 5 6
+)"},
+    {"values of all kinds", R"(import collections, dataclasses, datetime, enum, pathlib
+@dataclasses.dataclass
+class Point:
+    x: int
+    y: object = None
+class Color(enum.Enum):
+    RED = 1
+class Slots:
+    __slots__ = "size", "__weakref__"
+    __getattr__ = __str__ = lambda self, *values: print("never")
+    __repr__ = __hash__ = __eq__ = __str__
+class Fault(Exception):
+    __str__ = lambda self: print("never")
+Pair = collections.namedtuple("Pair", "left right")
+slots = Slots()
+slots.size = 3
+loop = [1]
+loop.append(loop)
+a, b, c, d = Point(1, Point(2)), Color.RED, Pair(slots, [slots]), Fault("x", slots)
+e, f, g = collections.Counter("aab"), pathlib.Path("/a"), datetime.date(2020, 1, 2)
+h, i, j, k = loop, "x" * 1000, {2, 1, 3}, {"b": 1, "a": (2,)}
+)",
+     R"({"stops": {"$/main.py": [19, 20, 21]}})", R"(
+After line local value: lineno 19 Color.RED value:Color.RED
+After line local value: lineno 19 a value:Point(x=1, y=Point(x=2, y=None))
+After line local value: lineno 19 b value:Color.RED
+After line local value: lineno 19 c value:Pair(left=Slots(size=3), right=[Slots(size=3)])
+After line local value: lineno 19 d value:Fault('x', Slots(size=3))
+After line local value: lineno 19 slots value:Slots(size=3)
+After line local value: lineno 20 e value:Counter({'a': 2, 'b': 1})
+After line local value: lineno 20 f value:PosixPath('/a')
+After line local value: lineno 20 g value:datetime.date(2020, 1, 2)
+After line local value: lineno 21 h value:[1, [1, [1, [...]]]]
+After line local value: lineno 21 i value:'xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx...xxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxxx'
+After line local value: lineno 21 j value:{1, 2, 3}
+After line local value: lineno 21 k value:{'a': (2,), 'b': 1}
+After line local value: lineno 21 loop value:[1, [1, [1, [...]]]]
+ran main.py 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19 20 21
 )"},
     {"values of expressions", R"(def check(items):
     count = len(items)
@@ -360,8 +399,9 @@ both(9)
         ++counts[report.section(' ', 0, 0)];
         if (report.startsWith("After")) longest = qMax(longest, report.size());
       }
-      QCOMPARE(counts["After"], 200);
-      QCOMPARE(counts["eval"], 200);
+      QCOMPARE(counts["After"], 220);  // the first ones and the last ones
+      QCOMPARE(counts["eval"], 220);
+      QCOMPARE(counts["left_out"], 2);
       QCOMPARE(counts["inside_line"], 2000);
       QCOMPARE(counts["call_chain"], 500);
       QVERIFY2(longest < 300, qPrintable(run.python));

@@ -124,6 +124,58 @@ work()
 sys.settrace(None)
 work()
 )"},
+    {"variable that threads share", R"(import sys, threading
+def main():
+    done = 0
+    lock = threading.Lock()
+    def work():
+        nonlocal done
+        for _ in range(2000):
+            with lock: done += 1
+    threads = [threading.Thread(target=work) for _ in range(4)]
+    for thread in threads: thread.start()
+    while any(thread.is_alive() for thread in threads): done
+    print(done)
+sys.setswitchinterval(1e-5)
+main()
+)"},
+    {"variable that a signal handler changes", R"(import signal, time
+def forgets_alarm():
+    runs = True
+    def stop(*_): nonlocal runs; runs = False
+    signal.signal(signal.SIGALRM, stop)
+    signal.setitimer(signal.ITIMER_REAL, 0.001)
+    end = time.monotonic() + 0.2
+    while runs and time.monotonic() < end: pass
+    return runs
+print(sum(forgets_alarm() for _ in range(50)))
+)"},
+    {"text that needs a lock", R"(import threading
+class Counter:
+    def __init__(self):
+        self.lock = threading.Lock()
+        self.total = 0
+    def add(self, n):
+        with self.lock:
+            self.total += n
+    def __repr__(self):
+        with self.lock:
+            return str(self.total)
+counter = Counter()
+counter.add(2)
+print(counter)
+)"},
+    {"what locals() has given", R"(def work(n):
+    values = locals()
+    total = n + 1
+    print(sorted(values), total)
+work(1)
+)"},
+    {"trace function from Python 3.12 on", R"(import sys
+def work():
+    return sys.version_info < (3, 12) or sys.gettrace()
+print(work())
+)"},
     {"what a program knows of itself", R"(import __main__, sys
 print(sorted(globals()), __file__, __name__, __package__, __spec__, type(__loader__))
 print(sys.argv, sys.path, sys.stdin.read(), __main__.__dict__ is globals())

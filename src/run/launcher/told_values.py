@@ -39,7 +39,8 @@ class ToldValues:
         if self.count <= FIRST:
             self.tell(value_text(value))
         else:
-            self.last.append(self.last_values.remember(self, value))
+            self.last.append(self.last_values.text_of(value))
+            self.last_values.tell_in_time(self)
 
     def tell(self, text):
         report = self.kind, self.line, self.name, text
@@ -71,24 +72,26 @@ class LastValues:
         self.watches = set()
         self.process = getpid()
         self.next_telling = 0
-        self.seconds = 0
+        self.seconds = 0  # for texts
 
-    def remember(self, watch, value):
-        """Gives what is to be told of the value, or the value where this can wait."""
-        if watch not in self.watches:
-            if not self.watches:
-                atexit.register(self.tell)
-            self.watches.add(watch)
-        now = monotonic()
-        if now > self.next_telling:
-            self.tell()
+    def text_of(self, value):
+        """Gives a number as it is: its text can wait."""
         if id(type(value)) in NUMBERS:
             return value
         if self.seconds > PATIENCE:
             return "<%s>" % name_of(type(value))
+        begin = monotonic()
         text = value_text(value)
-        self.seconds += monotonic() - now
+        self.seconds += monotonic() - begin
         return text
+
+    def tell_in_time(self, watch):
+        if not self.watches:
+            self.next_telling = monotonic() + PAUSE
+            atexit.register(self.tell)
+        self.watches.add(watch)
+        if monotonic() > self.next_telling:
+            self.tell()
 
     def tell(self):
         if getpid() == self.process:  # a forked child would tell those of its parent

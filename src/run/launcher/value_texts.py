@@ -24,8 +24,10 @@ members_of = type.__dict__["__dict__"].__get__
 HOLDS_OTHERS = 1 << 14  # in the flags: the garbage collector looks into such values
 
 NUMBERS = {id(kind) for kind in (int, float, complex, bool, type(None), type(...), range)}
+NUMBER_TEXTS = int.__repr__, float.__repr__, complex.__repr__  # also of classes made from these
 SORTED = {id(kind) for kind in (int, float, str, bytes)}
 BRACKETS = {list: "[]", tuple: "()", dict: "{}", set: "{}", frozenset: "{}", deque: "[]"}
+BASES = {id(base): base for base in (str, bytes, bytearray, *BRACKETS)}
 NAMELESS = {id(kind) for kind in (list, tuple, dict, set)}
 # The texts of their classes come from what they hold and from nothing else.
 PLAIN_MODULES = {"_thread", "array", "decimal", "fractions", "ipaddress", "pathlib", "pathlib._local"}
@@ -44,15 +46,18 @@ def text_of(value, levels):
     kind = type(value)
     if id(kind) in NUMBERS:
         return shortened(repr(value))
-    for base in (str, bytes, bytearray):
-        if issubclass(kind, base):
-            return string_text(value, base)
-    for base in BRACKETS:
-        if issubclass(kind, base):
-            return container_text(value, kind, base, levels)
+    base = BASES.get(id(kind)) or base_of(kind)
+    if base in BRACKETS:
+        return container_text(value, kind, base, levels)
+    if base:
+        return string_text(value, base)
     if issubclass(kind, CODE_TYPES):
         return code_text(value, kind, levels)
     return object_text(value, kind, levels)
+
+
+def base_of(kind):
+    return next((base for base in BASES.values() if issubclass(kind, base)), None)
 
 
 def shortened(text):
@@ -76,7 +81,7 @@ def container_text(value, kind, base, levels):
         return name_of(kind) + fields_text(zip(names, tuple.__iter__(value)), levels)
     left, right = BRACKETS[base]
     count = base.__len__(value)
-    if not levels and count:
+    if levels <= 0 and count:
         text = left + "..." + right
     elif base is dict:
         values = in_order(islice(dict.items(value), 100), lambda item: item[0])
@@ -122,6 +127,8 @@ def object_text(value, kind, levels):
     method = member_of(kind, "__repr__")
     if method is object.__repr__:
         return without_addresses(object.__repr__(value))
+    if is_builtin(method) and method in NUMBER_TEXTS:
+        return shortened(method(value))
     if has_plain_text(value, kind, method):
         return shortened(without_addresses(repr(value)))
     if issubclass(kind, BaseException) and is_builtin(method):
@@ -133,7 +140,7 @@ def object_text(value, kind, levels):
         return "%s.%s" % (name_of(kind), fields["_name_"])
     if not fields and is_builtin(method):
         return "<%s object>" % name_of(kind)
-    return name_of(kind) + (fields_text(fields.items(), levels) if levels else "(...)")
+    return name_of(kind) + fields_text(fields.items(), levels)
 
 
 def has_plain_text(value, kind, method):
@@ -181,6 +188,8 @@ def slots_of(value, kind):
 
 
 def fields_text(fields, levels):
+    if levels <= 0:
+        return "(...)"
     fields = list(fields)
     parts = ("%s=%s" % (name, text_of(value, levels - 1)) for name, value in fields)
     return "(%s)" % listed(parts, len(fields))
