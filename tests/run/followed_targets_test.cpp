@@ -216,6 +216,34 @@ After line local value: lineno 5 count value:5000
 After line local value: lineno 5 things value:{5000: 0, 4999: 0, 4998: 0, 4997: 0, 4996: 0, 4995: 0, ...}
 ran main.py 1 2 3 4 5 6
 )"},
+    {"values on every way through a loop", R"(def work(n, total=0):
+    for i in range(n):
+        if i % 2:
+            total += i
+        try:
+            total = total / i
+        except ZeroDivisionError:
+            total = 6
+        while total > 4: total -= 1
+    return total
+work(3)
+)",
+     R"({"stops": {"$/main.py": [4, 6, 9]}})", R"(
+After line local value: lineno 6 i value:0
+After line local value: lineno 6 total value:0
+After line local value: lineno 9 total value:5
+After line local value: lineno 9 total value:4
+After line local value: lineno 4 i value:1
+After line local value: lineno 4 total value:5
+After line local value: lineno 6 i value:1
+After line local value: lineno 6 total value:5.0
+After line local value: lineno 9 total value:4.0
+After line local value: lineno 6 i value:2
+After line local value: lineno 6 total value:2.0
+After line local value: lineno 9 total value:2.0
+call work 11 1
+ran main.py 1 2 3 4 5 6 7 8 9 10 11
+)"},
     {"values of all kinds", R"(import collections, dataclasses, datetime, enum, pathlib
 @dataclasses.dataclass
 class Point:
@@ -393,17 +421,18 @@ both(9)
                                      R"({"locals": [[2, ["text"]]], "watches": [[2, ["n"]]],
                                          "inside": ["work"], "chains": ["both"]})");
     for (const ProgramRun& run : runs) {
-      QMap<QString, int> counts;
-      qsizetype longest = 0;
-      for (const QString& report : run.told.split('\n')) {
-        ++counts[report.section(' ', 0, 0)];
-        if (report.startsWith("After")) longest = qMax(longest, report.size());
+      // A slow run tells the last values several times.
+      const QString first = run.told.section("\nleft_out", 0, 0);
+      const QString last = run.told.section("\nleft_out", -2);
+      for (const char* kind : {"\nAfter", "\neval"}) {
+        QCOMPARE(first.count(kind), 200);
+        QCOMPARE(last.count(kind), 20);
       }
-      QCOMPARE(counts["After"], 220);  // the first ones and the last ones
-      QCOMPARE(counts["eval"], 220);
-      QCOMPARE(counts["left_out"], 2);
-      QCOMPARE(counts["inside_line"], 2000);
-      QCOMPARE(counts["call_chain"], 500);
+      QCOMPARE(run.told.count("\ninside_line"), 2000);
+      QCOMPARE(run.told.count("\ncall_chain"), 500);
+      qsizetype longest = 0;
+      for (const QString& report : run.told.split('\n'))
+        if (report.startsWith("After")) longest = qMax(longest, report.size());
       QVERIFY2(longest < 300, qPrintable(run.python));
     }
   }

@@ -5,13 +5,16 @@ from types import FunctionType, MethodType
 TOOL = 4  # one of those that Python leaves to anybody
 ENOUGH_STARTS = 500
 DISABLE = sys.monitoring.DISABLE
-NOBODY = None, None
 IS_GENERATOR = 0x20 | 0x80 | 0x200  # also coroutines: a call only makes them
 
 
 def follow(program):
     monitoring = sys.monitoring
-    places = MonitoredTargets(program) if program.targets else MonitoredPlaces(program)
+    if program.targets:
+        from monitored_targets import MonitoredTargets as Places
+    else:
+        Places = MonitoredPlaces
+    places = Places(program)
     monitoring.use_tool_id(TOOL, "project runner")
     for event, callback in places.callbacks(monitoring.events).items():
         monitoring.register_callback(TOOL, event, where_there_is_room(callback))
@@ -66,53 +69,6 @@ class MonitoredPlaces:
             if file and file.is_target:
                 self.program.add_call(called, frame)
         return DISABLE
-
-
-class MonitoredTargets(MonitoredPlaces):
-    """Follows the functions that hold something to watch. All others run at full speed."""
-
-    def __init__(self, program):
-        super().__init__(program)
-        self.targets = program.targets
-        self.followed = {}  # by id() of the frame: its code, and the function that gets its lines
-
-    def callbacks(self, events):
-        return {
-            **super().callbacks(events),
-            events.PY_RETURN: self.function_returns,
-            events.PY_UNWIND: self.function_fails,
-        }
-
-    def is_watched(self, code):
-        return self.program.file_of(code) and self.targets.are_in(code)
-
-    def function_begins(self, frame, code, offset):
-        result = super().function_begins(frame, code, offset)
-        if not self.is_watched(code):
-            return result
-        self.followed[id(frame)] = code, self.targets.follow(frame)
-
-    def line_begins(self, frame, code, line):
-        known_code, follow = self.followed.get(id(frame), NOBODY)
-        if known_code is code:  # else of a generator that never ended
-            follow(frame, "line", None)
-        elif not self.is_watched(code):
-            return super().line_begins(frame, code, line)
-
-    def function_returns(self, frame, code, offset, value):
-        if not self.is_watched(code):
-            return DISABLE
-        self.function_ends(frame, code, value)
-
-    def function_fails(self, frame, code, offset, error):
-        self.function_ends(frame, code, None, error)
-
-    def function_ends(self, frame, code, value, error=None):
-        known_code, follow = self.followed.pop(id(frame), NOBODY)
-        if known_code is code:
-            if error:
-                follow(frame, "exception", (type(error), error, None))
-            follow(frame, "return", value)
 
 
 def code_of(function):

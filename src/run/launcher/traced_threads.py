@@ -9,8 +9,8 @@ from types import SimpleNamespace
 from traced_program import COPIES_LOCALS, TOO_DEEP
 
 ROUND = 1_000_000  # events
-# In the flags of code: it shares no variable with other functions. Python 3.11 has no such flag, but
-# copies variables only for those who ask for them.
+# In the flags of code: it shares no variable with other functions. Python 3.11 has no such flag,
+# but copies variables only for those who ask for them.
 SHARES_NOTHING = 0x40 if COPIES_LOCALS else 0xFFFF
 LEVELS = (None,) * 20
 MOST_ROUNDS = 20
@@ -120,14 +120,16 @@ class Renewal(SimpleNamespace):
     __del__ = property(attrgetter("frame.f_locals.__len__"))
 
 
-def renewing(function):
+def renewing(function, events=iter(())):
     def trace_line(frame, event, arg):
+        next(events, next(events, None))  # it takes as long as three
         try:
             renewal = Renewal(frame=frame)
         except TOO_DEEP:
             pass
         function(frame, event, arg)  # and `f_trace` stays as it is
 
+    trace_line.renews = True
     return trace_line
 
 
@@ -139,7 +141,8 @@ class FrameGuard:
         self.function = function
 
     def __call__(self, frame, event, arg):
-        renewal = Renewal(frame=frame)
+        if getattr(self.function, "renews", COPIES_LOCALS):
+            renewal = Renewal(frame=frame)
         if self.function:
             self.function(frame, event, arg)
 
@@ -189,7 +192,7 @@ def call_function(thread):
             stop_tracing(None)
             return None
         for _ in events:
-            return renewing(function) if shares_variables else function
+            return renewing(function, events) if shares_variables else function
         return thread.end_round(frame, function) if thread.tells_lines else None
 
     return trace

@@ -1,7 +1,7 @@
 """Writes values down, short and without addresses, so that equal values read alike.
 
-This runs none of the program's code: a method could wait for a lock that the program holds just now,
-ask a database, or count its calls.
+This runs none of the program's code: a method could wait for a lock that the program holds just
+now, ask a database, or count its calls.
 """
 import os
 from collections import deque
@@ -30,8 +30,8 @@ BRACKETS = {list: "[]", tuple: "()", dict: "{}", set: "{}", frozenset: "{}", deq
 BASES = {id(base): base for base in (str, bytes, bytearray, *BRACKETS)}
 NAMELESS = {id(kind) for kind in (list, tuple, dict, set)}
 # The texts of their classes come from what they hold and from nothing else.
-PLAIN_MODULES = {"_thread", "array", "decimal", "fractions", "ipaddress", "pathlib", "pathlib._local"}
-PLAIN_MODULES |= {"re", "uuid"}
+PLAIN_MODULES = {"_thread", "array", "decimal", "fractions", "ipaddress", "re", "uuid"}
+PLAIN_MODULES |= {"pathlib", "pathlib._local"}
 LIBRARY = os.path.dirname(os.__file__)
 
 
@@ -166,7 +166,8 @@ def comes_from_python(function):
 
 def member_of(kind, name):
     """Without running anything, as getattr() would."""
-    return next((members_of(base)[name] for base in order_of(kind) if name in members_of(base)), None)
+    owners = (members_of(base) for base in order_of(kind))
+    return next((members[name] for members in owners if name in members), None)
 
 
 def field_of(value, kind, name):

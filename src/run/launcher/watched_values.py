@@ -102,6 +102,7 @@ def error_text(error):
     """Not the error itself: that would hold the variables of all functions that it has left."""
     kind = type(error)
     values = BaseException.args.__get__(error)
-    if is_builtin(member_of(kind, "__str__")) and all(type(value) in (str, int) for value in values):
+    is_plain = all(type(value) in (str, int) for value in values)
+    if is_plain and is_builtin(member_of(kind, "__str__")):
         return "%s: %s" % (name_of(kind), error)
     return value_text(error)
