@@ -224,23 +224,37 @@ ran main.py 1 2 3 4 5 6
             total = total / i
         except ZeroDivisionError:
             total = 6
-        while total > 4: total -= 1
+        for k in 1, 2: total -= k
     return total
 work(3)
 )",
      R"({"stops": {"$/main.py": [4, 6, 9]}})", R"(
 After line local value: lineno 6 i value:0
 After line local value: lineno 6 total value:0
+After line local value: lineno 9 k value:1
 After line local value: lineno 9 total value:5
-After line local value: lineno 9 total value:4
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:3
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:3
 After line local value: lineno 4 i value:1
-After line local value: lineno 4 total value:5
+After line local value: lineno 4 total value:4
 After line local value: lineno 6 i value:1
-After line local value: lineno 6 total value:5.0
-After line local value: lineno 9 total value:4.0
+After line local value: lineno 6 total value:4.0
+After line local value: lineno 9 k value:1
+After line local value: lineno 9 total value:3.0
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:1.0
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:1.0
 After line local value: lineno 6 i value:2
-After line local value: lineno 6 total value:2.0
-After line local value: lineno 9 total value:2.0
+After line local value: lineno 6 total value:0.5
+After line local value: lineno 9 k value:1
+After line local value: lineno 9 total value:-0.5
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:-2.5
+After line local value: lineno 9 k value:2
+After line local value: lineno 9 total value:-2.5
 call work 11 1
 ran main.py 1 2 3 4 5 6 7 8 9 10 11
 )"},
