@@ -84,12 +84,12 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
 void DebugSession::update_output(const ProgramOutput& output) {
   if (state_ == State::Waiting && output.text.text().contains("No module named 'debugpy'"))
     lacks_server_ = true;
-  emit printed(output.text);
   if (!output.reports.isEmpty())  // the launcher tells nothing else
     emit noted(
         ui_text("The program has made a copy of itself (a forked process). Breakpoints stop "
                 "only the program, not its copies.",
                 "程序创建了自身的副本（fork 子进程）。断点只对主进程有效，对副本无效。"));
+  emit printed(output.text);
 }
 
 void DebugSession::try_attach_to_server() {
