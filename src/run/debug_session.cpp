@@ -44,7 +44,7 @@ void DebugSession::start(const QString& interpreter, const QString& file) {
     }
     folder_ = *folder;
     start_process(interpreter, folder_->arguments(), file);
-    try_attach_to_server();
+    QTimer::singleShot(attach_patience, this, &DebugSession::give_up_waiting);
   });
 }
 
@@ -92,13 +92,11 @@ void DebugSession::update_output(const ProgramOutput& output) {
   emit printed(output.text);
 }
 
-void DebugSession::try_attach_to_server() {
-  QTimer::singleShot(attach_patience, this, [this] {
-    if (state_ != State::Waiting) return;
-    emit noted(ui_text("Failed to connect to the server within the timeout period.",
-                       "未能在限定时间内连接到服务器。"));
-    end();
-  });
+void DebugSession::give_up_waiting() {
+  if (state_ != State::Waiting) return;
+  emit noted(ui_text("Failed to connect to the server within the timeout period.",
+                     "未能在限定时间内连接到服务器。"));
+  end();
 }
 
 void DebugSession::take_loss() {

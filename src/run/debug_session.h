@@ -65,7 +65,7 @@ class DebugSession : public QObject {
   void follow_server();
   void start_process(const QString& interpreter, const QStringList& arguments, const QString& file);
   void update_output(const ProgramOutput& output);
-  void try_attach_to_server();
+  void give_up_waiting();
   void take_loss();
   void response_feedback(const QString& event, const Json& body);
   void take_attached();
