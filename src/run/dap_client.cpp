@@ -22,11 +22,12 @@ void DapClient::initialize(const Reply& reply, const QString& clientID) {
 
 void DapClient::attach_to_server() { request("attach", {{"name", "client_class"}}); }
 
-void DapClient::set_breakpoints(const QString& file_path, const QList<int>& line_list) {
+void DapClient::set_breakpoints(const QString& file_path, const QList<int>& line_list,
+                                const Reply& reply) {
   JsonArray breakpoints;
   for (const int line : line_list) breakpoints += JsonObject{{"line", line}};
   request("setBreakpoints",
-          {{"source", JsonObject{{"path", file_path}}}, {"breakpoints", breakpoints}});
+          {{"source", JsonObject{{"path", file_path}}}, {"breakpoints", breakpoints}}, reply);
 }
 
 void DapClient::send_command(const QString& command, int frameID, const Reply& reply) {

@@ -12,7 +12,7 @@ class DapClient {
   void initialize(const Reply& reply, const QString& clientID = "DapClient");
   void attach_to_server();
   // They take the place of those that the file had.
-  void set_breakpoints(const QString& file_path, const QList<int>& line_list);
+  void set_breakpoints(const QString& file_path, const QList<int>& line_list, const Reply& reply);
   // The program may begin.
   void configurationDone() { request("configurationDone"); }
 

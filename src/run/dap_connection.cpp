@@ -10,18 +10,37 @@
 #include "base/error_log.h"
 
 DapConnection::DapConnection() : msg_id_(QRandomGenerator::global()->bounded(1, 501)) {
-  connect(&mysocket_, &QTcpSocket::connected, this, [this] {
-    mysocket_.setSocketOption(QAbstractSocket::LowDelayOption, 1);
-    emit connected();
-  });
-  connect(&mysocket_, &QTcpSocket::errorOccurred, this, &DapConnection::refused);
-  connect(&mysocket_, &QTcpSocket::readyRead, this, &DapConnection::recvMessage);
+  connect(&listener_, &QTcpServer::newConnection, this, &DapConnection::take_call);
 }
 
-void DapConnection::connect_to(int port) {
+int DapConnection::wait_for_server(const QString& access_token) {
+  access_token_ = access_token;
+  listener_.listen(QHostAddress::LocalHost);
+  return listener_.serverPort();
+}
+
+// One after the other.
+void DapConnection::take_call() {
+  if (mysocket_ || !listener_.hasPendingConnections()) return;
+  mysocket_ = listener_.nextPendingConnection();
+  mysocket_->setSocketOption(QAbstractSocket::LowDelayOption, 1);
+  connect(mysocket_, &QTcpSocket::readyRead, this, &DapConnection::recvMessage);
+  connect(mysocket_, &QTcpSocket::disconnected, this, &DapConnection::take_end);
+  doRequest({{"command", "pydevdAuthorize"},
+             {"arguments", JsonObject{{"debugServerAccessToken", Json()}}}},
+            [this](const Json& reply) { check_caller(reply); });
+}
+
+void DapConnection::check_caller(const Json& reply) {
+  if (reply["body"]["clientAccessToken"] != Json(access_token_)) return take_end();
+  listener_.close();
+  emit connected();
+}
+
+void DapConnection::take_end() {
   close_connection();
-  port_ = port;
-  mysocket_.connectToHost(QHostAddress::LocalHost, quint16(port));
+  if (listener_.isListening()) return take_call();
+  emit server_gone();
 }
 
 void DapConnection::doRequest(JsonObject msg, const Reply& reply) {
@@ -33,9 +52,10 @@ void DapConnection::doRequest(JsonObject msg, const Reply& reply) {
 }
 
 void DapConnection::sendMessage(const JsonObject& msg) {
+  if (!mysocket_) return;
   const QByteArray text = json_text(msg).toUtf8();
-  mysocket_.write("Content-Length: " + QByteArray::number(text.size()) + "\r\n\r\n" + text);
-  mysocket_.flush();
+  mysocket_->write("Content-Length: " + QByteArray::number(text.size()) + "\r\n\r\n" + text);
+  mysocket_->flush();
   acknowledge_at_once();
 }
 
@@ -43,11 +63,11 @@ void DapConnection::sendMessage(const JsonObject& msg) {
 // acknowledged. The system would wait 40 ms with that, and takes it up again after every message.
 void DapConnection::acknowledge_at_once() {
   const int yes = 1;
-  ::setsockopt(int(mysocket_.socketDescriptor()), IPPROTO_TCP, TCP_QUICKACK, &yes, sizeof yes);
+  ::setsockopt(int(mysocket_->socketDescriptor()), IPPROTO_TCP, TCP_QUICKACK, &yes, sizeof yes);
 }
 
 void DapConnection::recvMessage() {
-  received_ += mysocket_.readAll();
+  received_ += mysocket_->readAll();
   acknowledge_at_once();
   while (const std::optional<QByteArray> text = take_message()) {
     const Result<Json> parsed = parse_json(*text);
@@ -57,10 +77,11 @@ void DapConnection::recvMessage() {
       continue;
     }
     const Json& message = *parsed;
-    if (message["type"] == Json("event"))
-      emit event_told(message["event"].to_string(), message["body"]);
-    else if (const Reply reply = replies_.take(int(message["request_seq"].to_integer())))
+    if (message["type"] == Json("event")) {
+      if (!listener_.isListening()) emit event_told(message["event"].to_string(), message["body"]);
+    } else if (const Reply reply = replies_.take(int(message["request_seq"].to_integer()))) {
       reply(message);
+    }
   }
 }
 
@@ -82,7 +103,9 @@ std::optional<QByteArray> DapConnection::take_message() {
 void DapConnection::close_connection() {
   replies_.clear();
   received_.clear();
-  mysocket_.abort();
+  if (QTcpSocket* socket = std::exchange(mysocket_, nullptr)) {
+    socket->disconnect(this);
+    socket->abort();
+    socket->deleteLater();
+  }
 }
-
-void DapConnection::reset_connection() { connect_to(port_); }

@@ -1,17 +1,16 @@
 #include "run/debug_session.h"
 
 #include <QFileInfo>
-#include <QtNetwork/QTcpServer>
+#include <QUuid>
+
+#include "base/background.h"
 
 namespace {
 
 using std::chrono_literals::operator""ms;
 
-constexpr auto attempt_pause = 50ms;
-constexpr qint64 refusal_line_pause = 1000;
-constexpr qint64 attach_patience = 100'000;
-
-UiText running_text() { return ui_text("Debugpy Process state: running", "调试进程状态：运行中"); }
+constexpr auto attach_patience = 100'000ms;
+constexpr auto exit_patience = 1000ms;
 
 // Without what the debug server itself has done for it.
 QString own_part(const QString& traceback) {
@@ -21,32 +20,32 @@ QString own_part(const QString& traceback) {
 
 }  // namespace
 
-DebugSession::~DebugSession() {
-  // The other way round the program would run on to its end.
-  delete program_;
-  if (state_ != State::Over) let_server_go();
-}
-
 void DebugSession::follow_server() {
   connect(&client_.connection, &DapConnection::connected, this, [this] {
-    emit noted(running_text());
+    emit noted(ui_text("Debugpy Process state: running", "调试进程状态：运行中"));
     client_.initialize([this](const Json&) { client_.attach_to_server(); });
   });
-  connect(&client_.connection, &DapConnection::refused, this, &DebugSession::take_refusal);
+  connect(&client_.connection, &DapConnection::server_gone, this, &DebugSession::take_loss);
   connect(&client_.connection, &DapConnection::event_told, this, &DebugSession::response_feedback);
 }
 
 void DebugSession::start(const QString& interpreter, const QString& file) {
-  dynamic_port_ = find_free_port();
-  // Without the setting, a program that starts another one would hang: the second one would wait
-  // for a debugger of its own.
-  start_process(interpreter,
-                {"-u", "-m", "debugpy", "--listen", QString::number(dynamic_port_),
-                 "--configure-subProcess", "False", "--wait-for-client", file},
-                file);
-  since_start_.start();
-  next_refusal_line_ = refusal_line_pause;
-  try_attach_to_server();
+  const QString access_token = QUuid::createUuid().toString(QUuid::Id128);
+  const JsonObject settings{{"run", file},
+                            {"root", QFileInfo(file).path()},
+                            {"port", client_.connection.wait_for_server(access_token)},
+                            {"access_token", access_token}};
+  const auto write_files = [settings] { return TraceFolder::make(settings); };
+  in_background(this, write_files, [=, this](const auto& folder) {
+    if (state_ != State::Waiting) return;  // the user has left it
+    if (!folder) {
+      emit noted(folder.error());
+      return end();
+    }
+    folder_ = *folder;
+    start_process(interpreter, folder_->arguments(), file);
+    QTimer::singleShot(attach_patience, this, &DebugSession::give_up_waiting);
+  });
 }
 
 void DebugSession::start_pdb(const QString& interpreter, const QString& script_path) {
@@ -76,50 +75,42 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
   ChildProgram::Command command{.program = interpreter,
                                 .arguments = arguments,
                                 .folder = QFileInfo(file).path(),
+                                .report_file = folder_ ? folder_->report_file() : QString(),
                                 .takes_input = true};
   command.environment.insert("PYTHONIOENCODING", "utf-8");
-  command.environment.insert("PYDEVD_DISABLE_FILE_VALIDATION", "1");  // or it begins with a warning
   program_->start(command);
 }
 
 void DebugSession::update_output(const ProgramOutput& output) {
-  if (state_ == State::Waiting && output.text.text().contains("No module named debugpy"))
+  if (state_ == State::Waiting && output.text.text().contains("No module named 'debugpy'"))
     lacks_server_ = true;
+  if (!output.reports.isEmpty())  // the launcher tells nothing else
+    emit noted(
+        ui_text("The program has made a copy of itself (a forked process). Breakpoints stop "
+                "only the program, not its copies.",
+                "程序创建了自身的副本（fork 子进程）。断点只对主进程有效，对副本无效。"));
   emit printed(output.text);
 }
 
-// A port on which a probe still listens could not be used.
-int DebugSession::find_free_port() {
-  QTcpServer probe;
-  probe.listen(QHostAddress::LocalHost);
-  return probe.serverPort();
-}
-
-void DebugSession::try_attach_to_server() {
-  if (state_ == State::Waiting) client_.connection.connect_to(dynamic_port_);
-}
-
-void DebugSession::take_refusal() {
-  if (state_ == State::Waiting) return try_again();
-  if (state_ == State::Paused) go_on();  // a program without its server runs through
-  if (state_ != State::Attached) return;
-  emit noted(ui_text("The debug server has gone.", "调试服务器已退出。"));
+void DebugSession::give_up_waiting() {
+  if (state_ != State::Waiting) return;
+  emit noted(ui_text("Failed to connect to the server within the timeout period.",
+                     "未能在限定时间内连接到服务器。"));
   end();
 }
 
-void DebugSession::try_again() {
-  const qint64 elapsed = since_start_.elapsed();
-  if (elapsed > attach_patience) {
-    emit noted(ui_text("Failed to connect to the server within the timeout period.",
-                       "未能在限定时间内连接到服务器。"));
-    return end();  // or others could attach to the program
+void DebugSession::take_loss() {
+  if (state_ == State::Paused) go_on();  // a program without its server runs through
+  if (state_ == State::Attached) {
+    emit noted(ui_text("The debug server has gone.", "调试服务器已退出。"));
+    return end();
   }
-  if (elapsed >= next_refusal_line_) {
-    next_refusal_line_ = elapsed + refusal_line_pause;
-    emit noted(running_text());
-    emit noted(ui_text("Connection refused, retrying...", "连接被拒绝，正在重试..."));
-  }
-  QTimer::singleShot(attempt_pause, this, &DebugSession::try_attach_to_server);
+  QTimer::singleShot(exit_patience, this, [this] {  // it may just be about to end
+    if (state_ == State::Running && program_ && program_->is_running())
+      emit noted(
+          ui_text("The program has cut its line to the debugger: it runs past all breakpoints.",
+                  "程序断开了与调试器的连接：断点不再有效。"));
+  });
 }
 
 void DebugSession::response_feedback(const QString& event, const Json& body) {
@@ -129,8 +120,11 @@ void DebugSession::response_feedback(const QString& event, const Json& body) {
   } else if (event == "stopped") {
     thread_ = int(body["threadId"].to_integer(1));
     take_stop();
-  } else if (event == "continued" || event == "terminated") {
+  } else if (event == "continued") {
     go_on();
+  } else if (event == "terminated") {
+    go_on();
+    client_.connection.close_connection();
   }
 }
 
@@ -141,6 +135,17 @@ void DebugSession::take_attached() {
                      "现在可以右键单击代码行来添加断点。"));
   emit noted(ui_text("Then press \"Run Code\" to run the program.", "然后按“运行代码”运行程序。"));
   emit attached();
+}
+
+void DebugSession::set_breakpoints(const QString& path, const QList<int>& lines) {
+  client_.set_breakpoints(path, lines, [=, this](const Json& reply) {
+    // Before it runs, the file may still change.
+    if (state_ != State::Running && state_ != State::Paused) return;
+    QList<int> stops;
+    for (const Json& breakpoint : reply["body"]["breakpoints"].to_array())
+      stops += int(breakpoint["line"].to_integer());
+    emit breakpoints_placed(path, lines, stops);
+  });
 }
 
 void DebugSession::run() {
@@ -264,18 +269,8 @@ void DebugSession::leave() {
 }
 
 void DebugSession::finish() {
-  let_server_go();
+  client_.connection.close_connection();
+  folder_.reset();
   state_ = State::Over;
   emit continued();
-}
-
-// The server has a process of its own, which waits until somebody comes and goes, also when the
-// program has ended before.
-void DebugSession::let_server_go() {
-  QTcpSocket visitor;
-  if (state_ == State::Waiting || state_ == State::Ending) {
-    visitor.connectToHost(QHostAddress::LocalHost, quint16(dynamic_port_));
-    visitor.waitForConnected(100);  // on this machine it takes no time
-  }
-  client_.connection.close_connection();
 }

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <QElapsedTimer>
 #include <QPointer>
 
 #include "run/child_program.h"
 #include "run/dap_client.h"
+#include "run/trace_folder.h"
 
 // One program under the debug server, from its start to its end.
 class DebugSession : public QObject {
@@ -21,15 +21,13 @@ class DebugSession : public QObject {
 
   explicit DebugSession(QObject* parent) : QObject(parent) { follow_server(); }
   // Ends the program within three seconds.
-  ~DebugSession() override;
+  ~DebugSession() override { delete program_; }
 
   State state() const { return state_; }
 
   void start(const QString& interpreter, const QString& file);
   void start_pdb(const QString& interpreter, const QString& script_path);
-  void set_breakpoints(const QString& path, const QList<int>& lines) {
-    client_.set_breakpoints(path, lines);
-  }
+  void set_breakpoints(const QString& path, const QList<int>& lines);
   void run();
   // What DapClient has for it: next_step and the like.
   void leave_pause(void (DapClient::*step)(int thread));
@@ -48,6 +46,8 @@ class DebugSession : public QObject {
   void told(const QString& text);
   void printed(const PrintedText& text);
   void attached();
+  // The program runs and will stop at these lines, in the order of those that were asked for.
+  void breakpoints_placed(const QString& path, const QList<int>& lines, const QList<int>& stops);
   void paused(const QString& path, int line);
   void scopes_told(const JsonArray& scopes);
   void variables_told(int reference, const JsonArray& variables);
@@ -60,15 +60,13 @@ class DebugSession : public QObject {
     QString line = {};  // else it is told like this
   };
 
-  static int find_free_port();
   static QList<Value> values_in(const JsonArray& variables);
 
   void follow_server();
   void start_process(const QString& interpreter, const QStringList& arguments, const QString& file);
   void update_output(const ProgramOutput& output);
-  void try_attach_to_server();
-  void take_refusal();
-  void try_again();
+  void give_up_waiting();
+  void take_loss();
   void response_feedback(const QString& event, const Json& body);
   void take_attached();
   void take_stop();
@@ -76,18 +74,15 @@ class DebugSession : public QObject {
   void tell_values(QList<Value> waiting);
   void go_on();
   void finish();
-  void let_server_go();
   DapConnection::Reply at_this_stop(const std::function<void(const Json& body)>& then);
 
   State state_ = State::Waiting;
   DapClient client_;
   QPointer<ChildProgram> program_;
   QString interpreter_;
-  int dynamic_port_ = 0;
-  QElapsedTimer since_start_;
-  qint64 next_refusal_line_ = 0;  // in ms since the start
-  bool lacks_server_ = false;     // the interpreter has none
-  int thread_ = 1;                // that has stopped last
+  std::shared_ptr<const TraceFolder> folder_;  // until the program has ended
+  bool lacks_server_ = false;                  // the interpreter has none
+  int thread_ = 1;                             // that has stopped last
   int current_stackFrame_id_ = 2;
   int stop_number_ = 0;  // what was asked at an earlier stop counts no more
 };

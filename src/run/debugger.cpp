@@ -66,6 +66,7 @@ void Debugger::follow(DebugSession& session) {
   connect(&session, &DebugSession::printed, this, &Debugger::printed);
   // The server reads a file at its first breakpoints, which would hold up the start later.
   connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
+  connect(&session, &DebugSession::breakpoints_placed, this, &Debugger::move_breakpoints);
   connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
@@ -151,6 +152,14 @@ UiText Debugger::send_command(const QString& command) {
 
 void Debugger::get_variables(int reference) {
   if (session_ && session_->state() == State::Paused) session_->get_variables(reference);
+}
+
+// Where nothing can run, such as at a comment, the server takes another line.
+void Debugger::move_breakpoints(const QString& path, const QList<int>& lines,
+                                const QList<int>& stops) {
+  CanvasScene* scene = get_canvas_scene_by_path(path);
+  if (!scene || scene->breakpoints().breakpoint_linenos() != lines) return;  // changed meanwhile
+  scene->breakpoints().move_breakpoints(stops);
 }
 
 void Debugger::show_pause(const QString& path, int line) {

@@ -65,6 +65,7 @@ class Debugger : public QObject {
   void reset_breakpoints_for_scenes();
   UiText why_not_paused() const;
   UiText leave_pause(void (DapClient::*step)(int thread));
+  void move_breakpoints(const QString& path, const QList<int>& lines, const QList<int>& stops);
   void show_pause(const QString& path, int line);
   void mark_pause(CanvasScene& scene, int line);
   void end_pause();

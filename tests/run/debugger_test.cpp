@@ -17,7 +17,8 @@ struct Project : CanvasHost {
   explicit Project(const QHash<QString, QByteArray>& files) {
     state.folder_path = folder.path();
     for (const auto& [name, text] : files.asKeyValueRange())
-      if (!write_file(path(name), text)) qFatal("no test file");
+      if (!QDir().mkpath(QFileInfo(path(name)).path()) || !write_file(path(name), text))
+        qFatal("no test file");
     const auto write_line = [this](const QString& line) { this->write_line(line); };
     QObject::connect(&debugger, &Debugger::noted, write_line);
     QObject::connect(&debugger, &Debugger::told, write_line);
@@ -164,6 +165,24 @@ class DebuggerTest : public QObject {
                                       "        print(pool.map(double, [1, 2]))\n"
                                       "    subprocess.run([sys.executable, '-c', 'print(7)'])\n")
                                << QStringList{"[2, 4]", "7", "[Finished, exit code 0]"};
+    QTest::newRow("copies of itself")
+        << QByteArray(
+               "import multiprocessing, os, threading\n"
+               "def square(x):\n"
+               "    return x * x\n"
+               "if __name__ == '__main__':\n"
+               "    with multiprocessing.get_context('fork').Pool(2) as pool:\n"
+               "        print(pool.map(square, [1, 2]))\n"
+               "    if os.fork() == 0:\n"
+               "        thread = threading.Thread(target=square, args=[3])\n"
+               "        thread.start()\n"
+               "        thread.join()\n"
+               "        raise SystemExit(print('child'))\n"
+               "    os.wait()\n")
+        << QStringList{"[1, 4]", "child",
+                       "The program has made a copy of itself (a forked process). Breakpoints stop "
+                       "only the program, not its copies.",
+                       "[Finished, exit code 0]"};
     QTest::newRow("asks") << QByteArray(
                                  "import os\nname = input('Who? ')\n"
                                  "print('Hello', name, os.path.exists('program.py'))\n")
@@ -173,16 +192,132 @@ class DebuggerTest : public QObject {
     QFETCH(QByteArray, program);
     QFETCH(QStringList, output);
     Project project({{"program.py", program}});
-    project.open("program.py");
+    CanvasScene& scene = project.open("program.py");
     project.debug();
+    if (program.contains("fork")) Project::set_breakpoint(scene, 3);
     project.debugger.start_debugging_run();
     if (program.contains("input")) {
       QTRY_VERIFY(project.shown.endsWith("Who? "));
       project.debugger.send_command("Ann");
     }
     QTRY_VERIFY_WITH_TIMEOUT(project.lines().last().startsWith("[Finished"), 20'000);
-    for (const QString& line : output) QVERIFY2(project.has_line(line), qPrintable(line));
+    for (const QString& line : output) QCOMPARE(project.lines().count(line), 1);
     QVERIFY(project.debugger.check_debugpy_started());  // for the breakpoints of the next run
+  }
+
+  void a_program_prints_what_it_prints_without_the_debugger_data() {
+    QTest::addColumn<QHash<QString, QByteArray>>("files");
+    QTest::addColumn<QStringList>("command");  // the last part is a file or a package
+    const QByteArray own = "own = __name__\n";
+    QTest::newRow("files named like modules of Python and of the debug server")
+        << QHash<QString, QByteArray>{{"copy.py", own},
+                                      {"debugpy.py", own},
+                                      {"json.py", own},
+                                      {"queue.py", own},
+                                      {"socket.py", own},
+                                      {"types.py", own},
+                                      {"main.py",
+                                       "import copy, debugpy, json, queue, socket, sys, types\n"
+                                       "for module in copy, debugpy, json, queue, socket, types:\n"
+                                       "    print(getattr(module, 'own', None), sys.argv)\n"}}
+        << QStringList{"main.py"};
+    QTest::newRow("the program of a package")
+        << QHash<QString, QByteArray>{{"app/__init__.py", ""},
+                                      {"app/core.py", own},
+                                      {"app/__main__.py",
+                                       "from . import core\n"
+                                       "import sys\n"
+                                       "print(core.own, __name__, sys.argv, 1 / 0)\n"}}
+        << QStringList{"-m", "app"};
+    QTest::newRow("errors")
+        << QHash<QString, QByteArray>{{"main.py",
+                                       "import traceback\n"
+                                       "try:\n"
+                                       "    traceback.print_stack()\n"
+                                       "    [].pop()\n"
+                                       "except IndexError as error:\n"
+                                       "    raise ValueError('boom') from error\n"}}
+        << QStringList{"main.py"};
+    QTest::newRow("wrong syntax") << QHash<QString, QByteArray>{{"main.py", "\n\nx = = 1\n"}}
+                                  << QStringList{"main.py"};
+  }
+  void a_program_prints_what_it_prints_without_the_debugger() {
+    using Files = QHash<QString, QByteArray>;
+    QFETCH(Files, files);
+    QFETCH(QStringList, command);
+    QString printed;
+    Project project(files);
+    const QString name = command.last() == "app" ? "app/__main__.py" : command.last();
+    QProcess plain;
+    plain.setProcessChannelMode(QProcess::MergedChannels);
+    plain.setWorkingDirectory(project.folder.path());
+    if (command.size() == 1) command = {project.path(name)};
+    plain.start("python3", command);
+    QVERIFY(plain.waitForFinished());
+
+    connect(&project.debugger, &Debugger::printed, this,
+            [&printed](const PrintedText& text) { append_printed(printed, text.text()); });
+    Project::set_breakpoint(project.open(name), 3);
+    project.debug();
+    project.debugger.start_debugging_run();
+    if (!files[name].contains("= =")) {
+      QTRY_COMPARE(project.pause(), QFileInfo(name).fileName() + ":3");
+      project.debugger.send_command("6 * 7");
+      QTRY_VERIFY(project.has_line("42"));
+      project.front->breakpoints().clear_all_breakpoints();
+      project.debugger.continue_execution();
+    }
+    QTRY_VERIFY(project.lines().last().startsWith("[Finished"));
+    QCOMPARE(printed, QString::fromUtf8(plain.readAll()));
+  }
+
+  void a_program_that_becomes_another_one_runs_past_breakpoints() {
+    Project project({{"program.py",
+                      "import os, sys\n"
+                      "os.execv(sys.executable, [sys.executable, '-c', 'input()'])\n"}});
+    project.open("program.py");
+    project.debug();
+    project.debugger.start_debugging_run();
+    QTRY_VERIFY(project.lines().last().endsWith("it runs past all breakpoints."));
+    project.debugger.send_command("");
+    QTRY_COMPARE(project.lines().last(), "[Finished, exit code 0]");
+  }
+
+  void a_breakpoint_stands_where_the_program_stops() {
+    Project project({{"program.py", "first = 1\n# a comment\n\nsecond = 2\n"}});
+    CanvasScene& scene = project.open("program.py");
+    project.debug();
+    Project::set_breakpoint(scene, 3);
+    Project::set_breakpoint(scene, 4);
+    project.debugger.start_debugging_run();
+    QTRY_COMPARE(project.pause(), "program.py:1");
+    QCOMPARE(scene.breakpoints().breakpoint_linenos(), QList({1, 4}));
+  }
+
+  void only_the_debugged_program_is_listened_to() {
+    DapConnection connection;
+    const QSignalSpy connected(&connection, &DapConnection::connected);
+    const QSignalSpy events(&connection, &DapConnection::event_told);
+    const int port = connection.wait_for_server("secret");
+    for (const QByteArray token : {"other", "secret"}) {
+      QTcpSocket caller;
+      caller.connectToHost(QHostAddress::LocalHost, quint16(port));
+      QTRY_VERIFY(caller.bytesAvailable() > 0);
+      const QByteArray question = caller.readAll();
+      QVERIFY(!question.contains("secret"));
+      const Json request = parse_json(question.mid(question.indexOf('{'))).value_or(Json());
+      const auto say = [&caller](const JsonObject& message) {
+        const QByteArray text = json_text(message).toUtf8();
+        caller.write("Content-Length: " + QByteArray::number(text.size()) + "\r\n\r\n" + text);
+      };
+      say({{"type", "event"}, {"event", "initialized"}});
+      say({{"type", "response"},
+           {"request_seq", request["seq"]},
+           {"body", JsonObject{{"clientAccessToken", token.constData()}}}});
+      if (token == "other") QTRY_COMPARE(caller.state(), QAbstractSocket::UnconnectedState);
+      if (token == "secret") QTRY_COMPARE(connected.size(), 1);
+    }
+    QVERIFY(events.isEmpty());
   }
 
   void a_worker_is_stepped_while_others_wait() {
@@ -299,19 +434,20 @@ class DebuggerTest : public QObject {
     QTRY_VERIFY(project.has_line("[Stopped]"));
   }
 
-  // Also while the server comes up, which has a process of its own.
   void nothing_runs_on_after_an_early_exit() {
     Project project({{"program.py", "a = 1\n"}});
     project.open("program.py");
-    for (const int processes : {0, 1, 2, 2, 2}) {
+    for (const bool has_process : {false, true, true}) {
       project.debugger.debug_current_file();
-      QTRY_VERIFY_WITH_TIMEOUT(processes_left() >= processes, 20'000);
+      // Asked once more, it may just become another program and have no environment.
+      bool was_seen = !has_process;
+      QTRY_VERIFY_WITH_TIMEOUT(was_seen = was_seen || processes_left() > 0, 20'000);
       project.debugger.close_process();
       QTRY_COMPARE_WITH_TIMEOUT(processes_left(), 0, 20'000);
     }
-    project.debugger.debug_current_file();
-    QTRY_VERIFY_WITH_TIMEOUT(processes_left() >= 2, 20'000);
+    project.debug();
     project.debugger.wait_for_program();
+    QCOMPARE(processes_left(), 0);
   }
 
   void the_window_never_waits_for_what_ends_slowly() {
@@ -338,11 +474,10 @@ class DebuggerTest : public QObject {
   }
 
   void an_interpreter_without_the_server_says_so() {
-    Project project({{"program.py", "a = 1\n"}});
+    Project project(
+        {{"program.py", "a = 1\n"}, {"pyvenv.cfg", "include-system-site-packages = false\n"}});
     project.open("program.py");
-    const QString python = project.path("python3");
-    QVERIFY(write_file(python, "#!/bin/sh\nexec /usr/bin/python3 -S \"$@\"\n"));
-    QFile::setPermissions(python, QFile::ReadOwner | QFile::ExeOwner);
+    QVERIFY(QFile::link("/usr/bin/python3", project.path("python3")));
     const QByteArray path = qgetenv("PATH");
     qputenv("PATH", project.folder.path().toUtf8() + ':' + path);
     project.debugger.debug_current_file();

@@ -44,6 +44,19 @@ QList<int> Breakpoints::breakpoint_linenos() const {
   return linenos_of(breakpoint_lines, lines_of_program());
 }
 
+void Breakpoints::move_breakpoints(const QList<int>& stop_linenos) {
+  const QList<LinePtr>& lines = lines_of_program();
+  if (lines != scene_.document().item_line_list_as_codelineno()) return;
+  const QList<int> linenos = breakpoint_linenos();
+  for (qsizetype i = 0; i < std::min(linenos.size(), stop_linenos.size()); ++i) {
+    const LinePtr stop = lines.value(stop_linenos[i] - 1);
+    if (stop_linenos[i] == linenos[i] || !is_on_canvas(stop)) continue;
+    breakpoint_lines.removeOne(lines[linenos[i] - 1]);
+    append_unique_object(stop, breakpoint_lines);
+  }
+  scene_.update();
+}
+
 LinePtr Breakpoints::show_pause(int lineno) {
   const LinePtr line = lines_of_program().value(lineno - 1);
   pause_line = is_on_canvas(line) ? line : nullptr;

@@ -29,6 +29,9 @@ class Breakpoints {
   void join_run();
   // As the program counts them, ascending.
   QList<int> breakpoint_linenos() const;
+  // To the lines at which the program really stops, in the order of breakpoint_linenos(). They stay
+  // when the file is no longer the one that runs.
+  void move_breakpoints(const QList<int>& stop_linenos);
   // Marks the line at which the program waits; 0 takes the mark away. None when the canvas has lost
   // the line.
   LinePtr show_pause(int lineno);

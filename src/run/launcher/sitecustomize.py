@@ -52,6 +52,11 @@ def follow_program():
             stream.reconfigure(line_buffering=True)  # as in a terminal
     standard_library = USER_PATH.index(os.path.dirname(os.__file__))
     sys.path[:] = [FOLDER, *USER_PATH[standard_library:]]
+    if "port" in settings:
+        from debugged_program import wait_for_window
+
+        KNOWN.update(wait_for_window(settings, USER_PATH[:standard_library], KNOWN))
+        return
     from traced_program import TracedProgram
 
     program = TracedProgram(settings, FOLDER)
