@@ -1,12 +1,13 @@
 #include "run/debugger.h"
 
-#include <QApplication>
+#include <QWidget>
 
 #include "base/background.h"
 #include "base/paths.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
 #include "canvas/marks/breakpoints.h"
 #include "run/project_runner.h"
 
@@ -29,8 +30,10 @@ void Debugger::debug_current_file(const QString& file_path) {
                                            : get_canvas_scene_by_path(file_path);
   if (!scene || scene->pyfile_path.isEmpty())
     return host_.show_message(host_.window(), no_python_file_text());
-  if (session_ && session_->state() != State::Over)
+  if (session_ && session_->state() != State::Over) {
+    emit starting();
     return host_.show_message(host_.window(), ui_text("Debugging yet.", "已经在调试中。"));
+  }
   debug_canvas_scene_ = scene;
   start_debug_dialog();
 }
@@ -42,6 +45,7 @@ void Debugger::start_debug_dialog() {
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
+  emit state_changed();
   emit noted(
       ui_text("Please wait a moment to start debugpy server..", "请稍候，正在启动调试服务器..")
           .in(host_.state.language));
@@ -72,6 +76,9 @@ void Debugger::follow(DebugSession& session) {
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);
   connect(&session, &DebugSession::continued, this, &Debugger::end_pause);
+  connect(&session, &DebugSession::attached, this, &Debugger::state_changed);
+  connect(&session, &DebugSession::paused, this, &Debugger::state_changed);
+  connect(&session, &DebugSession::continued, this, &Debugger::state_changed);
 }
 
 void Debugger::let_session_go() {
@@ -82,7 +89,14 @@ bool Debugger::check_debugpy_started() const {
   return session_ && session_->state() != State::Waiting;
 }
 
+bool Debugger::has_breakpoints() const {
+  return std::ranges::any_of(host_.canvas_widgets(), [](const CanvasWidget* canvas) {
+    return !canvas->canvas_scene()->breakpoints().breakpoint_lines.isEmpty();
+  });
+}
+
 void Debugger::breakpoints_changed(CanvasScene& scene) {
+  emit state_changed();
   if (check_debugpy_started() && session_->state() != State::Over)
     session_->set_breakpoints(scene.pyfile_path, scene.breakpoints().breakpoint_linenos());
 }
@@ -111,6 +125,7 @@ UiText Debugger::start_debugging_run() {
       canvas->canvas_scene()->breakpoints().begin_run();
     reset_breakpoints_for_scenes();
     session_->run();
+    emit state_changed();
   });
   return {};
 }
@@ -166,16 +181,20 @@ void Debugger::show_pause(const QString& path, int line) {
   emit told(ui_text("path：%1, line no：%2", "路径：%1，行号：%2")
                 .arg(path, QString::number(line))
                 .in(host_.state.language));
-  if (CanvasScene* scene = get_canvas_scene_by_path(path)) return mark_pause(*scene, line);
+  const QWidget* window = host_.window();
+  const QPointer<QWidget> focus = window ? window->focusWidget() : nullptr;
+  if (CanvasScene* scene = get_canvas_scene_by_path(path)) return mark_pause(*scene, line, focus);
   if (!is_path_inside_folder(host_.state.folder_path, path)) return;
-  host_.open_py_file(path, [this, line, number = ++pause_number_](CanvasWidget* canvas) {
-    if (number == pause_number_) mark_pause(*canvas->canvas_scene(), line);
+  host_.open_py_file(path, [this, line, focus, number = ++pause_number_](CanvasWidget* canvas) {
+    if (number != pause_number_) return;
+    CanvasScene& scene = *canvas->canvas_scene();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(line), 0});
+    mark_pause(scene, line, focus);
   });
 }
 
-void Debugger::mark_pause(CanvasScene& scene, int line) {
+void Debugger::mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>& focus) {
   CanvasWidget& canvas = *scene.canvas_widget();
-  const QPointer<QWidget> focus = QApplication::focusWidget();
   const bool is_in_other_canvas = std::ranges::any_of(
       host_.canvas_widgets(),
       [&](const CanvasWidget* other) { return other != &canvas && other->isAncestorOf(focus); });
@@ -184,8 +203,11 @@ void Debugger::mark_pause(CanvasScene& scene, int line) {
   pause_canvas_scene_ = &scene;
   if (const LinePtr pause_line = scene.breakpoints().show_pause(line))
     canvas.canvas_view()->jump_to_item_line(pause_line);
-  // Who types an expression or an answer would go on in the code.
-  if (focus && !is_in_other_canvas) focus->setFocus();
+  // Who types an expression, an answer or another file would go on in this one.
+  if (is_in_other_canvas)
+    scene.edit().leave();
+  else if (focus)
+    focus->setFocus();
 }
 
 void Debugger::end_pause() {
@@ -200,6 +222,7 @@ void Debugger::close_process() {
   delayed_start_.cancel();
   clear_all_breakpoints();
   let_session_go();
+  emit state_changed();
 }
 
 void Debugger::wait_for_program() {

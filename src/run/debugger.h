@@ -15,6 +15,13 @@ class Debugger : public QObject {
   // From the wish to debug something until the user leaves it.
   bool in_debugging = false;
 
+  // Over also when there is no program.
+  DebugSession::State state() const {
+    return session_ ? session_->state() : DebugSession::State::Over;
+  }
+  bool can_restart() const { return !debug_file_path_.isEmpty(); }
+  bool has_breakpoints() const;
+
   // Without a path the file that the user works on. The breakpoints of an earlier program stay.
   void debug_current_file(const QString& file_path = {});
   // Breakpoints can be set and taken away; also when the program has ended, for the next one.
@@ -42,7 +49,9 @@ class Debugger : public QObject {
   void wait_for_program();
 
  signals:
-  // A program is to be debugged; what follows is for the panel.
+  // The program does something else now, or other breakpoints are set.
+  void state_changed();
+  // A program is to be debugged, or is already; what follows is for the panel.
   void starting();
   void noted(const QString& line);  // how things go, in a line of its own
   void told(const QString& line);   // what the user has asked for, likewise
@@ -67,7 +76,7 @@ class Debugger : public QObject {
   UiText leave_pause(void (DapClient::*step)(int thread));
   void move_breakpoints(const QString& path, const QList<int>& lines, const QList<int>& stops);
   void show_pause(const QString& path, int line);
-  void mark_pause(CanvasScene& scene, int line);
+  void mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>& focus);
   void end_pause();
 
   CanvasHost& host_;

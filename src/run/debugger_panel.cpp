@@ -13,11 +13,11 @@
 
 namespace {
 
-constexpr char style_sheet[] = R"(
-QLineEdit { background-color: #8f8f8f; color: #151617; outline: none; padding-left: 10px; }
-QPushButton { background-color: lightgray; color: rgb(110, 110, 110); padding: 3px 6px; }
-QPushButton:hover { color: #151617; }
-)";
+using State = DebugSession::State;
+using std::chrono_literals::operator""ms;
+
+constexpr auto step_patience = 300ms;  // most steps are over then, and no button flickers
+constexpr int least_height = 260;      // at first; for some lines of output and variables
 
 }  // namespace
 
@@ -28,7 +28,6 @@ DebuggerPanel::DebuggerPanel(Debugger& debugger, CanvasHost& host)
       variablesTree(new VariablesTree(host.state.language)),
       debugger_(debugger),
       host_(host) {
-  setStyleSheet(style_sheet);
   setup_ui();
   connect_signals();
 }
@@ -42,6 +41,10 @@ void DebuggerPanel::setup_ui() {
   views->addWidget(variablesTree);
   column->addWidget(views, 1);
   column->addWidget(command_input);
+  command_input->setPlaceholderText(
+      ui_text("While the program is paused: Python code. While it runs: its input",
+              "程序暂停时：Python代码；程序运行时：给它的输入")
+          .in(host_.state.language));
   column->addLayout(make_buttons());
   setWidget(content);
   setFocusProxy(command_input);
@@ -50,32 +53,55 @@ void DebuggerPanel::setup_ui() {
 
 QLayout* DebuggerPanel::make_buttons() {
   auto* buttons = new WrappingLayout;
-  const auto add = [&](const UiText& text, auto operation) {
+  const auto add = [&](const UiText& text, const std::function<bool()>& is_useful, auto operation) {
     auto* button = new QPushButton(text.in(host_.state.language));
     button->setFocusPolicy(Qt::TabFocus);  // an expression can be typed between clicks
     button->setAutoDefault(true);
     connect(button, &QPushButton::clicked, this, operation);
     buttons->addWidget(button);
+    buttons_.emplace_back(button, is_useful);
   };
-  add(ui_text("Run Code", "运行代码"), [this] { say_why_not(debugger_.start_debugging_run()); });
-  add(ui_text("Clear All Breakpoints", "清除所有断点"),
+  const auto in_state = [this](State state) {
+    return [this, state] { return debugger_.state() == state; };
+  };
+  const auto is_paused = in_state(State::Paused);
+  const auto is_running = in_state(State::Running);
+  add(ui_text("Run Code", "运行代码"), in_state(State::Attached),
+      [this] { say_why_not(debugger_.start_debugging_run()); });
+  add(
+      ui_text("Clear All Breakpoints", "清除所有断点"),
+      [this] { return debugger_.has_breakpoints(); },
       [this] { debugger_.clear_all_breakpoints(); });
-  add(ui_text("Send Command", "发送命令"), [this] { send_command(); });
-  add(ui_text("Continue to Next Breakpoint", "执行到下个断点"),
+  add(
+      ui_text("Send Command", "发送命令"), [=] { return is_paused() || is_running(); },
+      [this] { send_command(); });
+  add(ui_text("Continue to Next Breakpoint", "执行到下个断点"), is_paused,
       [this] { say_why_not(debugger_.continue_execution()); });
-  add(ui_text("Step Over (Don't enter function)", "单步执行(不进入函数)"),
+  add(ui_text("Step Over (Don't enter function)", "单步执行(不进入函数)"), is_paused,
       [this] { say_why_not(debugger_.step_over()); });
-  add(ui_text("Step Into (Enter function)", "单步执行(进入函数)"),
+  add(ui_text("Step Into (Enter function)", "单步执行(进入函数)"), is_paused,
       [this] { say_why_not(debugger_.step_into()); });
-  add(ui_text("Step Out of Function", "跳出函数"), [this] { say_why_not(debugger_.step_out()); });
-  add(ui_text("Restart Debugging", "重新开始调试"),
+  add(ui_text("Step Out of Function", "跳出函数"), is_paused,
+      [this] { say_why_not(debugger_.step_out()); });
+  add(
+      ui_text("Restart Debugging", "重新开始调试"), [this] { return debugger_.can_restart(); },
       [this] { say_why_not(debugger_.restart_debug()); });
-  add(ui_text("Exit Debugging", "退出调试"), [this] { debugger_.close_process(); });
+  add(
+      ui_text("Exit Debugging", "退出调试"), [this] { return debugger_.in_debugging; },
+      [this] { debugger_.close_process(); });
   return buttons;
 }
 
 void DebuggerPanel::connect_signals() {
   connect(this, &QDockWidget::visibilityChanged, this, &DebuggerPanel::share_height);
+  button_timer_.setSingleShot(true);
+  connect(&button_timer_, &QTimer::timeout, this, &DebuggerPanel::update_buttons);
+  connect(&debugger_, &Debugger::state_changed, this, [this] {
+    if (debugger_.state() == State::Running) return button_timer_.start(step_patience);
+    button_timer_.stop();
+    update_buttons();
+  });
+  update_buttons();
   connect(command_input, &QLineEdit::returnPressed, this, &DebuggerPanel::send_command);
   connect(&debugger_, &Debugger::noted, output_text, &ConsoleText::write_note);
   connect(&debugger_, &Debugger::told, output_text,
@@ -93,6 +119,14 @@ void DebuggerPanel::connect_signals() {
 void DebuggerPanel::send_command() {
   say_why_not(debugger_.send_command(command_input->text()));
   command_input->selectAll();
+}
+
+void DebuggerPanel::update_buttons() {
+  for (const auto& [button, is_useful] : buttons_) {
+    // The toolkit would give the keyboard to another button, and the next blank would press it.
+    if (!is_useful() && window()->focusWidget() == button) command_input->setFocus();
+    button->setEnabled(is_useful());
+  }
 }
 
 void DebuggerPanel::say_why_not(const UiText& reason) {
@@ -128,5 +162,6 @@ void DebuggerPanel::share_height(bool is_in_front) {
 
 void DebuggerPanel::take_height() {
   if (is_in_front_)
-    set_dock_height(*this, height_in_front_ > 0 ? height_in_front_ : window()->height() / 3);
+    set_dock_height(*this, height_in_front_ > 0 ? height_in_front_
+                                                : std::max(window()->height() / 3, least_height));
 }

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QDockWidget>
+#include <QTimer>
+#include <functional>
 
 #include "base/ui_text.h"
 
@@ -8,6 +10,7 @@ class CanvasHost;
 class ConsoleText;
 class Debugger;
 class QLineEdit;
+class QPushButton;
 class VariablesTree;
 
 // Shows how a debugged program goes, and has the buttons that lead it on.
@@ -20,7 +23,7 @@ class DebuggerPanel : public QDockWidget {
   QLineEdit* const command_input;
   VariablesTree* const variablesTree;
 
-  // Gives the code what another dock has left.
+  // When another dock has come or gone: the code gets or gives the difference.
   void take_height();
 
  protected:
@@ -32,12 +35,15 @@ class DebuggerPanel : public QDockWidget {
   QLayout* make_buttons();
   void connect_signals();
   void send_command();
+  void update_buttons();
   void say_why_not(const UiText& reason);
   void fit_content();
   void share_height(bool is_in_front);
 
   Debugger& debugger_;
   CanvasHost& host_;
+  std::vector<std::pair<QPushButton*, std::function<bool()>>> buttons_;  // with when each is useful
+  QTimer button_timer_;
   bool is_in_front_ = false;  // of the docks that share its place
   int height_in_front_ = 0;   // 0 until the user has seen it
 };

@@ -8,7 +8,7 @@
 void set_dock_height(QDockWidget& dock, int height) {
   if (dock.isFloating()) return dock.resize(dock.width(), height);
   auto* main_window = qobject_cast<QMainWindow*>(dock.parentWidget());
-  if (!main_window) return;
+  if (!main_window || main_window->dockWidgetArea(&dock) == Qt::NoDockWidgetArea) return;
   // The tabs of docks that share a place count as part of them.
   if (!main_window->tabifiedDockWidgets(&dock).isEmpty())
     for (const QTabBar* tabs :

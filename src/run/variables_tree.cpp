@@ -19,12 +19,23 @@ class LineBeginning : public QStyledItemDelegate {
   }
 };
 
+// The debug server's own names are English. A variable may be called like a scope, but none has a
+// blank in its name.
+QString group_name(const QString& name, bool is_scope, Language language) {
+  static const QHash<QString, QString> scopes = {{"Locals", "局部变量"}, {"Globals", "全局变量"}};
+  static const QHash<QString, QString> groups = {{"special variables", "特殊变量"},
+                                                 {"protected variables", "受保护的变量"},
+                                                 {"function variables", "函数变量"},
+                                                 {"class variables", "类变量"}};
+  if (language == Language::English) return name;
+  return (is_scope ? scopes : groups).value(name, name);
+}
+
 int reference_of(const QTreeWidgetItem& item) { return item.data(0, Qt::UserRole).toInt(); }
 
 }  // namespace
 
-VariablesTree::VariablesTree(Language language)
-    : loading_text_(ui_text("Loading...", "正在读取...").in(language)) {
+VariablesTree::VariablesTree(Language language) : language_(language) {
   setHeaderLabels({ui_text("Variable", "变量").in(language), ui_text("Value", "值").in(language)});
   header()->resizeSection(0, 200);
   setUniformRowHeights(true);
@@ -71,7 +82,8 @@ void VariablesTree::populate_variables_tree(const JsonArray& variables_info,
                                             QTreeWidgetItem* parent) {
   int row = 0;
   for (const Json& record : variables_info) {
-    const QString name = record["name"].to_string();
+    const QString name =
+        group_name(record["name"].to_string(), parent == invisibleRootItem(), language_);
     int same = row;
     while (same < parent->childCount() && parent->child(same)->text(0) != name) ++same;
     if (same == parent->childCount())
@@ -92,7 +104,7 @@ void VariablesTree::show_record(const Json& record, QTreeWidgetItem* item) {
   else if (item->isExpanded())
     on_item_expanded(item);
   else if (item->childCount() == 0)
-    item->addChild(new QTreeWidgetItem({loading_text_}));
+    item->addChild(new QTreeWidgetItem({ui_text("Loading...", "正在读取...").in(language_)}));
 }
 
 void VariablesTree::on_item_expanded(QTreeWidgetItem* item) {

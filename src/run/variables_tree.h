@@ -32,7 +32,7 @@ class VariablesTree : public QTreeWidget {
   void on_item_expanded(QTreeWidgetItem* item);
   void fill_open_items(int reference, QTreeWidgetItem* parent);
 
-  const QString loading_text_;
+  const Language language_;
   QHash<int, JsonArray> known_variables_;  // by reference, since the values may have changed
   QTimer clear_timer_;
   std::optional<int> old_scroll_value_;  // while the values are hidden

@@ -10,6 +10,18 @@
 #include "shell/canvas_sub_window.h"
 #include "shell/main_menu_bar.h"
 
+namespace {
+
+// Docks can lie behind one another.
+bool is_in_sight(const QDockWidget* dock) { return dock && !dock->visibleRegion().isEmpty(); }
+
+void show_dock(QDockWidget& dock, bool shows) {
+  dock.setVisible(shows);
+  if (shows) dock.raise();
+}
+
+}  // namespace
+
 BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host)
     : project_runner(host, [this]() -> ConsoleOutputDock& { return console_output_window(); }),
       debugger(host),
@@ -26,15 +38,14 @@ BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, Canva
 
 void BottomDocks::connect_menu(const MainMenuBar& menu_bar) {
   connect(menu_bar.view_menu, &QMenu::aboutToShow, this, [this, &menu_bar] {
-    menu_bar.console_action->setChecked(console_output_window_ &&
-                                        !console_output_window_->isHidden());
-    menu_bar.runner_action->setChecked(!run_code_window().isHidden());
-    menu_bar.debugger_action->setChecked(debugger_panel_ && !debugger_panel_->isHidden());
+    menu_bar.console_action->setChecked(is_in_sight(console_output_window_));
+    menu_bar.runner_action->setChecked(is_in_sight(&run_code_window()));
+    menu_bar.debugger_action->setChecked(is_in_sight(debugger_panel_));
   });
   connect(menu_bar.console_action, &QAction::triggered, this,
-          [this](bool shows) { console_output_window().setVisible(shows); });
+          [this](bool shows) { show_dock(console_output_window(), shows); });
   connect(menu_bar.runner_action, &QAction::triggered, this,
-          [this](bool shows) { run_code_window().setVisible(shows); });
+          [this](bool shows) { show_dock(run_code_window(), shows); });
   connect(menu_bar.debugger_action, &QAction::triggered, this, &BottomDocks::show_debugger);
   connect(menu_bar.run_menu, &QMenu::aboutToShow, this,
           [this, &menu_bar] { fill_run_menu(*menu_bar.run_menu); });
@@ -63,9 +74,9 @@ void BottomDocks::add_dock(QDockWidget* dock) {
   connect(dock->toggleViewAction(), &QAction::toggled, this, make_room, Qt::QueuedConnection);
 }
 
-QList<QDockWidget*> BottomDocks::open_docks() const {
+QList<QDockWidget*> BottomDocks::docks_in_sight() const {
   QList<QDockWidget*> docks{console_output_window_, run_code_window_, debugger_panel_};
-  docks.removeIf([](const QDockWidget* dock) { return !dock || dock->isHidden(); });
+  docks.removeIf(std::not_fn(is_in_sight));
   return docks;
 }
 
@@ -91,33 +102,30 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
   return *console_output_window_;
 }
 
-// Above the others, which keep their tabs and the one in front.
+// Above the runner.
 void BottomDocks::place_console() {
   add_dock(console_output_window_);
-  const bool has_debugger =
-      window_.tabifiedDockWidgets(&run_code_window()).contains(debugger_panel_);
-  const bool is_debugger_in_front = has_debugger && !debugger_panel_->visibleRegion().isEmpty();
-  console_output_window_->reDockConsoleWindow(run_code_window_);
-  if (has_debugger) window_.tabifyDockWidget(run_code_window_, debugger_panel_);
-  if (!is_debugger_in_front) run_code_window_->raise();
+  console_output_window_->reDockConsoleWindow(&run_code_window());
   console_output_window_->hide();
-  const auto share_room = [this](bool is_visible) {
-    if (!is_visible && debugger_panel_) debugger_panel_->take_height();
+  const auto share_room = [this] {
+    if (debugger_panel_) debugger_panel_->take_height();
   };
   connect(console_output_window_, &QDockWidget::visibilityChanged, this, share_room,
-          Qt::QueuedConnection);  // the console still counts when it tells
+          Qt::QueuedConnection);  // the room is given away only later
 }
 
 void BottomDocks::show_debugger(bool shows) {
   if (!debugger_panel_) {
+    // The console gets its place before there are tabs. Were they put together anew, the toolkit
+    // could leave the old bar, which is empty, in front of the new one.
+    console_output_window();
     debugger_panel_ = new DebuggerPanel(debugger, host_);
     add_dock(debugger_panel_);
     window_.tabifyDockWidget(&run_code_window(), debugger_panel_);
     connect(debugger_panel_->output_text, &ConsoleText::anchorClicked, &project_runner,
             &ProjectRunner::open_file_at_line);
   }
-  debugger_panel_->setVisible(shows);
-  if (shows) debugger_panel_->raise();
+  show_dock(*debugger_panel_, shows);
 }
 
 void BottomDocks::follow_folder() {

@@ -23,8 +23,7 @@ class BottomDocks : public QObject {
   Debugger debugger;
 
   ProjectRunnerDock& run_code_window();
-  // Those that are not hidden.
-  QList<QDockWidget*> open_docks() const;
+  QList<QDockWidget*> docks_in_sight() const;
   // The console's commands run in the project folder, which is another one now.
   void follow_folder();
   // Until nothing runs any more; for the end of the window.

@@ -202,13 +202,13 @@ void MainWindow::go_to_next_pane() {
   QWidget* folders = project_pane_.file_canvas_view;
   QList<QWidget*> panes{folders};
   if (canvas) panes += canvas;
-  for (QDockWidget* dock : bottom_docks_.open_docks()) panes += dock;
+  for (QDockWidget* dock : bottom_docks_.docks_in_sight()) panes += dock;
   const QWidget* focus = QApplication::focusWidget();
   const auto current = std::ranges::find_if(
       panes, [focus](const QWidget* pane) { return pane == focus || pane->isAncestorOf(focus); });
   QWidget* next = panes.value(current - panes.begin() + 1, folders);
   if (next == canvas) return canvas_registry_.show_hidden_canvas(canvas);
-  next->raise();  // docks can lie behind one another
+  next->raise();  // a dock can be a window of its own
   next->activateWindow();
   next->setFocus(Qt::TabFocusReason);
 }

@@ -12,7 +12,7 @@ JsonObject record(const QString& name, const QString& value, int reference = 0) 
 
 // Answers like the debug server, and at once.
 struct TestTree : VariablesTree {
-  TestTree() : VariablesTree(Language::English) {
+  explicit TestTree(Language language = Language::English) : VariablesTree(language) {
     connect(this, &VariablesTree::variables_wanted, this, [this](int reference) {
       wanted += reference;
       show_variables(reference, variables.value(reference));
@@ -81,6 +81,12 @@ class VariablesTreeTest : public QObject {
     tree.stop({{3, {record("a", "[[...]]", 4)}}, {4, {record("0", "[[...]]", 4)}}});
     QCOMPARE(tree.text(), open);
     QCOMPARE(tree.wanted, QList<int>{4});
+  }
+
+  void groups_have_names_in_the_language_of_the_window() {
+    TestTree tree(Language::Chinese);
+    tree.stop({{1, {record("special variables", "", 2), record("Locals", "7")}}});
+    QCOMPARE(tree.text(), QStringList({"局部变量 ", " 特殊变量 ", " Locals 7"}));
   }
 
   void values_go_when_the_program_goes_on() {

@@ -30,6 +30,7 @@
 #include "run/variables_tree.h"
 #include "shell/file_tab_bar.h"
 #include "shell/folder_select_dialog.h"
+#include "shell/main_menu_bar.h"
 #include "shell/toast_label.h"
 #include "test_registry.h"
 
@@ -467,12 +468,23 @@ class MainWindowTest : public QObject {
     const auto says = [&panel](const char* text) {
       return panel.output_text->toPlainText().contains(text);
     };
+    // The first words of the buttons that can do something.
+    const auto useful_buttons = [&panel] {
+      QStringList names;
+      for (const QPushButton* button : panel.findChildren<QPushButton*>())
+        if (button->isEnabled()) names += button->text().section(' ', 0, 1);
+      return names.join(", ");
+    };
     QTRY_VERIFY(says("connected"));
+    QCOMPARE(useful_buttons(), "Run Code, Restart Debugging, Exit Debugging");
     CanvasScene& scene = *test.view()->canvas_scene();
     scene.posline = scene.document().get_item_line_by_lineno_in_pyfile(2);
     scene.breakpoints().set_breakpoint();
     test.press("Run Code");
     QTRY_VERIFY(scene.breakpoints().pause_line);
+    QCOMPARE(useful_buttons(),
+             "Clear All, Send Command, Continue to, Step Over, Step Into, Step Out, "
+             "Restart Debugging, Exit Debugging");
 
     const auto level = [&panel] {
       const auto items = panel.variablesTree->findItems("level", Qt::MatchRecursive);
@@ -498,6 +510,7 @@ class MainWindowTest : public QObject {
     QVERIFY(scene.breakpoints().breakpoint_lines.isEmpty());
     test.press("Continue to Next Breakpoint");
     QTRY_VERIFY(says("[1, 2, 3]"));
+    QTRY_COMPARE(useful_buttons(), "Restart Debugging, Exit Debugging");
 
     panel.output_text->clear();
     test.press("Restart Debugging");
@@ -529,10 +542,13 @@ class MainWindowTest : public QObject {
     for (int round = 0; round < 2; ++round) {
       const QString line = "tide.py:" + QString::number(2 + round);
       QTRY_COMPARE(pause(), line);
+      round == 0 ? panel->command_input->setFocus() : scene.views().first()->setFocus();
       test.press("Step Into (Enter function)");
       QTRY_COMPARE(pause(), "moon.py:2");
-      QVERIFY(round == 0 || panel->command_input == test.window->focusWidget());
-      panel->command_input->setFocus();  // it stays there
+      QTest::keyClicks(test.window->focusWidget(), "7");  // but not in the code
+      QCOMPARE(panel->command_input->text(), "7");
+      for (const CanvasScene* each : test.window->findChildren<CanvasScene*>())
+        QVERIFY(!each->document().text().contains('7'));
       test.press("Step Out of Function");
       QTRY_COMPARE(pause(), line);
       test.press("Step Over (Don't enter function)");
@@ -555,6 +571,7 @@ class MainWindowTest : public QObject {
       const int debugger_height = debugger->height();
       test.choose("Console");
       QTRY_VERIFY(test.view()->height() < code_height / 2);
+      QTRY_VERIFY(qAbs(debugger->height() - debugger_height) < 50);
       test.choose("Console");
       QTRY_VERIFY(test.view()->height() > code_height / 2);
       QVERIFY(qAbs(debugger->height() - debugger_height) < 50);  // the tabs may have come up late
@@ -566,6 +583,50 @@ class MainWindowTest : public QObject {
     }
     test.window->findChild<DebuggerPanel*>()->close();
     QTRY_COMPARE(test.view()->height(), code_height);
+  }
+
+  void the_debugger_can_always_be_brought_to_the_front() {
+    const TestWindow test({{"tide.py", "a = 1\n"}});
+    test.window->resize(1280, 975);
+    test.open("tide.py");
+    QWidget* code = test.view();
+    test.press("Debug 37");
+    const auto* debugger = test.window->findChild<DebuggerPanel*>();
+    const auto* runner = test.window->findChild<ProjectRunnerDock*>();
+    const auto& menu_bar = *test.window->findChild<MainMenuBar*>();
+    const auto choose_in_view_menu = [&menu_bar](QAction* entry) {
+      emit menu_bar.view_menu->aboutToShow();
+      entry->trigger();
+    };
+    // Whatever lies at the place of the tab gets the click.
+    const auto click_on_tab = [&test] {
+      for (const QTabBar* tabs : test.window->findChildren<QTabBar*>())
+        for (int i = 0; i < tabs->count(); ++i) {
+          if (tabs->tabText(i) != "Debugger") continue;
+          const QPoint place = tabs->mapTo(test.window.get(), tabs->tabRect(i).center());
+          QWidget* there = test.window->childAt(place);
+          QTest::mouseClick(there, Qt::LeftButton, {}, there->mapFrom(test.window.get(), place));
+        }
+    };
+    const auto is_in_sight = [](const QWidget* dock) { return !dock->visibleRegion().isEmpty(); };
+    QTRY_VERIFY(is_in_sight(debugger));
+    choose_in_view_menu(menu_bar.runner_action);
+    QTRY_VERIFY(is_in_sight(runner));
+    test.press("Run File");  // the console comes up for the first time
+    QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>()->isVisible());
+    const std::function<void()> ways[] = {click_on_tab,
+                                          [&] { choose_in_view_menu(menu_bar.debugger_action); },
+                                          [&] { test.press("Debug 37"); }};
+    for (const auto& bring_to_front : ways) {
+      QVERIFY(!is_in_sight(debugger));
+      bring_to_front();
+      QTRY_VERIFY(is_in_sight(debugger));
+      code->setFocus();
+      test.choose("Next Pane");
+      QVERIFY(is_in_sight(debugger));
+      choose_in_view_menu(menu_bar.runner_action);
+      QTRY_VERIFY(is_in_sight(runner));
+    }
   }
 
   void the_window_takes_along_all_that_it_has_started() {
