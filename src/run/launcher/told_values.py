@@ -9,7 +9,7 @@ from watched_values import error_text, read_value
 
 FIRST = 200
 LAST = 20
-PAUSE = 1  # seconds; so a program that is killed has told the last ones, too
+LONGEST_PAUSE = 1  # seconds; so a program that is killed has told the last ones, too
 PATIENCE = 5  # seconds for texts of which hardly any is told
 
 
@@ -72,6 +72,7 @@ class LastValues:
         self.watches = set()
         self.process = getpid()
         self.next_telling = 0
+        self.pause = 0.01
         self.seconds = 0  # for texts
 
     def text_of(self, value):
@@ -87,14 +88,15 @@ class LastValues:
 
     def tell_in_time(self, watch):
         if not self.watches:
-            self.next_telling = monotonic() + PAUSE
             atexit.register(self.tell)
+        is_new = watch not in self.watches
         self.watches.add(watch)
-        if monotonic() > self.next_telling:
+        if is_new or monotonic() > self.next_telling:
             self.tell()
 
     def tell(self):
         if getpid() == self.process:  # a forked child would tell those of its parent
             for watch in list(self.watches):
                 watch.tell_last()
-            self.next_telling = monotonic() + PAUSE
+            self.next_telling = monotonic() + self.pause
+            self.pause = min(2 * self.pause, LONGEST_PAUSE)
