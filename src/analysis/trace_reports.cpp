@@ -105,6 +105,20 @@ void take_local_value(const Report& report) {
     report.targets.sub_trace_info_dict += *value;
 }
 
+// "780 lineno 5 total": the last values follow. Those of the agent have no record.
+void take_left_out(const Report& report) {
+  constexpr QStringView before_line = u"lineno ";
+  const auto count = numbered_text(report.rest);
+  if (!count || count->first <= 0 || !count->second.startsWith(before_line)) return;
+  const auto named = numbered_text(count->second.sliced(before_line.size()));
+  QList<TracedValue>& values = report.targets.sub_trace_info_dict;
+  const auto is_same = [&](const TracedValue& value) {
+    return value.line == named->first && value.name == named->second;
+  };
+  if (named && std::ranges::any_of(values, is_same))
+    values += {named->first, named->second, {}, count->first};
+}
+
 void take_expression_error(const Report& report) {
   if (report.rest.startsWith("lineno ") && report.rest.contains(" error:"))
     report.records.eval_expresstion_err_list += report.rest;
@@ -158,6 +172,7 @@ constexpr Form forms[] = {{u"ran ", take_line},
                           {u"settrace_call", take_call},
                           {u"After line local value:", take_local_value},
                           {u"eval expresstion:", take_expression},
+                          {u"left_out ", take_left_out},
                           {u"eval err: ", take_expression_error},
                           {u"inside_line ", take_inside_line},
                           {u"call_chain ", take_call_chain},

@@ -84,6 +84,30 @@ class TraceRecordTextTest : public QObject {
         "/shop/main.py\n    9\n\nCalled functions in main.py\nload (line 8), called in 9\n"));
   }
 
+  void tells_how_many_values_are_missing() {
+    const auto take_values = [this](const QString& place, int first, int last) {
+      for (int value = first; value <= last; ++value)
+        take({QString("After line local value: lineno %1 value:%2").arg(place).arg(value)});
+    };
+    for (const char* place : {"5 a b.py]", "6 a b.py]", "7 few", "8 running"})
+      take_values(place, 1, QString(place) == "7 few" ? 199 : 200);
+    take({"left_out 780 lineno 5 a b.py]"});
+    take_values("5 a b.py]", 981, 1000);
+    take({"left_out 3 lineno 6 a b.py]"});
+    take_values("6 a b.py]", 204, 205);
+    take({"left_out 7 lineno 6 only_the_agent's"});
+    QString record = text();
+    for (const char* lines :
+         {"a b.py] after line 6: 200\n... 780 values left out ...\na b.py] after line 5: 981\n",
+          "a b.py] after line 5: 1000\n... 3 values left out ...\na b.py] after line 6: 204\n"
+          "a b.py] after line 6: 205\nfew after line 7: 1\n",
+          "few after line 7: 199\nrunning after line 8: 1\n",
+          "running after line 8: 200\n... until the program ends, only the first 200 after line 8 "
+          "are recorded ...\nNot found: totl\n"})
+      QVERIFY2(record.contains(lines), lines);
+    QCOMPARE(record.count("..."), 6);
+  }
+
   void only_the_longest_parts_are_cut() {
     for (int i = 0; i < 5000; ++i) {
       take({QString("After line local value: lineno 3 i value:%1").arg(i)});
@@ -93,7 +117,6 @@ class TraceRecordTextTest : public QObject {
     QCOMPARE_LE(record.count('\n'), 2000);
     QCOMPARE_GT(record.count('\n'), 1990);
     QCOMPARE(record.count(" lines left out ..."), 2);
-    QVERIFY(record.contains("\nValues (after each line only the first 200)\n"));
     QVERIFY(record.contains("i after line 3: 900\n"));
     QVERIFY(record.endsWith("load(8)\n"));
   }
