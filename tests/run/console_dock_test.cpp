@@ -76,16 +76,17 @@ class ConsoleDockTest : public QObject {
     console.show();
     QVERIFY(QTest::qWaitForWindowActive(&console));
     console.search_line_edit->setFocus();
+    QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
     for (const QString command : {"echo 1", "echo 2"}) {
       QTest::keyClicks(console.focusWidget(), command);
       console.terminal_command_button->setFocus();
       QTest::keyClick(console.focusWidget(), Qt::Key_Space);
       QTest::keyClick(console.focusWidget(), Qt::Key_Space);
       console.terminal_command_button->click();  // runs nothing
-      QTRY_VERIFY(console.text().endsWith(command.right(1) + '\n'));
+      QVERIFY(finished.wait());
       console.search_line_edit->clear();
     }
-    QCOMPARE(console.text(), "\n$ echo 1\n1\n\n$ echo 2\n2\n");
+    QTRY_COMPARE(console.text(), "\n$ echo 1\n1\n\n$ echo 2\n2\n");
   }
 
   void shows_a_long_chinese_text_whole() {
