@@ -40,7 +40,7 @@ struct TracedValue {
   int line = 0;
   QString name;  // with " [FILE]" behind it in another file than the target
   QString value;
-  int left_out = 0;  // so many stand here in place of one
+  std::optional<int> left_out = {};  // so many were there in place of this one
 
   bool operator==(const TracedValue&) const = default;
 };

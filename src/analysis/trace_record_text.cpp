@@ -8,7 +8,6 @@
 namespace {
 
 constexpr qsizetype max_lines = 2000;
-constexpr int first_values = 200;  // of which the launcher tells while the program runs
 
 struct Section {
   UiText heading;
@@ -65,23 +64,16 @@ QStringList value_lines(const RunRecords& records, const TraceTargets& targets, 
       ui_text("%1 after line %2: %3", "第%2行运行后 %1 的值: %3").in(language);
   const QString left_out_text =
       ui_text("... %1 values left out ...", "... 省略了 %1 个值 ...").in(language);
-  const QString unfinished_text =
-      ui_text("... until the program ends, only the first %2 after line %1 are recorded ...",
-              "... 程序结束前，第%1行之后只记录前 %2 个值 ...")
-          .in(language);
   QStringList names;
   QHash<QString, QStringList> lines_by_name;
-  QMap<std::pair<QString, int>, int> counts;
   for (const auto& [line, name, value, left_out] : targets.sub_trace_info_dict) {
     QStringList& lines = lines_by_name[name];
     if (lines.isEmpty()) names += name;
-    lines += left_out > 0 ? left_out_text.arg(left_out)
-                          : value_text.arg(name, QString::number(line), value);
-    ++counts[{name, line}];
+    if (!left_out)
+      lines += value_text.arg(name, QString::number(line), value);
+    else if (*left_out > 0)
+      lines += left_out_text.arg(*left_out);
   }
-  for (const auto& [place, count] : counts.asKeyValueRange())
-    if (count == first_values)
-      lines_by_name[place.first] += unfinished_text.arg(place.second).arg(first_values);
   QStringList lines;
   for (const QString& name : names) lines += lines_by_name[name];
   for (const QString& name : records.unfit_trace_item_list)

@@ -89,23 +89,27 @@ class TraceRecordTextTest : public QObject {
       for (int value = first; value <= last; ++value)
         take({QString("After line local value: lineno %1 value:%2").arg(place).arg(value)});
     };
-    for (const char* place : {"5 a b.py]", "6 a b.py]", "7 few", "8 running"})
-      take_values(place, 1, QString(place) == "7 few" ? 199 : 200);
-    take({"left_out 780 lineno 5 a b.py]"});
-    take_values("5 a b.py]", 981, 1000);
-    take({"left_out 3 lineno 6 a b.py]"});
-    take_values("6 a b.py]", 204, 205);
-    take({"left_out 7 lineno 6 only_the_agent's"});
-    QString record = text();
-    for (const char* lines :
-         {"a b.py] after line 6: 200\n... 780 values left out ...\na b.py] after line 5: 981\n",
-          "a b.py] after line 5: 1000\n... 3 values left out ...\na b.py] after line 6: 204\n"
-          "a b.py] after line 6: 205\nfew after line 7: 1\n",
-          "few after line 7: 199\nrunning after line 8: 1\n",
-          "running after line 8: 200\n... until the program ends, only the first 200 after line 8 "
-          "are recorded ...\nNot found: totl\n"})
-      QVERIFY2(record.contains(lines), lines);
-    QCOMPARE(record.count("..."), 6);
+    take_values("5 a [b.py]", 1, 2);
+    take_values("6 a [b.py]", 1, 2);
+    for (const int count : {3, 40, 500}) {  // told while it runs, the last time at the end
+      take({QString("left_out %1 lineno 5 a [b.py]").arg(count - 3)});
+      take_values("5 a [b.py]", count, count);
+      take({QString("left_out %1 lineno 6 a [b.py]").arg(count - 3)});
+      take_values("6 a [b.py]", count, count);
+      if (count == 3) QVERIFY(!text().contains("..."));
+    }
+    take({"left_out 7 lineno 6 of_the_agent"});
+    QVERIFY(text().contains(R"(
+a [b.py] after line 5: 1
+a [b.py] after line 5: 2
+a [b.py] after line 6: 1
+a [b.py] after line 6: 2
+... 497 values left out ...
+a [b.py] after line 5: 500
+... 497 values left out ...
+a [b.py] after line 6: 500
+Not found: totl
+)"));
   }
 
   void only_the_longest_parts_are_cut() {
