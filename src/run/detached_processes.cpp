@@ -16,6 +16,7 @@ namespace {
 struct Process {
   pid_t number = 0;
   pid_t parent = 0;
+  pid_t group = 0;
   pid_t session = 0;
   qulonglong start_time = 0;
 
@@ -27,7 +28,8 @@ std::optional<Process> read_process(const QString& number) {
   const QByteArray line = read_file("/proc/" + number + "/stat").value_or({});
   const QByteArrayList fields = line.sliced(line.lastIndexOf(')') + 1).split(' ');
   if (fields.size() < 21) return std::nullopt;
-  return Process{number.toInt(), fields[2].toInt(), fields[4].toInt(), fields[20].toULongLong()};
+  return Process{number.toInt(), fields[2].toInt(), fields[3].toInt(), fields[4].toInt(),
+                 fields[20].toULongLong()};
 }
 
 std::vector<Process> running_processes() {
@@ -43,16 +45,16 @@ DetachedProcesses::~DetachedProcesses() {
   for (const int process : processes_) ::close(process);
 }
 
-void DetachedProcesses::find(pid_t session) {
+void DetachedProcesses::find(pid_t program) {
   const std::vector<Process> running = running_processes();
   QSet<pid_t> family;
   for (qsizetype size = -1; size < family.size();) {
     size = family.size();
     for (const Process& process : running)
-      if (process.session == session || family.contains(process.parent)) family += process.number;
+      if (process.session == program || family.contains(process.parent)) family += process.number;
   }
   for (const Process& process : running) {
-    if (process.session == session || !family.contains(process.number)) continue;
+    if (process.group == program || !family.contains(process.number)) continue;
     const int descriptor = int(::syscall(SYS_pidfd_open, process.number, 0));
     if (descriptor == -1) continue;  // it has just ended, or the system is older than Linux 5.3
     if (read_process(QString::number(process.number)) == process)

@@ -4,8 +4,8 @@
 
 #include <vector>
 
-// Processes that a program has started in sessions of their own. They are held by more than their
-// numbers, which others can get when they have ended.
+// Processes that a program has started in groups or sessions of their own. They are held by more
+// than their numbers, which others can get when they have ended.
 class DetachedProcesses {
  public:
   DetachedProcesses() = default;
@@ -13,8 +13,8 @@ class DetachedProcesses {
   DetachedProcesses(const DetachedProcesses&) = delete;
   DetachedProcesses& operator=(const DetachedProcesses&) = delete;
 
-  // Adds those whose parents lead to the program's own session, as long as these parents live.
-  void find(pid_t session);
+  // Those whose parents lead to the session that `program` has begun, as long as these live.
+  void find(pid_t program);
   void signal_all(int signal) const;
   bool live() const;
 

@@ -155,6 +155,7 @@ class ChildProgramTest : public QObject {
         Program("sleep 100 & echo $! > number; wait"),
         Program("sleep 100 > log 2>&1 & echo $! > number"),  // which outlives the program
         Program("setsid sleep 100 > log 2>&1 & echo $! > number; wait"),
+        Program("set -m; sleep 100 > log 2>&1 & echo $! > number; wait"),  // has its own group
     };
     const Program stubborn[] = {
         Program("trap '' TERM; echo $$ > number; while true; do echo x; done"),
