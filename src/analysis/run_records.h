@@ -40,6 +40,7 @@ struct TracedValue {
   int line = 0;
   QString name;  // with " [FILE]" behind it in another file than the target
   QString value;
+  std::optional<int> left_out = {};  // stands for so many values that were not told
 
   bool operator==(const TracedValue&) const = default;
 };

@@ -62,29 +62,23 @@ QStringList called_functions(const RunRecords& records, Language language) {
 QStringList value_lines(const RunRecords& records, const TraceTargets& targets, Language language) {
   const QString value_text =
       ui_text("%1 after line %2: %3", "第%2行运行后 %1 的值: %3").in(language);
+  const QString left_out_text =
+      ui_text("... %1 values left out ...", "... 省略了 %1 个值 ...").in(language);
   QStringList names;
   QHash<QString, QStringList> lines_by_name;
-  for (const auto& [line, name, value] : targets.sub_trace_info_dict) {
+  for (const auto& [line, name, value, left_out] : targets.sub_trace_info_dict) {
     QStringList& lines = lines_by_name[name];
     if (lines.isEmpty()) names += name;
-    lines += value_text.arg(name, QString::number(line), value);
+    if (!left_out)
+      lines += value_text.arg(name, QString::number(line), value);
+    else if (*left_out > 0)
+      lines += left_out_text.arg(*left_out);
   }
   QStringList lines;
   for (const QString& name : names) lines += lines_by_name[name];
   for (const QString& name : records.unfit_trace_item_list)
     lines += ui_text("Not found: %1", "没有找到: %1").arg(name).in(language);
   return lines;
-}
-
-UiText values_heading(const TraceTargets& targets) {
-  constexpr int most_values = 200;  // that the launcher tells
-  QHash<std::pair<int, QString>, int> counts;
-  for (const auto& [line, name, value] : targets.sub_trace_info_dict) {
-    if (++counts[{line, name}] == most_values)
-      return ui_text("Values (after each line only the first %1)", "变量的值（每行只记录前 %1 个）")
-          .arg(QString::number(most_values));
-  }
-  return ui_text("Values", "变量的值");
 }
 
 QStringList left_paths(const RunRecords& records) {
@@ -111,7 +105,7 @@ QString trace_record_text(const RunRecords& records, const TraceTargets& targets
            .arg(QFileInfo(records.target_file).fileName()),
        called_functions(records, language)},
       {ui_text("Call chains", "调用链"), targets.trace_functions_called_back_list_info},
-      {values_heading(targets), value_lines(records, targets, language)},
+      {ui_text("Values", "变量的值"), value_lines(records, targets, language)},
       {ui_text("Paths that were left", "中途离开的路径"), left_paths(records)}};
   const auto height = [&sections](qsizetype limit) {
     qsizetype lines = 1;

@@ -105,6 +105,44 @@ void take_local_value(const Report& report) {
     report.targets.sub_trace_info_dict += *value;
 }
 
+// `place` is "lineno 5 total".
+void remove_last_values(const QString& place, QString& info) {
+  const qsizetype end = info.lastIndexOf(' ' + place + '\n');
+  const qsizetype start = end < 0 ? 0 : info.lastIndexOf('\n', end) + 1;
+  const auto has_line = [&info](qsizetype at, const QString& beginning) {
+    return QStringView(info).sliced(at).startsWith(beginning);
+  };
+  if (end < 0 || !has_line(start, "left_out ")) return;
+  qsizetype next = end + place.size() + 2;
+  while (has_line(next, "After line local value: " + place + " value:") ||
+         has_line(next, "eval expresstion: " + place + " value:"))
+    next = info.indexOf('\n', next) + 1;
+  info.remove(start, next - start);
+}
+
+// The last values of a name follow. While the program runs they come again and again, each time in
+// place of those told before.
+void take_left_out(const Report& report) {
+  constexpr QStringView before_line = u"lineno ";
+  const auto count = numbered_text(report.rest);
+  if (!count || !count->second.startsWith(before_line)) return;
+  const auto place = numbered_text(count->second.sliced(before_line.size()));
+  if (!place) return;
+  QString& info = report.targets.trace_eval_info;
+  remove_last_values(count->second, info);
+  info += report.line + '\n';
+
+  const auto is_same = [&place](const TracedValue& value) {
+    return value.line == place->first && value.name == place->second;
+  };
+  QList<TracedValue>& values = report.targets.sub_trace_info_dict;
+  if (std::ranges::none_of(values, is_same)) return;  // the user has not asked for it
+  const auto last = std::ranges::find_if(
+      values, [&](const TracedValue& value) { return value.left_out && is_same(value); });
+  values.erase(std::remove_if(last, values.end(), is_same), values.end());
+  values += {place->first, place->second, {}, count->first};
+}
+
 void take_expression_error(const Report& report) {
   if (report.rest.startsWith("lineno ") && report.rest.contains(" error:"))
     report.records.eval_expresstion_err_list += report.rest;
@@ -158,6 +196,7 @@ constexpr Form forms[] = {{u"ran ", take_line},
                           {u"settrace_call", take_call},
                           {u"After line local value:", take_local_value},
                           {u"eval expresstion:", take_expression},
+                          {u"left_out ", take_left_out},
                           {u"eval err: ", take_expression_error},
                           {u"inside_line ", take_inside_line},
                           {u"call_chain ", take_call_chain},

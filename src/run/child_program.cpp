@@ -32,10 +32,10 @@ ChildProgram::ChildProgram(QObject* parent) : QObject(parent) {
 
 ChildProgram::~ChildProgram() {
   process_.disconnect(this);
-  if (!group_lives()) return;
+  if (!anybody_lives()) return;
   end();
   process_.waitForFinished(int(patience_->remainingTime()));
-  while (group_lives() && !patience_->hasExpired()) QThread::msleep(10);
+  while (anybody_lives() && !patience_->hasExpired()) QThread::msleep(10);
   signal_all(SIGKILL);
   process_.waitForFinished();
 }
@@ -81,7 +81,7 @@ void ChildProgram::take_output() {
 
 // Nobody tells when the last one in the background ends.
 void ChildProgram::delete_when_over() {
-  if (!reader_ && !group_lives()) return deleteLater();
+  if (!reader_ && !anybody_lives()) return deleteLater();
   QTimer::singleShot(background_pause, this, &ChildProgram::delete_when_over);
 }
 
@@ -95,12 +95,13 @@ UiText ChildProgram::end_line(int exit_code, int signal) const {
 void ChildProgram::end() {
   if (patience_) return;  // a second request could disturb who is putting things away
   patience_ = QDeadlineTimer(patience);
+  if (group_lives()) detached_.find(group_);  // later nobody knows who has started them
   signal_all(SIGTERM);
   QTimer::singleShot(patience, this, [this] { signal_all(SIGKILL); });
 }
 
 bool ChildProgram::is_ending() {
-  return patience_ && (!is_finished_ || (!patience_->hasExpired() && group_lives()));
+  return patience_ && (!is_finished_ || (!patience_->hasExpired() && anybody_lives()));
 }
 
 // The group's number can go to others when its last process has ended. One of them then has it as a
@@ -113,6 +114,7 @@ bool ChildProgram::group_lives() {
 }
 
 void ChildProgram::signal_all(int signal) {
+  detached_.signal_all(signal);
   if (!group_lives()) return;
   // A program that has just been started has no group yet.
   if (::kill(-group_, signal) != 0 && is_running()) ::kill(group_, signal);

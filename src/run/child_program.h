@@ -6,6 +6,7 @@
 #include <memory>
 
 #include "base/ui_text.h"
+#include "run/detached_processes.h"
 #include "run/program_output.h"
 
 // A program with all that it starts. It never waits for the window, and the window never for it:
@@ -51,10 +52,12 @@ class ChildProgram : public QObject {
   void take_output();
   void delete_when_over();
   bool group_lives();
+  bool anybody_lives() { return group_lives() || detached_.live(); }
   void signal_all(int signal);
 
   QProcess process_;
-  pid_t group_ = 0;  // of the program and what it starts; 0 when all have ended
+  pid_t group_ = 0;             // of the program and what it starts; 0 when all have ended
+  DetachedProcesses detached_;  // since end()
   std::unique_ptr<ProgramOutputReader> reader_;  // until nobody holds the output any more
   QTimer batch_timer_;
   std::optional<QDeadlineTimer> patience_;  // since end()

@@ -88,15 +88,17 @@ QLayout* ConsoleOutputDock::make_controls() {
 }
 
 void ConsoleOutputDock::run_command() {
-  if (execute_command(search_line_edit->text())) search_line_edit->clear();
+  search_line_edit->setFocus();  // for the next one, also when the button was pressed by a key
+  const QString command = search_line_edit->text();
+  if (!command.trimmed().isEmpty() && execute_command(command)) search_line_edit->clear();
 }
 
 bool ConsoleOutputDock::execute_command(const QString& command) {
   if (!console_output) return false;
   const auto note = [this](const UiText& text) { console_output->write_note(text.in(language_)); };
   if (command_ && command_->is_running()) {
-    note(ui_text("A command is still running. Close the console to end it.",
-                 "仍有命令在运行。关闭控制台即可结束它。"));
+    note(ui_text("A command is still running. \"Stop\" ends it.",
+                 "仍有命令在运行。按“停止”即可结束它。"));
     return false;
   }
   console_output->write_note("\n$ " + command);

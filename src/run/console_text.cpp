@@ -1,8 +1,10 @@
 #include "run/console_text.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QFileInfo>
 #include <QScrollBar>
 #include <QTextBlock>
+#include <cmath>
 
 #include "base/background.h"
 #include "run/console_links.h"
@@ -54,6 +56,8 @@ void set_link(const QTextBlock& line, int start, int length, const ConsoleLink& 
 ConsoleText::ConsoleText(Language language) : language_(language) {
   setUndoRedoEnabled(false);
   setOpenLinks(false);
+  document()->setDocumentMargin(0);  // the theme gives one that does not scroll
+  connect(verticalScrollBar(), &QScrollBar::rangeChanged, this, &ConsoleText::follow_end);
   timer_.setInterval(update_pause);
   connect(&timer_, &QTimer::timeout, this, &ConsoleText::show_waiting);
 }
@@ -94,11 +98,28 @@ void ConsoleText::show_end() {
   verticalScrollBar()->setValue(verticalScrollBar()->maximum());
 }
 
-// Whoever has scrolled back keeps the same lines in sight. The others stay at the end, which also
-// moves when there is less room: for the scroll bar that comes up, or in a smaller window.
+// Only whole rows, so that none is cut in half at the top.
+void ConsoleText::resizeEvent(QResizeEvent* event) {
+  const int row = int(std::ceil(QFontMetricsF(font()).lineSpacing()));
+  const int room = viewport()->height() + viewportMargins().bottom();
+  setViewportMargins(0, 0, 0, room % row);
+  verticalScrollBar()->setSingleStep(row);
+  QTextBrowser::resizeEvent(event);
+}
+
+// Whoever has not scrolled back stays at the end. It moves with each line, with the room that there
+// is, and once more when a long text has been laid out.
+void ConsoleText::follow_end() {
+  QScrollBar* bar = verticalScrollBar();
+  const int end = bar->maximum();
+  if (bar->value() >= std::min(last_end_, end)) bar->setValue(end);
+  last_end_ = end;
+}
+
+// Whoever has scrolled back keeps the same lines in sight.
 void ConsoleText::show_waiting() {
   QScrollBar* bar = verticalScrollBar();
-  const bool follows = bar->value() >= std::min(last_end_, bar->maximum());
+  const bool follows = bar->value() == bar->maximum();
   const QTextCursor top = cursorForPosition({});
   const int old_top = cursorRect(top).top();
   if (waiting_.isEmpty())
@@ -107,7 +128,6 @@ void ConsoleText::show_waiting() {
     show_next_piece();
   drop_old_lines();
   bar->setValue(follows ? bar->maximum() : bar->value() + cursorRect(top).top() - old_top);
-  last_end_ = bar->maximum();
 }
 
 void ConsoleText::show_next_piece() {
@@ -164,6 +184,7 @@ void ConsoleText::add_output(const QString& text) {
   add_links(line + goes_on, unfinished_line);
   end.endEditBlock();
   if (goes_on && unfinished_line > line) {
+    finish_layout();
     const QSignalBlocker blocker(document());  // for a search its first part would be new text
     add_links(line, line + 1);
   }
@@ -194,6 +215,7 @@ void ConsoleText::link_paths() {
     return paths;
   };
   const auto link = [this, lines = std::exchange(possible_paths_, {})](const QStringList& found) {
+    finish_layout();
     const QSignalBlocker blocker(document());
     QTextCursor all(document());
     all.beginEditBlock();
@@ -212,7 +234,12 @@ void ConsoleText::drop_old_lines() {
   const int start = document()->characterCount() - kept_size;
   if (start > first.position()) first = document()->findBlock(start).next();
   if (first.position() <= 0) return;
+  finish_layout();
   QTextCursor old(document());
   old.setPosition(first.position(), QTextCursor::KeepAnchor);
   old.removeSelectedText();
 }
+
+// A long text is laid out bit by bit. When a line changes before that has come to the end, Qt takes
+// the rest for done, and it stays invisible.
+void ConsoleText::finish_layout() const { document()->documentLayout()->documentSize(); }

@@ -26,6 +26,9 @@ class ConsoleText : public QTextBrowser {
   void clear_content();
   void show_end();
 
+ protected:
+  void resizeEvent(QResizeEvent* event) override;
+
  private:
   struct Piece {
     QString text;
@@ -33,6 +36,7 @@ class ConsoleText : public QTextBrowser {
     qsizetype skipped_lines = 0;          // before the text
   };
 
+  void follow_end();
   void show_waiting();
   void show_next_piece();
   QString take_update(Piece& piece);
@@ -41,6 +45,7 @@ class ConsoleText : public QTextBrowser {
   void add_links(int number, int end);
   void link_paths();
   void drop_old_lines();
+  void finish_layout() const;
 
   const Language language_;
   QList<Piece> waiting_;

@@ -189,13 +189,13 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
 void ProjectRunner::finish(const ChildProgram& program, const Start& start, int exit_code,
                            int signal) {
   const bool was_stopped = program.was_stopped();
-  const UiText end = program.end_line(exit_code, signal);
+  const bool went_well = was_stopped || (exit_code == 0 && signal == 0);
+  QString end = program.end_line(exit_code, signal).in(host_.state.language);
   tell_running();
-  if (&program != last_program_) {
-    const QString name = QFileInfo(start.file).fileName() + ": ";  // the console shows another one
-    return write_note({name + end.english, name + end.chinese});
-  }
-  write_note(end);
+  const bool is_shown = &program == last_program_;  // else the console shows another one
+  if (!is_shown) end.prepend(QFileInfo(start.file).fileName() + ": ");
+  console_().console_output->write_lines(end, went_well ? muted_text_color : danger_color);
+  if (!is_shown) return;
   trace.mark_executed_lines();
   if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits())
     emit upload_debug_result_Signal();

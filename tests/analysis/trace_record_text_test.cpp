@@ -84,6 +84,34 @@ class TraceRecordTextTest : public QObject {
         "/shop/main.py\n    9\n\nCalled functions in main.py\nload (line 8), called in 9\n"));
   }
 
+  void tells_how_many_values_are_missing() {
+    const auto take_values = [this](const QString& place, int first, int last) {
+      for (int value = first; value <= last; ++value)
+        take({QString("After line local value: lineno %1 value:%2").arg(place).arg(value)});
+    };
+    take_values("5 a [b.py]", 1, 2);
+    take_values("6 a [b.py]", 1, 2);
+    for (const int count : {3, 40, 500}) {  // told while it runs, the last time at the end
+      take({QString("left_out %1 lineno 5 a [b.py]").arg(count - 3)});
+      take_values("5 a [b.py]", count, count);
+      take({QString("left_out %1 lineno 6 a [b.py]").arg(count - 3)});
+      take_values("6 a [b.py]", count, count);
+      if (count == 3) QVERIFY(!text().contains("..."));
+    }
+    take({"left_out 7 lineno 6 of_the_agent"});
+    QVERIFY(text().contains(R"(
+a [b.py] after line 5: 1
+a [b.py] after line 5: 2
+a [b.py] after line 6: 1
+a [b.py] after line 6: 2
+... 497 values left out ...
+a [b.py] after line 5: 500
+... 497 values left out ...
+a [b.py] after line 6: 500
+Not found: totl
+)"));
+  }
+
   void only_the_longest_parts_are_cut() {
     for (int i = 0; i < 5000; ++i) {
       take({QString("After line local value: lineno 3 i value:%1").arg(i)});
@@ -93,7 +121,6 @@ class TraceRecordTextTest : public QObject {
     QCOMPARE_LE(record.count('\n'), 2000);
     QCOMPARE_GT(record.count('\n'), 1990);
     QCOMPARE(record.count(" lines left out ..."), 2);
-    QVERIFY(record.contains("\nValues (after each line only the first 200)\n"));
     QVERIFY(record.contains("i after line 3: 900\n"));
     QVERIFY(record.endsWith("load(8)\n"));
   }

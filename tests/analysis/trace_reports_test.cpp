@@ -88,6 +88,17 @@ class TraceReportsTest : public QObject {
     QCOMPARE(run.targets.trace_functions_called_back_list_info, QStringList("main(40) -> load(8)"));
   }
 
+  void the_last_values_take_the_place_of_those_told_before() {
+    Run run({"eval expresstion: lineno 7 x + 1 value:1", "left_out 0 lineno 7 x + 1",
+             "eval expresstion: lineno 7 x + 1 value:2", "eval expresstion: lineno 7 x + 1 value:3",
+             "eval expresstion: lineno 8 x value:1"});
+    run.take({"left_out 6 lineno 7 x + 1", "eval expresstion: lineno 7 x + 1 value:9"});
+    QCOMPARE(run.targets.trace_eval_info,
+             "eval expresstion: lineno 7 x + 1 value:1\neval expresstion: lineno 8 x value:1\n"
+             "left_out 6 lineno 7 x + 1\neval expresstion: lineno 7 x + 1 value:9\n");
+    QVERIFY(run.targets.sub_trace_info_dict.isEmpty());
+  }
+
   void reports_that_do_not_fit_change_nothing() {
     const QStringList broken{"",
                              "hello",
@@ -108,6 +119,10 @@ class TraceReportsTest : public QObject {
                              "After line local value: lineno 5 total",
                              "After line local value: lineno 5",
                              "eval err: total",
+                             "left_out",
+                             "left_out 7 total",
+                             "left_out x lineno 5 total",
+                             "left_out 7 lineno total",
                              "start_trace",
                              "start_trace x",
                              "path",

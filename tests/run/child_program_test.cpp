@@ -151,12 +151,17 @@ class ChildProgramTest : public QObject {
 
   void everybody_can_be_ended() {
     const Program willing[] = {
-        Program("echo $$ > number; exec sleep 100"), Program("sleep 100 & echo $! > number; wait"),
+        Program("echo $$ > number; exec sleep 100"),
+        Program("sleep 100 & echo $! > number; wait"),
         Program("sleep 100 > log 2>&1 & echo $! > number"),  // which outlives the program
+        Program("setsid sleep 100 > log 2>&1 & echo $! > number; wait"),
+        Program("set -m; sleep 100 > log 2>&1 & echo $! > number; wait"),  // has its own group
     };
     const Program stubborn[] = {
         Program("trap '' TERM; echo $$ > number; while true; do echo x; done"),
         Program(outlives_and_does_not_listen),
+        Program("(trap '' TERM; exec setsid sleep 100) > log 2>&1 & sleep .2; echo $! > number"
+                "; wait"),
     };
     const auto runs_program = [](const Program& program) { return runs(program.number()); };
     QTRY_VERIFY(std::ranges::all_of(willing, runs_program));

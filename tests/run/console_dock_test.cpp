@@ -38,8 +38,6 @@ class ConsoleDockTest : public QObject {
   void shows_what_a_command_prints_data() {
     QTest::addColumn<QString>("command");
     QTest::addColumn<QString>("output");
-    QTest::newRow("nothing") << ""
-                             << "";
     QTest::newRow("markup") << "echo '<b>x</b>'"
                             << "<b>x</b>\n";
     QTest::newRow("both outputs") << "echo 1; echo 2 >&2; echo 3"
@@ -71,6 +69,24 @@ class ConsoleDockTest : public QObject {
     console.type(command);
     QTRY_COMPARE(console.text(), "\n$ " + command + '\n' + output);
     QCOMPARE(console.search_line_edit->text(), "");
+  }
+
+  void the_next_command_can_be_typed_at_once() {
+    Console console;
+    console.show();
+    QVERIFY(QTest::qWaitForWindowActive(&console));
+    console.search_line_edit->setFocus();
+    QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
+    for (const QString command : {"echo 1", "echo 2"}) {
+      QTest::keyClicks(console.focusWidget(), command);
+      console.terminal_command_button->setFocus();
+      QTest::keyClick(console.focusWidget(), Qt::Key_Space);
+      QTest::keyClick(console.focusWidget(), Qt::Key_Space);
+      console.terminal_command_button->click();  // runs nothing
+      QVERIFY(finished.wait());
+      console.search_line_edit->clear();
+    }
+    QTRY_COMPARE(console.text(), "\n$ echo 1\n1\n\n$ echo 2\n2\n");
   }
 
   void shows_a_long_chinese_text_whole() {

@@ -1,5 +1,6 @@
 #include "run/console_text.h"
 
+#include <QScrollBar>
 #include <QTextBlock>
 
 #include "base/files.h"
@@ -87,6 +88,36 @@ class ConsoleTextTest : public QObject {
     search.find_next();
     QCOMPARE(shown.size(), 1);
     QCOMPARE(shown[0], QVariantList({1, 1}));
+  }
+
+  // The scroll bar that comes up has all lines laid out anew while the first becomes a link.
+  void the_last_lines_stay_in_sight() {
+    const QTemporaryDir folder;
+    QString lines = folder.path() + '\n';
+    for (int line = 1; line <= 700; ++line) lines += QString::number(line) + '\n';
+    Console console;
+    const auto shows = [&console](int from_the_end) {
+      const int line = console.document()->blockCount() - 1 - from_the_end;
+      const QTextCursor start(console.document()->findBlockByNumber(line));
+      return console.viewport()->rect().contains(console.cursorRect(start));
+    };
+    const auto is_link = [&console] {
+      return console.document()->firstBlock().begin().fragment().charFormat().isAnchor();
+    };
+    for (int time = 0; time < 5; ++time) {  // it depends on who is first
+      console.clear_content();
+      console.write(lines);
+      QTRY_VERIFY(is_link());
+      QTRY_VERIFY(shows(0) && shows(10));
+    }
+    console.resize(400, 100);
+    QTRY_VERIFY(shows(0) && !shows(10));
+    console.verticalScrollBar()->setValue(500);
+    const int top = console.cursorForPosition({}).blockNumber();
+    console.resize(400, 200);
+    console.write("701\n");
+    QTRY_VERIFY(console.toPlainText().endsWith("701\n"));
+    QCOMPARE(console.cursorForPosition({}).blockNumber(), top);
   }
 
   void the_end_of_a_long_line_comes_up_soon() {
