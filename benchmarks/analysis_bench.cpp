@@ -3,6 +3,7 @@
 #include "analysis/python_syntax.h"
 #include "base/files.h"
 #include "bench.h"
+#include "python_files.h"
 
 namespace {
 
@@ -11,7 +12,7 @@ constexpr const char* python = "/usr/bin/python3";
 // About 10,000 lines that people wrote.
 const QByteArray& source() {
   static const QByteArray text =
-      *read_file("/usr/lib/python3.11/_pydecimal.py") + *read_file("/usr/lib/python3.11/turtle.py");
+      *read_file(python_library() + "/_pydecimal.py") + *read_file(python_library() + "/turtle.py");
   return text;
 }
 

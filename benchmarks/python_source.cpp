@@ -3,12 +3,13 @@
 #include <QStringList>
 
 #include "base/files.h"
+#include "python_files.h"
 
 QString python_source(int line_count) {
   static const QStringList lines = [] {
     QStringList all;
     for (const char* file : {"typing.py", "turtle.py", "subprocess.py", "zipfile.py"})
-      all += read_text(QString("/usr/lib/python3.11/") + file)->split('\n');
+      all += read_text(python_library() + '/' + file)->split('\n');
     return all;
   }();
   QStringList source;

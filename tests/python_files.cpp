@@ -1,10 +1,9 @@
 #include "python_files.h"
 
 #include <QDirIterator>
+#include <QFileInfo>
 
 namespace {
-
-constexpr const char* library = "/usr/lib/python3.11";
 
 // One of about 60, and those that are there to be difficult.
 bool in_sample(const QString& path, qsizetype index) {
@@ -20,9 +19,14 @@ bool in_sample(const QString& path, qsizetype index) {
 
 }  // namespace
 
+QString python_library() {
+  return "/usr/lib/" + QFileInfo(QFileInfo("/usr/bin/python3").canonicalFilePath()).fileName();
+}
+
 QStringList python_files() {
   QStringList all;
-  for (QDirIterator it(library, {"*.py"}, QDir::Files, QDirIterator::Subdirectories); it.hasNext();)
+  for (QDirIterator it(python_library(), {"*.py"}, QDir::Files, QDirIterator::Subdirectories);
+       it.hasNext();)
     all += it.next();
   all.sort();
 

@@ -3,7 +3,10 @@
 #include <QByteArray>
 #include <QStringList>
 
-// Python files that nobody here wrote, from Debian's standard library and its tests: a few dozen
+// The folder of Debian's standard library, such as /usr/lib/python3.11.
+QString python_library();
+
+// Python files that nobody here wrote, from that library and its tests: a few dozen
 // for every run of the tests, all of them when DROMBLE_PYTHON_FILES is set. "2/8" stands for the
 // second eighth, so that eight processes can share the work.
 QStringList python_files();

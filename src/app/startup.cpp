@@ -84,7 +84,6 @@ Result<QString> write_python_path_file(const QString& resource_folder) {
                      .arg(python.error() == QProcess::UnknownError
                               ? QString::fromUtf8(python.readAllStandardError())
                               : python.errorString())};
-  emit_message("python_executable:", QString::fromUtf8(path));
   if (const Result<> written = write_file(resource_folder + "/Plenwick_res/python_path.txt", path);
       !written)
     return Error{written.error()};

@@ -55,6 +55,9 @@ Json& Json::operator=(const Json& other) = default;
 Json& Json::operator=(Json&& other) noexcept = default;
 Json::~Json() = default;
 
+// Not in the class, where newer lists would need it to find out whether they have their own.
+bool Json::operator==(const Json& other) const { return content_ == other.content_; }
+
 qint64 Json::to_integer(qint64 other) const {
   if (const double* value = std::get_if<double>(&content_))
     return std::trunc(*value) == *value && std::abs(*value) < 0x1p63 ? qint64(*value) : other;

@@ -83,7 +83,7 @@ class Json {
   JsonArray::const_iterator end() const { return elements().end(); }
   qsizetype size() const { return elements().size(); }
 
-  bool operator==(const Json& other) const = default;
+  bool operator==(const Json& other) const;
 
  private:
   template <typename Number>

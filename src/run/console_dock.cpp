@@ -14,7 +14,7 @@
 namespace {
 
 // The ground is the theme's, or buttons would not change under the pointer.
-constexpr char style_sheet[] = R"(
+constexpr char console_style[] = R"(
 QWidget { color: white; }
 QTextBrowser { background-color: #000000; }
 QTextBrowser QScrollBar::handle:vertical { background: red; min-height: 20px; border-radius: 6px; }
@@ -44,7 +44,7 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       clear_button(new QPushButton),
       language_(settings.language) {
   setWindowTitle(window_name);
-  setStyleSheet(style_sheet);
+  setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
   auto* content = new QWidget;
   auto* column = new QVBoxLayout(content);

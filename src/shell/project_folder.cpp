@@ -61,12 +61,15 @@ void ProjectFolder::open_folder(const QString& directory_path) {
     return true;
   };
   in_background(this, check, [this, path](bool is_folder) {
+    constexpr int time_to_read = 6000;
     if (is_folder)
       host_.state.folder_path = path;
     else
       host_.show_message(host_.window(),
-                         ui_text("The path is not a valid directory or does not exist.",
-                                 "该路径不是有效的文件夹或不存在。"));
+                         ui_text("The path is not a valid directory or does not exist: %1",
+                                 "该路径不是有效的文件夹或不存在：%1")
+                             .arg(path),
+                         time_to_read);
     open_folder_renew();
   });
 }

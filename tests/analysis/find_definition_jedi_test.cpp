@@ -2,6 +2,7 @@
 #include "analysis/python_syntax.h"
 #include "base/files.h"
 #include "python.h"
+#include "python_files.h"
 #include "test_registry.h"
 
 namespace {
@@ -208,7 +209,7 @@ class FindDefinitionJediTest : public QObject {
   void most_names_that_others_use_lead_to_their_definitions() {
     const QString packages = "/usr/lib/python3/dist-packages/";
     const Comparison comparison = compare_with_jedi(
-        {"/usr/lib/python3.11", packages + "cryptography", packages + "jedi", packages + "parso"},
+        {python_library(), packages + "cryptography", packages + "jedi", packages + "parso"},
         qEnvironmentVariable("DROMBLE_JEDI_SEED", "1"),
         qEnvironmentVariable("DROMBLE_JEDI_COUNT", "60"));
     QVERIFY(comparison.names > 0);

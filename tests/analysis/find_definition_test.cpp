@@ -9,6 +9,7 @@
 #include "analysis/source_definitions.h"
 #include "base/files.h"
 #include "python.h"
+#include "python_files.h"
 #include "test_registry.h"
 
 namespace {
@@ -53,9 +54,9 @@ user_packages.mkdir(parents=True)
 
 // Where the installed Python defines it: another line after each of its updates.
 QString place_of_join() {
-  const QByteArray text = *read_file("/usr/lib/python3.11/posixpath.py");
+  const QByteArray text = *read_file(python_library() + "/posixpath.py");
   const QByteArray above = text.first(text.indexOf("\ndef join(") + 1);
-  return QString("python3.11/posixpath.py:%1").arg(above.count('\n') + 1);
+  return python_library().section('/', -1) + QString("/posixpath.py:%1").arg(above.count('\n') + 1);
 }
 
 QString written(const DefinitionResult& result, const QString& folder) {

@@ -6,6 +6,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/drawing/code_metrics.h"
+#include "python_files.h"
 #include "test_registry.h"
 
 namespace {
@@ -133,7 +134,7 @@ class CanvasLayoutTest : public QObject {
   }
 
   void finds_every_line_of_a_long_file() {
-    CanvasDocument document(*read_text("/usr/lib/python3.11/typing.py"));
+    CanvasDocument document(*read_text(python_library() + "/typing.py"));
     CanvasLayout layout(document);
     layout.arr_whole_grid_only();
     const CanvasGrid& grid = *document.canvas_whole_grid();

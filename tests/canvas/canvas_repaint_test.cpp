@@ -4,6 +4,7 @@
 
 #include "base/files.h"
 #include "canvas/test_canvas.h"
+#include "python_files.h"
 #include "test_registry.h"
 
 namespace {
@@ -90,7 +91,7 @@ class CanvasRepaintTest : public QObject {
   void what_was_painted_bit_by_bit_equals_a_whole_picture() {
     QApplication::setCursorFlashTime(0);  // it could flash between the two pictures
     QFETCH(quint32, seed);
-    const Result<QString> text = read_text("/usr/lib/python3.11/dataclasses.py");
+    const Result<QString> text = read_text(python_library() + "/dataclasses.py");
     QVERIFY(text.has_value());
     TestCanvas canvas(*text);
     canvas.host().state.always_show_lineno = true;
