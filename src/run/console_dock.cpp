@@ -53,6 +53,8 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
   console_output->setMinimumHeight(three_lines);
   setWidget(content);
   setFocusProxy(console_output);
+  // When the window of a floating console becomes active, the first one gets the keys.
+  setTabOrder(search_line_edit, terminal_command_button);
 }
 
 QLayout* ConsoleOutputDock::make_controls() {
@@ -83,6 +85,7 @@ QLayout* ConsoleOutputDock::make_controls() {
   connect(search, &TextSearch::match_shown, result_label, [this, result_label](int number, int of) {
     const UiText text = ui_text("Current match %1/%2 of matches", "当前第%1/%2个匹配");
     result_label->setText(text.arg(QString::number(number), QString::number(of)).in(language_));
+    fit_content();
   });
   return search_layout;
 }
@@ -146,6 +149,16 @@ void ConsoleOutputDock::setVisible(bool visible) {
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {
   close_processes();
   QDockWidget::closeEvent(event);
+}
+
+void ConsoleOutputDock::resizeEvent(QResizeEvent* event) {
+  QDockWidget::resizeEvent(event);
+  fit_content();
+}
+
+// Docks do not ask how high their content is when its buttons break into two rows.
+void ConsoleOutputDock::fit_content() {
+  widget()->setMinimumHeight(widget()->layout()->minimumHeightForWidth(widget()->width()));
 }
 
 void ConsoleOutputDock::enterEvent(QEnterEvent* event) {

@@ -216,6 +216,11 @@ class ConsoleDockTest : public QObject {
     QCOMPARE(output.textCursor().selectedText(), selected);
     output.show_end();
     QCOMPARE(bar.value(), bar.maximum());
+
+    output.moveCursor(QTextCursor::PreviousBlock, QTextCursor::KeepAnchor);
+    console.type("echo more");
+    QTRY_VERIFY(console.text().endsWith("\nmore\n"));
+    QCOMPARE(output.textCursor().selectedText(), "2000\u2029");
   }
 
   void searches_and_clears() {
@@ -223,10 +228,13 @@ class ConsoleDockTest : public QObject {
     console.show();
     console.type("echo one; echo one");
     QTRY_VERIFY(console.text().endsWith("\none\none\n"));
+    console.resize(console.widget()->sizeHint().width(), 1);
     QTest::keyClicks(console.search_line_edit, "^none|one");
     QTest::keyClick(console.search_line_edit, Qt::Key_Return);
     const auto* label = console.findChild<QLabel*>();
     QCOMPARE(label->text(), "Current match 4/4 of matches");
+    QTRY_VERIFY(label->y() > console.search_line_edit->geometry().bottom());  // in a second row
+    QTRY_VERIFY(console.widget()->rect().contains(console.console_output->geometry()));
     console.clear_button->click();
     QCOMPARE(console.text(), "");
     console.type("echo one");
