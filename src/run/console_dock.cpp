@@ -93,7 +93,9 @@ QLayout* ConsoleOutputDock::make_controls() {
 void ConsoleOutputDock::run_command() {
   search_line_edit->setFocus();  // for the next one, also when the button was pressed by a key
   const QString command = search_line_edit->text();
-  if (!command.trimmed().isEmpty() && execute_command(command)) search_line_edit->clear();
+  if (command.trimmed().isEmpty()) return;
+  if (console_output) console_output->show_end();  // the user may have scrolled back
+  if (execute_command(command)) search_line_edit->clear();
 }
 
 bool ConsoleOutputDock::execute_command(const QString& command) {

@@ -204,6 +204,7 @@ bool ProjectRunner::write_line(const QString& line) {
   ChildProgram* program = running_program();
   if (!program || !program->write(line.toUtf8() + '\n')) return false;
   console_().console_output->write(line + '\n');
+  console_().console_output->show_end();  // the user may have scrolled back
   return true;
 }
 

@@ -75,7 +75,6 @@ class ConsoleDockTest : public QObject {
     Console console;
     console.show();
     QVERIFY(QTest::qWaitForWindowActive(&console));
-    console.search_line_edit->setFocus();
     QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
     for (const QString command : {"echo 1", "echo 2"}) {
       QTest::keyClicks(console.focusWidget(), command);
@@ -197,6 +196,7 @@ class ConsoleDockTest : public QObject {
   void leaves_the_reader_where_he_is() {
     Console console;
     console.show();
+    const QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
     ConsoleText& output = *console.console_output;
     const auto top_line = [&output] { return output.cursorForPosition({}).block().text(); };
     console.type("seq 9990");
@@ -210,20 +210,26 @@ class ConsoleDockTest : public QObject {
     output.setTextCursor(cursor);
     const QString line = top_line();
     const QString selected = cursor.selectedText();
-    console.type("seq 2000");  // for which as many old lines go
+    QTRY_COMPARE(finished.size(), 1);
+    console.execute_command("seq 2000");  // for which as many old lines go
     QTRY_VERIFY(console.text().endsWith("\n2000\n"));
     QCOMPARE(top_line(), line);
     QCOMPARE(output.textCursor().selectedText(), selected);
-    output.show_end();
-    QCOMPARE(bar.value(), bar.maximum());
+    QTRY_COMPARE(finished.size(), 2);
+    console.type("echo end");
+    QTRY_VERIFY(console.text().endsWith("\nend\n"));
+    QTRY_COMPARE(bar.value(), bar.maximum());
 
+    output.moveCursor(QTextCursor::End);
     output.moveCursor(QTextCursor::PreviousBlock, QTextCursor::KeepAnchor);
-    console.type("echo more");
+    QTRY_COMPARE(finished.size(), 3);
+    console.execute_command("echo more");
     QTRY_VERIFY(console.text().endsWith("\nmore\n"));
-    QCOMPARE(output.textCursor().selectedText(), "2000\u2029");
+    QCOMPARE(output.textCursor().selectedText(), "end\u2029");
   }
 
   void searches_and_clears() {
+    QTest::failOnWarning(QRegularExpression("out of range"));
     Console console;
     console.show();
     console.type("echo one; echo one");
