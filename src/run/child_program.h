@@ -36,7 +36,11 @@ class ChildProgram : public QObject {
   // Asks all to end. Who still runs three seconds later is killed.
   void end();
   bool was_stopped() const { return patience_.has_value(); }  // end() was called
-  // How its output ends, with what finished() tells.
+  // These two take what finished() tells.
+  bool has_failed(int exit_code, int signal) const {
+    return !was_stopped() && (exit_code != 0 || signal > 0);
+  }
+  // How its output ends.
   UiText end_line(int exit_code, int signal) const;
   // Since end(), until none of them runs any more and finished() has told of it.
   bool is_ending();

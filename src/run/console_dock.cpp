@@ -53,6 +53,8 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
   console_output->setMinimumHeight(three_lines);
   setWidget(content);
   setFocusProxy(console_output);
+  // When the window of a floating console becomes active, the first one gets the keys.
+  setTabOrder(search_line_edit, terminal_command_button);
 }
 
 QLayout* ConsoleOutputDock::make_controls() {
@@ -83,6 +85,7 @@ QLayout* ConsoleOutputDock::make_controls() {
   connect(search, &TextSearch::match_shown, result_label, [this, result_label](int number, int of) {
     const UiText text = ui_text("Current match %1/%2 of matches", "当前第%1/%2个匹配");
     result_label->setText(text.arg(QString::number(number), QString::number(of)).in(language_));
+    fit_content();
   });
   return search_layout;
 }
@@ -90,7 +93,9 @@ QLayout* ConsoleOutputDock::make_controls() {
 void ConsoleOutputDock::run_command() {
   search_line_edit->setFocus();  // for the next one, also when the button was pressed by a key
   const QString command = search_line_edit->text();
-  if (!command.trimmed().isEmpty() && execute_command(command)) search_line_edit->clear();
+  if (command.trimmed().isEmpty()) return;
+  if (console_output) console_output->show_end();  // the user may have scrolled back
+  if (execute_command(command)) search_line_edit->clear();
 }
 
 bool ConsoleOutputDock::execute_command(const QString& command) {
@@ -146,6 +151,16 @@ void ConsoleOutputDock::setVisible(bool visible) {
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {
   close_processes();
   QDockWidget::closeEvent(event);
+}
+
+void ConsoleOutputDock::resizeEvent(QResizeEvent* event) {
+  QDockWidget::resizeEvent(event);
+  fit_content();
+}
+
+// Docks do not ask how high their content is when its buttons break into two rows.
+void ConsoleOutputDock::fit_content() {
+  widget()->setMinimumHeight(widget()->layout()->minimumHeightForWidth(widget()->width()));
 }
 
 void ConsoleOutputDock::enterEvent(QEnterEvent* event) {

@@ -41,9 +41,11 @@ class ConsoleOutputDock : public QDockWidget {
  protected:
   void closeEvent(QCloseEvent* event) override;
   void enterEvent(QEnterEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
 
  private:
   QLayout* make_controls();
+  void fit_content();
 
   const Language language_;
   QString folder_;

@@ -125,9 +125,22 @@ void ConsoleText::show_waiting() {
   if (waiting_.isEmpty())
     timer_.stop();
   else
-    show_next_piece();
+    keep_selection([this] { show_next_piece(); });
   drop_old_lines();
   bar->setValue(follows ? bar->maximum() : bar->value() + cursorRect(top).top() - old_top);
+}
+
+// What is marked up to the end would grow with each line.
+void ConsoleText::keep_selection(const std::function<void()>& write_at_end) {
+  QTextCursor cursor = textCursor();
+  const int anchor = cursor.anchor();
+  const int position = cursor.position();
+  write_at_end();
+  if (anchor == position || (cursor.anchor() == anchor && cursor.position() == position)) return;
+  const int end = document()->characterCount() - 1;  // a line that starts anew may be shorter
+  cursor.setPosition(std::min(anchor, end));
+  cursor.setPosition(std::min(position, end), QTextCursor::KeepAnchor);
+  setTextCursor(cursor);
 }
 
 void ConsoleText::show_next_piece() {

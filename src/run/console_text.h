@@ -2,6 +2,7 @@
 
 #include <QTextBrowser>
 #include <QTimer>
+#include <functional>
 
 #include "base/printed_text.h"
 #include "base/ui_text.h"
@@ -21,7 +22,9 @@ class ConsoleText : public QTextBrowser {
   void write(const QString& text);
   void write(const PrintedText& text);
   // What the program itself has to say, on lines of its own.
-  void write_note(const QString& text) { write_lines(text, muted_text_color); }
+  void write_note(const QString& text, bool is_failure = false) {
+    write_lines(text, is_failure ? danger_color : muted_text_color);
+  }
   void write_lines(const QString& text, QRgb color);
   void clear_content();
   void show_end();
@@ -38,6 +41,7 @@ class ConsoleText : public QTextBrowser {
 
   void follow_end();
   void show_waiting();
+  void keep_selection(const std::function<void()>& write_at_end);
   void show_next_piece();
   QString take_update(Piece& piece);
   void add_note(const QString& text, QRgb color);

@@ -69,7 +69,7 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
                   "%1 没有调试服务器。系统自带的Python请用 \"apt install python3-debugpy\" "
                   "安装，其他请用 \"%1 -m pip install debugpy\"。")
               .arg(interpreter_));
-    emit noted(program_->end_line(exit_code, signal));
+    emit noted(program_->end_line(exit_code, signal), program_->has_failed(exit_code, signal));
     finish();
   });
   ChildProgram::Command command{.program = interpreter,

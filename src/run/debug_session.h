@@ -42,7 +42,7 @@ class DebugSession : public QObject {
   void leave();
 
  signals:
-  void noted(const UiText& text);
+  void noted(const UiText& text, bool is_failure = false);
   void told(const QString& text);
   void printed(const PrintedText& text);
   void attached();

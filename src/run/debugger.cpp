@@ -64,8 +64,9 @@ void Debugger::start_process(const QString& interpreter) {
 }
 
 void Debugger::follow(DebugSession& session) {
-  connect(&session, &DebugSession::noted, this,
-          [this](const UiText& text) { emit noted(text.in(host_.state.language)); });
+  connect(&session, &DebugSession::noted, this, [this](const UiText& text, bool is_failure) {
+    emit noted(text.in(host_.state.language), is_failure);
+  });
   connect(&session, &DebugSession::told, this, &Debugger::told);
   connect(&session, &DebugSession::printed, this, &Debugger::printed);
   // The server reads a file at its first breakpoints, which would hold up the start later.

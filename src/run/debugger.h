@@ -53,8 +53,9 @@ class Debugger : public QObject {
   void state_changed();
   // A program is to be debugged, or is already; what follows is for the panel.
   void starting();
-  void noted(const QString& line);  // how things go, in a line of its own
-  void told(const QString& line);   // what the user has asked for, likewise
+  // How things go, in a line of its own.
+  void noted(const QString& line, bool is_failure = false);
+  void told(const QString& line);  // what the user has asked for, likewise
   void printed(const PrintedText& text);
   // The program waits. Scopes and variables are the debug server's own records: "name", "value",
   // "type" and, when there is more in them, a "variablesReference" above 0.

@@ -189,12 +189,11 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
 void ProjectRunner::finish(const ChildProgram& program, const Start& start, int exit_code,
                            int signal) {
   const bool was_stopped = program.was_stopped();
-  const bool went_well = was_stopped || (exit_code == 0 && signal == 0);
   QString end = program.end_line(exit_code, signal).in(host_.state.language);
   tell_running();
   const bool is_shown = &program == last_program_;  // else the console shows another one
   if (!is_shown) end.prepend(QFileInfo(start.file).fileName() + ": ");
-  console_().console_output->write_lines(end, went_well ? muted_text_color : danger_color);
+  console_().console_output->write_note(end, program.has_failed(exit_code, signal));
   if (!is_shown) return;
   trace.mark_executed_lines();
   if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits())
@@ -205,6 +204,7 @@ bool ProjectRunner::write_line(const QString& line) {
   ChildProgram* program = running_program();
   if (!program || !program->write(line.toUtf8() + '\n')) return false;
   console_().console_output->write(line + '\n');
+  console_().console_output->show_end();  // the user may have scrolled back
   return true;
 }
 

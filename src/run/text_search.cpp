@@ -53,7 +53,10 @@ void TextSearch::jump_to_match_index(int index) {
 
 // Every mark takes time whenever the view is painted, many in one line most of all.
 void TextSearch::mark_visible_matches() {
-  if (high_light_cursors_.empty()) return view_->setExtraSelections({});
+  // While a text goes, the scroll bar tells of it before follow_text() does.
+  const int text_end = view_->document()->characterCount() - 1;
+  if (high_light_cursors_.empty() || high_light_cursors_.back().end > text_end)
+    return view_->setExtraSelections({});
   QList<QTextEdit::ExtraSelection> marks;
   const auto mark = [&](const HighlightRange& match) -> QTextCharFormat& {
     QTextCursor cursor(view_->document());

@@ -75,7 +75,6 @@ class ConsoleDockTest : public QObject {
     Console console;
     console.show();
     QVERIFY(QTest::qWaitForWindowActive(&console));
-    console.search_line_edit->setFocus();
     QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
     for (const QString command : {"echo 1", "echo 2"}) {
       QTest::keyClicks(console.focusWidget(), command);
@@ -197,6 +196,7 @@ class ConsoleDockTest : public QObject {
   void leaves_the_reader_where_he_is() {
     Console console;
     console.show();
+    const QSignalSpy finished(&console, &ConsoleOutputDock::command_finished);
     ConsoleText& output = *console.console_output;
     const auto top_line = [&output] { return output.cursorForPosition({}).block().text(); };
     console.type("seq 9990");
@@ -210,23 +210,37 @@ class ConsoleDockTest : public QObject {
     output.setTextCursor(cursor);
     const QString line = top_line();
     const QString selected = cursor.selectedText();
-    console.type("seq 2000");  // for which as many old lines go
+    QTRY_COMPARE(finished.size(), 1);
+    console.execute_command("seq 2000");  // for which as many old lines go
     QTRY_VERIFY(console.text().endsWith("\n2000\n"));
     QCOMPARE(top_line(), line);
     QCOMPARE(output.textCursor().selectedText(), selected);
-    output.show_end();
-    QCOMPARE(bar.value(), bar.maximum());
+    QTRY_COMPARE(finished.size(), 2);
+    console.type("echo end");
+    QTRY_VERIFY(console.text().endsWith("\nend\n"));
+    QTRY_COMPARE(bar.value(), bar.maximum());
+
+    output.moveCursor(QTextCursor::End);
+    output.moveCursor(QTextCursor::PreviousBlock, QTextCursor::KeepAnchor);
+    QTRY_COMPARE(finished.size(), 3);
+    console.execute_command("echo more");
+    QTRY_VERIFY(console.text().endsWith("\nmore\n"));
+    QCOMPARE(output.textCursor().selectedText(), "end\u2029");
   }
 
   void searches_and_clears() {
+    QTest::failOnWarning(QRegularExpression("out of range"));
     Console console;
     console.show();
     console.type("echo one; echo one");
     QTRY_VERIFY(console.text().endsWith("\none\none\n"));
+    console.resize(console.widget()->sizeHint().width(), 1);
     QTest::keyClicks(console.search_line_edit, "^none|one");
     QTest::keyClick(console.search_line_edit, Qt::Key_Return);
     const auto* label = console.findChild<QLabel*>();
     QCOMPARE(label->text(), "Current match 4/4 of matches");
+    QTRY_VERIFY(label->y() > console.search_line_edit->geometry().bottom());  // in a second row
+    QTRY_VERIFY(console.widget()->rect().contains(console.console_output->geometry()));
     console.clear_button->click();
     QCOMPARE(console.text(), "");
     console.type("echo one");

@@ -20,7 +20,10 @@ struct Project : CanvasHost {
       if (!QDir().mkpath(QFileInfo(path(name)).path()) || !write_file(path(name), text))
         qFatal("no test file");
     const auto write_line = [this](const QString& line) { this->write_line(line); };
-    QObject::connect(&debugger, &Debugger::noted, write_line);
+    QObject::connect(&debugger, &Debugger::noted, [this](const QString& line, bool is_failure) {
+      this->write_line(line);
+      has_failed |= is_failure;
+    });
     QObject::connect(&debugger, &Debugger::told, write_line);
     QObject::connect(&debugger, &Debugger::printed,
                      [this](const PrintedText& text) { append_printed(shown, text.text()); });
@@ -86,7 +89,8 @@ struct Project : CanvasHost {
 
   const QTemporaryDir folder;
   CanvasScene* front = nullptr;
-  QString shown;  // what the panel would have
+  QString shown;            // what the panel would have
+  bool has_failed = false;  // and in the colour for errors
   JsonArray scopes;
   QHash<int, JsonArray> variables;
   Debugger debugger{*this};
@@ -202,6 +206,7 @@ class DebuggerTest : public QObject {
     }
     QTRY_VERIFY_WITH_TIMEOUT(project.lines().last().startsWith("[Finished"), 20'000);
     for (const QString& line : output) QCOMPARE(project.lines().count(line), 1);
+    QCOMPARE(project.has_failed, !output.last().endsWith(" 0]"));
     QVERIFY(project.debugger.check_debugpy_started());  // for the breakpoints of the next run
   }
 

@@ -3,6 +3,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 
 #include "base/files.h"
 #include "canvas/items/code_line_item.h"
@@ -77,11 +78,18 @@ class ProjectRunnerTest : public QObject {
   Q_OBJECT
  private slots:
   void a_program_asks_and_its_lines_are_marked() {
-    Project project("name = input('Who? ')\nif name:\n    print('Hello', name)\nelse:\n    pass\n");
+    Project project(
+        "name = input('\\n' * 99 + 'Who? ')\nif name:\n    print('Hello', name)\nelse:\n    "
+        "pass\n");
     project.press("Run File");
-    QTRY_COMPARE(project.output(), "Who? ");
+    const QString question = QString(99, '\n') + "Who? ";
+    QTRY_COMPARE(project.output(), question);
+    QScrollBar& bar = *project.console.console_output->verticalScrollBar();
+    QTRY_VERIFY(bar.maximum() > 0);
+    bar.setValue(0);
     project.type("Ö 中");
-    QTRY_COMPARE(project.output(), "Who? Ö 中\nHello Ö 中\n[Finished, exit code 0]\n");
+    QTRY_COMPARE(project.output(), question + "Ö 中\nHello Ö 中\n[Finished, exit code 0]\n");
+    QTRY_COMPARE(bar.value(), bar.maximum());
     QTRY_COMPARE(project.executed_lines(), (QList<int>{1, 2, 3}));
     QVERIFY(project.runner.in_running_program);
   }
