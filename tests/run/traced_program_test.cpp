@@ -205,6 +205,18 @@ def work():
     return partial(two, 3)
 print(work().func, work()())
 )"},
+    {"profiles", R"(import profile, sys
+def work():
+    return max([1])
+profiler = profile.Profile(lambda: 0, 0)
+profiler.runcall(work)
+print(len(profiler.timings))
+events = []
+sys.setprofile(lambda frame, event, value: events.append(event))
+work()
+sys.setprofile(None)
+print(events)
+)"},
     {"trace function from Python 3.12 on", R"(import sys
 def work():
     return sys.version_info < (3, 12) or sys.gettrace()

@@ -122,7 +122,7 @@ def line_function(targets, code, last, rest):
         nonlocal last, error, read_locals
         line = frame.f_lineno
         if RENEWS_COPY:
-            frame.f_locals  # a new copy, without what the program has deleted since the last line
+            frame.f_locals  # this makes a new copy, without what the program has deleted since
         if event == "exception":
             if not (code.can_pause and arg[0] is StopIteration):  # with which each `await` ends
                 error = error_text(arg[1]) if code.has_steps else "an error"

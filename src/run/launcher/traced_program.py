@@ -118,7 +118,7 @@ class TracedProgram:
 
 
 def ends_program(error):
-    """When it is caught."""
+    """When it is caught here."""
     return not TOO_DEEP and isinstance(error, RecursionError)
 
 
