@@ -71,7 +71,7 @@ READERS.update(
 )
 NAMES = {**vars(builtins), **READERS}
 KEEPS_COPY = sys.version_info[:2] == (3, 12)
-NOBODY_ELSE = 3  # has the copy but the frame, a name and a call
+NOBODY_ELSE = 3  # who hold the copy: the frame, a name and a call
 
 
 def local_values(frame):
