@@ -25,6 +25,15 @@ def total():
 total()
 )";
 
+constexpr const char* loop_and_stop = R"(
+def total():
+    total = 0
+    for number in range(5_000_000):
+        total += number
+    half = total // 2
+total()
+)";
+
 constexpr const char* strings = R"(
 def names(count):
     for number in range(count):
@@ -60,7 +69,8 @@ double milliseconds(const std::function<QStringList()>& prepare) {
 }
 
 // How much later a program ends because of the launcher: the median of some runs.
-bool costs_at_most(double limit, const char* name, const char* program, int rounds, bool whole) {
+bool costs_at_most(double limit, const char* name, const char* program, int rounds, bool whole,
+                   int stop) {
   const QTemporaryDir folder;
   const QString path = folder.filePath("main.py");
   if (!write_file(path, program)) qFatal("The program could not be written.");
@@ -68,8 +78,10 @@ bool costs_at_most(double limit, const char* name, const char* program, int roun
   for (int round = 0; round < rounds; ++round) {
     std::shared_ptr<const TraceFolder> trace;
     const double traced = milliseconds([&] {
-      trace = *TraceFolder::make(
-          {{"run", path}, {"root", folder.path()}, {"target", path}, {"whole", whole}});
+      JsonObject settings{
+          {"run", path}, {"root", folder.path()}, {"target", path}, {"whole", whole}};
+      if (stop) settings.set("stops", JsonObject{{path, JsonArray{stop}}});
+      trace = *TraceFolder::make(settings);
       return trace->arguments();
     });
     costs.push_back(traced - milliseconds([&] { return QStringList(path); }));
@@ -83,8 +95,8 @@ bool costs_at_most(double limit, const char* name, const char* program, int roun
 
 struct AddTraceBenchmark {
   AddTraceBenchmark(const char* name, const char* program, double limit, int rounds,
-                    bool whole = false) {
-    AddBenchmark(name, [=] { return costs_at_most(limit, name, program, rounds, whole); });
+                    bool whole = false, int stop = 0) {
+    AddBenchmark(name, [=] { return costs_at_most(limit, name, program, rounds, whole, stop); });
   }
 };
 
@@ -93,6 +105,7 @@ const AddTraceBenchmark benchmarks[] = {{"trace/short script", "answer = 42", 10
                                         {"trace/numbers", numbers, 4000, 1},
                                         {"trace/strings", strings, 4000, 1},
                                         {"trace/threads", threads, 4000, 1},
+                                        {"trace/loop and stop", loop_and_stop, 4000, 1, false, 6},
                                         // Python itself is slower while calls are told to the end.
                                         {"trace/all calls", numbers, 10'000, 1, true}};
 

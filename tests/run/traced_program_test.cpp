@@ -171,6 +171,52 @@ print(counter)
     print(sorted(values), total)
 work(1)
 )"},
+    {"recursion without an end that is caught", R"(def depth(n):
+    try:
+        return depth(n + 1)
+    except RecursionError:
+        return n
+print(depth(0) > 900)
+)"},
+    {"object that ends before its function", R"(class Reply:
+    def __del__(self):
+        print("deleted")
+def work():
+    reply = Reply()
+    length = 1
+    text = "reply"
+
+    print(text)
+    reply = None
+    print("after")
+work()
+)"},
+    {"class with a __class__ of its own", R"(class Proxy:
+    def __init__(self, target):
+        super().__setattr__("target", target)
+    @property
+    def __class__(self):
+        return type(self.target)
+print(isinstance(Proxy(1), int))
+)"},
+    {"partial function of another", R"(from functools import partial
+def work():
+    two = partial(pow, 2)
+    return partial(two, 3)
+print(work().func, work()())
+)"},
+    {"profiles", R"(import profile, sys
+def work():
+    return max([1])
+profiler = profile.Profile(lambda: 0, 0)
+profiler.runcall(work)
+print(len(profiler.timings))
+events = []
+sys.setprofile(lambda frame, event, value: events.append(event))
+work()
+sys.setprofile(None)
+print(events)
+)"},
     {"trace function from Python 3.12 on", R"(import sys
 def work():
     return sys.version_info < (3, 12) or sys.gettrace()

@@ -1,4 +1,6 @@
 """Follows the functions that hold something the user or the debug agent wants to see."""
+import sys
+
 from followed_paths import FollowedPath
 from told_values import LastValues, ToldValues
 from traced_program import TOO_DEEP
@@ -6,6 +8,7 @@ from watched_code import WatchedCode
 from watched_values import error_text, local_values, named_values
 
 MOST_CHAINS = 500
+RENEWS_COPY = sys.version_info[:2] == (3, 11)
 
 
 class FollowedTargets:
@@ -118,6 +121,8 @@ def line_function(targets, code, last, rest):
     def trace_line(frame, event, arg):
         nonlocal last, error, read_locals
         line = frame.f_lineno
+        if RENEWS_COPY:
+            frame.f_locals  # this makes a new copy, without what the program has deleted since
         if event == "exception":
             if not (code.can_pause and arg[0] is StopIteration):  # with which each `await` ends
                 error = error_text(arg[1]) if code.has_steps else "an error"
@@ -144,6 +149,7 @@ def line_function(targets, code, last, rest):
                     read_locals = no_values
                     if rest:
                         frame.f_trace = rest[0]
+                        return None
         except TOO_DEEP:  # better no report than an error in the program
             pass
         last, error = line, None

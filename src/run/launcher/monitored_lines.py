@@ -5,6 +5,7 @@ from types import FunctionType, MethodType
 TOOL = 4  # one of those that Python leaves to anybody
 ENOUGH_STARTS = 500
 DISABLE = sys.monitoring.DISABLE
+CALL = sys.monitoring.events.CALL
 IS_GENERATOR = 0x20 | 0x80 | 0x200  # also coroutines: a call only makes them
 
 
@@ -18,7 +19,7 @@ def follow(program):
     monitoring.use_tool_id(TOOL, "project runner")
     for event, callback in places.callbacks(monitoring.events).items():
         monitoring.register_callback(TOOL, event, where_there_is_room(callback))
-    monitoring.set_events(TOOL, sum(places.callbacks(monitoring.events)))
+    monitoring.set_events(TOOL, sum(places.callbacks(monitoring.events)) & ~CALL)
 
 
 def where_there_is_room(callback):
@@ -42,7 +43,7 @@ class MonitoredPlaces:
         return {
             events.LINE: self.line_begins,
             events.PY_START: self.function_begins,
-            events.CALL: self.function_is_called,
+            CALL: self.function_is_called,
         }
 
     def line_begins(self, frame, code, line):
@@ -56,9 +57,16 @@ class MonitoredPlaces:
         file = self.program.file_of(code)
         if not file or not file.is_target:
             return DISABLE
+        if code not in self.starts:
+            self.see_calls(code)
         is_new = self.program.add_call(code, frame.f_back)
         self.starts[code] = 0 if is_new else self.starts.get(code, 0) + 1
         return DISABLE if self.starts[code] > ENOUGH_STARTS else None
+
+    def see_calls(self, code):
+        """Nowhere else: a profiler of the program would be told of the call that starts it."""
+        if "setprofile" not in code.co_names:
+            sys.monitoring.set_local_events(TOOL, code, CALL)
 
     def function_is_called(self, frame, code, offset, function, argument):
         """Sees every call in the source, however often the function has run before."""

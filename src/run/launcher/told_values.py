@@ -4,6 +4,7 @@ from collections import deque
 from os import getpid
 from time import monotonic
 
+from traced_program import ends_program
 from value_texts import CODE_TYPES, NUMBERS, name_of, value_text
 from watched_values import error_text, read_value
 
@@ -30,6 +31,8 @@ class ToldValues:
         try:
             value = read_value(self.reading, frame, local)
         except Exception as error:
+            if ends_program(error):
+                raise
             if self.kind == "eval expresstion":  # of plain names, some have no value yet
                 self.tell_failure(error_text(error))
             return

@@ -117,6 +117,17 @@ class TracedProgram:
         return frame.f_lineno or -1 if file and file.is_target else -1
 
 
+def ends_program(error):
+    """When it is caught here."""
+    return not TOO_DEEP and isinstance(error, RecursionError)
+
+
+def has_own_class(code):
+    """A class that sets `__class__` and calls super(): Python forgets what it has set when somebody
+    reads the variables meanwhile."""
+    return "__class__" in code.co_cellvars and "__class__" in code.co_names
+
+
 def is_function(code):
     """Made by `def`: neither a module, a class, a lambda nor a comprehension."""
     return code.co_flags & 1 and code.co_name[0] != "<"

@@ -6,12 +6,10 @@ from operator import attrgetter
 from time import monotonic
 from types import SimpleNamespace
 
-from traced_program import COPIES_LOCALS, TOO_DEEP
+from traced_program import COPIES_LOCALS, TOO_DEEP, has_own_class
 
 ROUND = 1_000_000  # events
-# In the flags of code: it shares no variable with other functions. Python 3.11 has no such flag,
-# but copies variables only for those who ask for them.
-SHARES_NOTHING = 0x40 if COPIES_LOCALS else 0xFFFF
+SHARES_NOTHING = 0x40  # in the flags of code: no variable belongs to other functions, too
 LEVELS = (None,) * 20
 MOST_ROUNDS = 20
 BUSY = 2  # seconds; in a longer round, following costs little beside the rest
@@ -133,6 +131,15 @@ def renewing(function, events=iter(())):
     return trace_line
 
 
+def watching(targets, frame, rest):
+    """Renewing takes longer than all the rest, and few functions share variables."""
+    function, code = targets.follow(frame, rest), frame.f_code
+    if not (code.co_cellvars or code.co_freevars):
+        return function
+    renewal = Renewal(frame=frame)
+    return renewing(function)
+
+
 class FrameGuard:
     """Held by a frame alone, in place of its line function, it sees the end of the frame."""
 
@@ -164,9 +171,11 @@ def call_function(thread):
     def trace(frame, event, arg):
         code = frame.f_code
         try:
-            shares_variables = not code.co_flags & SHARES_NOTHING
+            shares_variables = COPIES_LOCALS and not code.co_flags & SHARES_NOTHING
             if shares_variables:
                 renewal = Renewal(frame=frame)
+                if has_own_class(code):
+                    return None
             try:
                 function = functions[code.co_filename]
             except KeyError:
@@ -184,8 +193,7 @@ def call_function(thread):
                     thread.has_news()
                 places.add(place)
             if targets and targets.are_in(code):
-                renewal = Renewal(frame=frame)
-                return renewing(targets.follow(frame, None if COPIES_LOCALS else function))
+                return watching(targets, frame, None if COPIES_LOCALS else function)
         except TOO_DEEP:
             # Soon there is no room for this function, and the program would fail too early.
             thread.guard_above(frame)
@@ -205,13 +213,12 @@ def resting_function(program):
     def trace(frame, event, arg):
         code = frame.f_code
         try:
-            if not code.co_flags & SHARES_NOTHING:
+            if COPIES_LOCALS and not code.co_flags & SHARES_NOTHING:
                 renewal = Renewal(frame=frame)
             if id(code) in others:
                 return None
             if program.file_of(code) and targets.are_in(code):
-                renewal = Renewal(frame=frame)
-                return renewing(targets.follow(frame, None))
+                return watching(targets, frame, None)
             others[id(code)] = code  # which keeps the number from being given away
         except TOO_DEEP:
             pass

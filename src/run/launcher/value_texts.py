@@ -4,10 +4,13 @@ This runs none of the program's code: a method could wait for a lock that the pr
 now, ask a database, or count its calls.
 """
 import os
+from _functools import partial
 from collections import deque
 from itertools import islice
 from types import BuiltinFunctionType, FunctionType, GetSetDescriptorType, MemberDescriptorType
 from types import MethodType, ModuleType, WrapperDescriptorType
+
+from traced_program import ends_program
 
 # They tell nothing when somebody looks for a fault.
 CODE_TYPES = (type, ModuleType, FunctionType, MethodType, BuiltinFunctionType)
@@ -38,7 +41,9 @@ LIBRARY = os.path.dirname(os.__file__)
 def value_text(value):
     try:
         return text_of(value, DEEPEST)
-    except Exception:  # another thread can change it meanwhile
+    except Exception as error:  # another thread can change it meanwhile
+        if ends_program(error):
+            raise
         return "<%s>" % name_of(type(value))
 
 
@@ -134,6 +139,8 @@ def object_text(value, kind, levels):
     if issubclass(kind, BaseException) and is_builtin(method):
         values = BaseException.args.__get__(value)
         return name_of(kind) + container_text(values, tuple, tuple, levels).replace(",)", ")")
+    if issubclass(kind, partial):  # which tells when somebody has asked for its `__dict__`
+        return name_of(kind) + fields_text(slots_of(value, kind).items(), levels)
     fields = {} if is_builtin(method) else slots_of(value, kind)
     fields.update(field_of(value, kind, "__dict__") or {})
     if "_name_" in fields and "_value_" in fields:  # of an enumeration

@@ -2,7 +2,7 @@
 from opcode import opmap
 from types import CodeType
 
-from traced_program import is_function
+from traced_program import has_own_class, is_function
 
 if not hasattr(CodeType, "co_lines"):  # before Python 3.10
     from dis import findlinestarts
@@ -33,7 +33,7 @@ class WatchedCode:
         # Lambdas and comprehensions stand inside lines of others.
         has_own_lines = self.definition or not self.is_optimized
         is_wanted = self.watches or self.is_listed or self.has_chains or self.has_steps
-        self.is_watched = bool(has_own_lines and is_wanted)
+        self.is_watched = bool(has_own_lines and is_wanted and not has_own_class(code))
 
     def holds(self, line):
         """A line with `def` means the function, not the place where it is made."""

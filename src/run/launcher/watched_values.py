@@ -1,6 +1,7 @@
 """Reads values of the program without changing it."""
 import builtins
 import operator
+import sys
 
 from value_texts import field_of, is_builtin, member_of, name_of, slots_of, value_text
 
@@ -69,13 +70,22 @@ READERS.update(
     }
 )
 NAMES = {**vars(builtins), **READERS}
+KEEPS_COPY = sys.version_info[:2] == (3, 12)
+NOBODY_ELSE = 3  # who hold the copy: the frame, a name and a call
 
 
 def local_values(frame):
     """Outside of functions, Python 3.12 takes the variable of a comprehension away when somebody
     reads `f_locals` meanwhile."""
-    has_comprehension = not frame.f_code.co_flags & 1 and frame.f_code.co_varnames
-    return {} if has_comprehension else frame.f_locals
+    is_function = frame.f_code.co_flags & 1
+    if not is_function and frame.f_code.co_varnames:
+        return {}
+    values = frame.f_locals
+    if KEEPS_COPY and is_function and sys.getrefcount(values) == NOBODY_ELSE:
+        own_copy = values.copy()
+        values.clear()  # or what the program deletes would live until the function ends
+        return own_copy
+    return values
 
 
 def read_value(reading, frame, local):
