@@ -238,6 +238,15 @@ class DebuggerTest : public QObject {
                                        "except IndexError as error:\n"
                                        "    raise ValueError('boom') from error\n"}}
         << QStringList{"main.py"};
+    QTest::newRow("errors in a thread")
+        << QHash<QString, QByteArray>{{"main.py",
+                                       "import threading\n"
+                                       "def fail():\n"
+                                       "    return 1 / 0\n"
+                                       "thread = threading.Thread(target=fail)\n"
+                                       "thread.start()\n"
+                                       "thread.join()\n"}}
+        << QStringList{"main.py"};
     QTest::newRow("wrong syntax") << QHash<QString, QByteArray>{{"main.py", "\n\nx = = 1\n"}}
                                   << QStringList{"main.py"};
   }

@@ -555,6 +555,41 @@ class MainWindowTest : public QObject {
     }
   }
 
+  void who_types_is_not_led_to_the_next_line() {
+    TestWindow test({{"moon.py", QByteArray(200, '\n') + "import tide\nlevel = tide.rise()\n"},
+                     {"sun.py", "import moon\n"},
+                     {"tide.py", "def rise():\n    input()\n    return 1\n"}});
+    test.start(test.project);
+    test.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.click("sun.py");
+    QTRY_VERIFY(test.view());
+    test.press("Debug 37");
+    const auto* panel = test.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
+    test.click("tide.py");
+    QTRY_VERIFY(test.text().startsWith("def rise"));
+    Breakpoints& tide = test.view()->canvas_scene()->breakpoints();
+    test.view()->canvas_scene()->posline =
+        test.view()->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(2);
+    tide.set_breakpoint();
+    test.press("Run Code");
+    QTRY_VERIFY(tide.pause_line);
+    test.press("Step Out of Function");
+    test.type("7", 3);
+    QTest::keyClick(panel->command_input, Qt::Key_Return);  // what the program waits for
+    QTRY_VERIFY(test.window->findChild<ToastLabel*>());
+    QCOMPARE(test.window->findChild<ToastLabel*>()->text(),
+             "The program waits in moon.py, line 202");
+    QTest::keyClicks(test.window->focusWidget(), "8");
+    QVERIFY(test.text().endsWith("return 178\n"));
+
+    QCOMPARE(test.tabs().tabText(2), "moon.py");
+    test.tabs().setCurrentIndex(2);
+    QTRY_VERIFY(
+        test.view()->is_item_visible(*test.view()->canvas_scene()->breakpoints().pause_line));
+  }
+
   void docks_in_one_place_each_have_their_height() {
     const TestWindow test({{"tide.py", "a = 1\n"}});
     test.window->resize(1000, 800);
