@@ -238,6 +238,7 @@ class MainWindowTest : public QObject {
     QCOMPARE(*read_file(test.path("tide.py")), "print(1)  # 2\n");
     test.window->activateWindow();  // no window manager does it here
     QTRY_COMPARE(QApplication::activeWindow(), test.window.get());
+    QTest::keyClicks(test.window->focusWidget(), "3");
     press(Qt::Key_F6);
     QCOMPARE(test.window->focusWidget(), test.console());
     const auto reached = [&](QWidget* widget) {
@@ -248,8 +249,8 @@ class MainWindowTest : public QObject {
     QVERIFY(reached(&test.folders()));  // around the window, and the code stays as it is
     QVERIFY(reached(test.console()));
     press(Qt::Key_Escape);
-    QTest::keyClicks(test.window->focusWidget(), "3");
-    QCOMPARE(test.text(), "print(1)  # 23\n");
+    QTest::keyClicks(test.window->focusWidget(), "4");
+    QCOMPARE(test.text(), "print(1)  # 234\n");
 
     press(Qt::Key_F10, Qt::ShiftModifier);
     QVERIFY(QApplication::activePopupWidget());
