@@ -364,7 +364,7 @@ class DebuggerTest : public QObject {
 
   void expressions_are_evaluated_where_the_program_waits() {
     Project project({{"program.py",
-                      "users_list = [{'name': 'Ann'}, 5]\n"
+                      "users_list, long = [{'name': 'Ann'}, 5], 'y' * 70000\n"
                       "def double(number):\n"
                       "    return 2 * number\n"
                       "print(double(21))\n"}});
@@ -373,6 +373,7 @@ class DebuggerTest : public QObject {
     Debugger& debugger = project.debugger;
     debugger.start_debugging_run();
     QTRY_VERIFY(project.has_line("int 1 = 5"));  // of the list
+    QVERIFY(project.has_line("str long = '" + QString(999, 'y') + "..."));
     QCOMPARE(project.scopes.size(), 2);
     const int locals = int(project.scopes[0]["variablesReference"].to_integer());
 

@@ -627,7 +627,7 @@ class MainWindowTest : public QObject {
     test.open("tide.py");
     QWidget* code = test.view();
     test.press("Debug 37");
-    const auto* debugger = test.window->findChild<DebuggerPanel*>();
+    auto* debugger = test.window->findChild<DebuggerPanel*>();
     const auto* runner = test.window->findChild<ProjectRunnerDock*>();
     const auto& menu_bar = *test.window->findChild<MainMenuBar*>();
     const auto choose_in_view_menu = [&menu_bar](QAction* entry) {
@@ -652,7 +652,11 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>()->isVisible());
     const std::function<void()> ways[] = {click_on_tab,
                                           [&] { choose_in_view_menu(menu_bar.debugger_action); },
-                                          [&] { test.press("Debug 37"); }};
+                                          [&] { test.press("Debug 37"); },
+                                          [&] {
+                                            debugger->setFloating(true);
+                                            debugger->setFloating(false);
+                                          }};
     for (const auto& bring_to_front : ways) {
       QVERIFY(!is_in_sight(debugger));
       bring_to_front();
