@@ -236,7 +236,8 @@ void Debugger::show_pause_behind(const QString& path, int line) {
             .arg(QFileInfo(canvas->widget_file_path).fileName(),
                  QString::number(pause_line ? pause_line->codelineno_with_comment() : line)));
     if (has_keyboard(canvas)) return;
-    if (!scene.edit().now_cursor_info) scene.edit().now_cursor_info = {pause_line, 0};
+    if (pause_line && !scene.edit().now_cursor_info)
+      scene.edit().now_cursor_info = {pause_line, 0};  // typing begins there
     bring_pause_into_sight();
   });
 }
