@@ -44,6 +44,9 @@ class CanvasHost {
   // the canvas; it is not called when the file does not open, which the user is told.
   virtual void open_py_file(const QString& /*path*/,
                             const std::function<void(CanvasWidget*)>& /*then*/) {}
+  // The same, but the user goes on in what is in front.
+  virtual void open_behind(const QString& /*path*/,
+                           const std::function<void(CanvasWidget*)>& /*then*/) {}
   // Of Python files, hidden ones too.
   virtual QList<CanvasWidget*> canvas_widgets() { return {}; }
   // The Python file that the user works on; none while none is on display.

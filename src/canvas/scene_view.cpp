@@ -188,7 +188,9 @@ void SceneView::focusInEvent(QFocusEvent* event) {
 
 void SceneView::focusOutEvent(QFocusEvent* event) {
   hide_completer();
-  QGraphicsView::focusOutEvent(event);
+  // A menu of the menu bar takes the keyboard in two steps. At the second one the scene would
+  // forget the line to which it comes back.
+  if (scene() && scene()->hasFocus()) QGraphicsView::focusOutEvent(event);
 }
 
 void SceneView::scrollContentsBy(int dx, int dy) {

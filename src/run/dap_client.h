@@ -20,7 +20,8 @@ class DapClient {
   void next_step(int threadID = 1) { request_for_thread("next", threadID); }
   void step_in(int threadID = 1) { request_for_thread("stepIn", threadID); }
   void step_out(int threadID = 1) { request_for_thread("stepOut", threadID); }
-  void continue_execution(int threadID = 1) { request_for_thread("continue", threadID); }
+  // Whichever thread has stopped, all others wait, too.
+  void continue_execution(int /*threadID*/ = 1) { request("continue", {{"threadId", "*"}}); }
 
   void get_threads(const Reply& reply) { request("threads", {}, reply); }
   void get_stack_trace(int threadID, const Reply& reply) {

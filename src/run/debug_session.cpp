@@ -18,6 +18,12 @@ QString own_part(const QString& traceback) {
   return traceback.sliced(std::max<qsizetype>(start, 0)).trimmed();
 }
 
+// Or there would be nothing else to see at each stop.
+QString beginning(const QString& value) {
+  constexpr int enough = 1000;
+  return value.size() > enough ? value.first(enough) + "..." : value;
+}
+
 }  // namespace
 
 void DebugSession::follow_server() {
@@ -225,13 +231,13 @@ QList<DebugSession::Value> DebugSession::values_in(const JsonArray& variables) {
     const QString value = variable["value"].to_string();
     const QString path = variable["evaluateName"].to_string();
     if (reference == 0) {
-      if (!value.isEmpty()) plain += Value{.line = type + ' ' + name + " = " + value};
+      if (!value.isEmpty()) plain += Value{.line = type + ' ' + name + " = " + beginning(value)};
     } else if (path == "users_list") {
       lists = {{reference}};
     } else if (path.contains(element)) {
       elements += Value{reference};
     } else if (path.contains(private_member)) {
-      members += Value{.line = type + ' ' + name + '=' + value};
+      members += Value{.line = type + ' ' + name + '=' + beginning(value)};
     }
   }
   return plain + lists + elements + members;

@@ -1,6 +1,8 @@
 #include "run/debugger.h"
 
-#include <QWidget>
+#include <QApplication>
+#include <QFileInfo>
+#include <QTimer>
 
 #include "base/background.h"
 #include "base/paths.h"
@@ -15,9 +17,33 @@ namespace {
 
 using State = DebugSession::State;
 
+constexpr int typing_pause = 2000;
+
+// In one of its views, which can also be in a window of its own, or in its search bar.
+bool has_keyboard(const CanvasWidget* canvas) {
+  return canvas->isAncestorOf(QApplication::focusWidget()) ||
+         std::ranges::any_of(canvas->canvas_scene()->views(), &QWidget::hasFocus);
+}
+
 }  // namespace
 
-Debugger::Debugger(CanvasHost& host) : host_(host), delayed_start_(host, *this) {}
+Debugger::Debugger(CanvasHost& host) : host_(host), delayed_start_(host, *this) {
+  qApp->installEventFilter(this);
+}
+
+bool Debugger::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::KeyPress || event->type() == QEvent::InputMethod) last_key_.start();
+  // A canvas that is shown for the first time has its size only then.
+  if (event->type() == QEvent::Show && !event->spontaneous() && pause_canvas_scene_ &&
+      watched == pause_canvas_scene_->canvas_widget())
+    QTimer::singleShot(0, this, &Debugger::bring_pause_into_sight);
+  return false;
+}
+
+bool Debugger::is_typing() const {
+  return last_key_.isValid() && !last_key_.hasExpired(typing_pause) &&
+         std::ranges::any_of(host_.canvas_widgets(), has_keyboard);
+}
 
 CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
   for (const CanvasWidget* canvas : host_.canvas_widgets())
@@ -125,6 +151,7 @@ UiText Debugger::start_debugging_run() {
     for (const CanvasWidget* canvas : host_.canvas_widgets())
       canvas->canvas_scene()->breakpoints().begin_run();
     reset_breakpoints_for_scenes();
+    last_key_.invalidate();
     session_->run();
     emit state_changed();
   });
@@ -145,6 +172,7 @@ UiText Debugger::why_not_paused() const {
 
 UiText Debugger::leave_pause(void (DapClient::*step)(int thread)) {
   if (!session_ || session_->state() != State::Paused) return why_not_paused();
+  last_key_.invalidate();
   session_->leave_pause(step);
   return {};
 }
@@ -182,16 +210,43 @@ void Debugger::show_pause(const QString& path, int line) {
   emit told(ui_text("path：%1, line no：%2", "路径：%1，行号：%2")
                 .arg(path, QString::number(line))
                 .in(host_.state.language));
+  CanvasScene* open_scene = get_canvas_scene_by_path(path);
+  if (!open_scene && !is_path_inside_folder(host_.state.folder_path, path)) return;
+  if (is_typing()) return show_pause_behind(path, line);
   const QWidget* window = host_.window();
   const QPointer<QWidget> focus = window ? window->focusWidget() : nullptr;
-  if (CanvasScene* scene = get_canvas_scene_by_path(path)) return mark_pause(*scene, line, focus);
-  if (!is_path_inside_folder(host_.state.folder_path, path)) return;
+  if (open_scene) return mark_pause(*open_scene, line, focus);
   host_.open_py_file(path, [this, line, focus, number = ++pause_number_](CanvasWidget* canvas) {
     if (number != pause_number_) return;
     CanvasScene& scene = *canvas->canvas_scene();
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(line), 0});
     mark_pause(scene, line, focus);
   });
+}
+
+// Who types goes on where they are.
+void Debugger::show_pause_behind(const QString& path, int line) {
+  host_.open_behind(path, [this, line, number = ++pause_number_](CanvasWidget* canvas) {
+    if (number != pause_number_) return;
+    CanvasScene& scene = *canvas->canvas_scene();
+    pause_canvas_scene_ = &scene;
+    const LinePtr pause_line = scene.breakpoints().show_pause(line);
+    host_.show_message(
+        host_.window(),
+        ui_text("The program waits in %1, line %2", "程序停在 %1 第 %2 行")
+            .arg(QFileInfo(canvas->widget_file_path).fileName(),
+                 QString::number(pause_line ? pause_line->codelineno_with_comment() : line)));
+    if (has_keyboard(canvas)) return;
+    if (pause_line && !scene.edit().now_cursor_info)
+      scene.edit().now_cursor_info = {pause_line, 0};  // typing begins there
+    bring_pause_into_sight();
+  });
+}
+
+void Debugger::bring_pause_into_sight() {
+  if (!pause_canvas_scene_) return;
+  if (const LinePtr line = pause_canvas_scene_->breakpoints().pause_line)
+    pause_canvas_scene_->canvas_widget()->canvas_view()->jump_to_item_line(line);
 }
 
 void Debugger::mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>& focus) {
@@ -202,8 +257,8 @@ void Debugger::mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>&
   if (!canvas.isVisible() || &scene != host_.get_non_folder_the_last_paint_scene())
     host_.show_hidden_canvas(&canvas);
   pause_canvas_scene_ = &scene;
-  if (const LinePtr pause_line = scene.breakpoints().show_pause(line))
-    canvas.canvas_view()->jump_to_item_line(pause_line);
+  scene.breakpoints().show_pause(line);
+  bring_pause_into_sight();
   // Who types an expression, an answer or another file would go on in this one.
   if (is_in_other_canvas)
     scene.edit().leave();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QPointer>
 
 #include "canvas/canvas_host.h"
@@ -66,6 +67,9 @@ class Debugger : public QObject {
   // It goes on or has ended, and no reference holds any more.
   void continued();
 
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+
  private:
   CanvasScene* get_canvas_scene_by_path(const QString& path) const;
   void start_debug_dialog();
@@ -77,7 +81,10 @@ class Debugger : public QObject {
   UiText leave_pause(void (DapClient::*step)(int thread));
   void move_breakpoints(const QString& path, const QList<int>& lines, const QList<int>& stops);
   void show_pause(const QString& path, int line);
+  bool is_typing() const;
+  void show_pause_behind(const QString& path, int line);
   void mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>& focus);
+  void bring_pause_into_sight();
   void end_pause();
 
   CanvasHost& host_;
@@ -86,5 +93,6 @@ class Debugger : public QObject {
   QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed
   QPointer<CanvasScene> pause_canvas_scene_;
   int pause_number_ = 0;
+  QElapsedTimer last_key_;  // since the user has led the program on
   DelayedStart delayed_start_;
 };

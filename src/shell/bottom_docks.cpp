@@ -72,6 +72,9 @@ void BottomDocks::add_dock(QDockWidget* dock) {
   // Unlike the dock, its action tells nothing when the window was minimised for a while. The dock
   // has its height only later.
   connect(dock->toggleViewAction(), &QAction::toggled, this, make_room, Qt::QueuedConnection);
+  connect(dock, &QDockWidget::topLevelChanged, dock, [dock](bool is_floating) {
+    if (!is_floating) dock->raise();  // the toolkit puts it back behind the others
+  });
 }
 
 QList<QDockWidget*> BottomDocks::docks_in_sight() const {

@@ -141,18 +141,21 @@ CanvasWidget* CanvasRegistry::create_new_canvas(bool hide, bool empty) {
 void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
   CanvasSubWindow* sub_window = canvas ? sub_window_of(*canvas) : nullptr;
   if (!sub_window) return;
-  int index = find_tab_index_for_subwindow(*sub_window);
-  if (index < 0) {
-    complete_canvas_scene_content(*canvas->canvas_scene());
-    const QSignalBlocker no_focus_yet(tab_bar_);  // the first tab is current before it has its data
-    index = tab_bar_.add_tab_with_index({});
-    tab_bar_.setTabData(index, sub_window->uuid());
-    name_tab(index, *canvas);
-  }
+  show_tab(*canvas);
+  const int index = find_tab_index_for_subwindow(*sub_window);
   // Side by side with others it is in sight already.
   if (sub_window->isHidden() || sub_window->isMinimized()) sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
+}
+
+void CanvasRegistry::show_tab(const CanvasWidget& canvas) {
+  if (!is_hidden(canvas)) return;
+  complete_canvas_scene_content(*canvas.canvas_scene());
+  const QSignalBlocker no_focus_yet(tab_bar_);  // the first tab is current before it has its data
+  const int index = tab_bar_.add_tab_with_index({});
+  tab_bar_.setTabData(index, sub_window_of(canvas)->uuid());
+  name_tab(index, canvas);
 }
 
 // Beside other tabs with the same name it gets a number.
@@ -218,6 +221,7 @@ void CanvasRegistry::forget(CanvasSubWindow* sub_window) {
 
 void CanvasRegistry::focus_on_sub_window(int tab_index) {
   CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index);
+  if (sub_window && sub_window->isHidden()) sub_window->showMaximized();  // it had only a tab
   mdi_area_.setActiveSubWindow(sub_window);
   if (sub_window) {
     if (sub_window->isMinimized()) sub_window->showNormal();

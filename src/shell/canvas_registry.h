@@ -42,6 +42,8 @@ class CanvasRegistry : public QObject {
   CanvasWidget* create_new_canvas(bool hide = false, bool empty = false);
   // Brings a canvas to the front, hidden or not.
   void show_hidden_canvas(CanvasWidget* canvas);
+  // Gives a hidden one its tab. What is in front stays there, with the keyboard.
+  void show_tab(const CanvasWidget& canvas);
   // The hidden ones come up, and all are written to their files.
   void save_all_py_files();
   // Has all texts written and waits for the disk. The error tells of all that is not on it.

@@ -33,6 +33,11 @@ void CanvasServices::open_py_file(const QString& path,
   services_.files.open_py_file(path, then);
 }
 
+void CanvasServices::open_behind(const QString& path,
+                                 const std::function<void(CanvasWidget*)>& then) {
+  services_.files.open_behind(path, then);
+}
+
 QList<CanvasWidget*> CanvasServices::canvas_widgets() {
   return services_.registry.canvas_widgets();
 }

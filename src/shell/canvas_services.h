@@ -30,6 +30,7 @@ class CanvasServices : public CanvasHost {
   void ask(const UiText& question, const UiText& yes, const UiText& no,
            const std::function<void(bool)>& answer) override;
   void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>& then) override;
+  void open_behind(const QString& path, const std::function<void(CanvasWidget*)>& then) override;
   QList<CanvasWidget*> canvas_widgets() override;
   CanvasScene* get_non_folder_the_last_paint_scene() override;
   void show_hidden_canvas(CanvasWidget* canvas) override;

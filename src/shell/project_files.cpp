@@ -42,12 +42,22 @@ void ProjectFiles::open_py_file() {
 }
 
 void ProjectFiles::open_py_file(const QString& path, const Opened& then) {
-  if (!path.endsWith(".py")) return;
-  if (CanvasWidget* canvas = registry_.canvas_of_file(path)) {
+  open(path, [this, then](CanvasWidget* canvas) {
     registry_.show_hidden_canvas(canvas);
     if (then) then(canvas);
-    return;
-  }
+  });
+}
+
+void ProjectFiles::open_behind(const QString& path, const Opened& then) {
+  open(path, [this, then](CanvasWidget* canvas) {
+    registry_.show_tab(*canvas);
+    then(canvas);
+  });
+}
+
+void ProjectFiles::open(const QString& path, const Opened& then) {
+  if (!path.endsWith(".py")) return;
+  if (CanvasWidget* canvas = registry_.canvas_of_file(path)) return then(canvas);
   const bool is_opening = opening_.contains(path);
   opening_[path] += then;
   if (!is_opening) read(path, false);
@@ -70,9 +80,7 @@ void ProjectFiles::take(const QString& path, const File& file) {
   const QList<Opened> waiting = opening_.take(path);
   if (!*file.text) return host_.message_box(file.text->error());
   CanvasWidget* canvas = open_py_file_hideen(path, file);
-  registry_.show_hidden_canvas(canvas);
-  for (const Opened& then : waiting)
-    if (then) then(canvas);
+  for (const Opened& then : waiting) then(canvas);
 }
 
 CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File& file) {
@@ -92,7 +100,7 @@ void ProjectFiles::follow_files(const QString& old_path, const QString& new_path
     if (!is_path_inside_folder(old_path, path)) continue;
     const QList<Opened> waiting = opening_.take(path);
     if (new_path.isEmpty()) continue;
-    for (const Opened& then : waiting) open_py_file(new_path + path.mid(old_path.size()), then);
+    for (const Opened& then : waiting) open(new_path + path.mid(old_path.size()), then);
   }
 }
 

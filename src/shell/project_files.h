@@ -23,6 +23,8 @@ class ProjectFiles : public QObject {
   // the canvas; it is not called when the file does not open, which the user is told.
   using Opened = std::function<void(CanvasWidget*)>;
   void open_py_file(const QString& path, const Opened& then = {});
+  // The same, but the canvas only gets a tab: the user goes on where they are.
+  void open_behind(const QString& path, const Opened& then);
 
  signals:
   // The canvas is about to show this text.
@@ -30,6 +32,7 @@ class ProjectFiles : public QObject {
 
  private:
   struct File;
+  void open(const QString& path, const Opened& then);
   void read(const QString& path, bool is_large_too);
   void take(const QString& path, const File& file);
   CanvasWidget* open_py_file_hideen(const QString& path, const File& file);

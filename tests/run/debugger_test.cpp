@@ -243,6 +243,15 @@ class DebuggerTest : public QObject {
                                        "except IndexError as error:\n"
                                        "    raise ValueError('boom') from error\n"}}
         << QStringList{"main.py"};
+    QTest::newRow("errors in a thread")
+        << QHash<QString, QByteArray>{{"main.py",
+                                       "import threading\n"
+                                       "def fail():\n"
+                                       "    return 1 / 0\n"
+                                       "thread = threading.Thread(target=fail)\n"
+                                       "thread.start()\n"
+                                       "thread.join()\n"}}
+        << QStringList{"main.py"};
     QTest::newRow("wrong syntax") << QHash<QString, QByteArray>{{"main.py", "\n\nx = = 1\n"}}
                                   << QStringList{"main.py"};
   }
@@ -360,7 +369,7 @@ class DebuggerTest : public QObject {
 
   void expressions_are_evaluated_where_the_program_waits() {
     Project project({{"program.py",
-                      "users_list = [{'name': 'Ann'}, 5]\n"
+                      "users_list, long = [{'name': 'Ann'}, 5], 'y' * 70000\n"
                       "def double(number):\n"
                       "    return 2 * number\n"
                       "print(double(21))\n"}});
@@ -369,6 +378,7 @@ class DebuggerTest : public QObject {
     Debugger& debugger = project.debugger;
     debugger.start_debugging_run();
     QTRY_VERIFY(project.has_line("int 1 = 5"));  // of the list
+    QVERIFY(project.has_line("str long = '" + QString(999, 'y') + "..."));
     QCOMPARE(project.scopes.size(), 2);
     const int locals = int(project.scopes[0]["variablesReference"].to_integer());
 

@@ -238,6 +238,7 @@ class MainWindowTest : public QObject {
     QCOMPARE(*read_file(test.path("tide.py")), "print(1)  # 2\n");
     test.window->activateWindow();  // no window manager does it here
     QTRY_COMPARE(QApplication::activeWindow(), test.window.get());
+    QTest::keyClicks(test.window->focusWidget(), "3");
     press(Qt::Key_F6);
     QCOMPARE(test.window->focusWidget(), test.console());
     const auto reached = [&](QWidget* widget) {
@@ -248,8 +249,8 @@ class MainWindowTest : public QObject {
     QVERIFY(reached(&test.folders()));  // around the window, and the code stays as it is
     QVERIFY(reached(test.console()));
     press(Qt::Key_Escape);
-    QTest::keyClicks(test.window->focusWidget(), "3");
-    QCOMPARE(test.text(), "print(1)  # 23\n");
+    QTest::keyClicks(test.window->focusWidget(), "4");
+    QCOMPARE(test.text(), "print(1)  # 234\n");
 
     press(Qt::Key_F10, Qt::ShiftModifier);
     QVERIFY(QApplication::activePopupWidget());
@@ -555,6 +556,41 @@ class MainWindowTest : public QObject {
     }
   }
 
+  void who_types_is_not_led_to_the_next_line() {
+    TestWindow test({{"moon.py", QByteArray(200, '\n') + "import tide\nlevel = tide.rise()\n"},
+                     {"sun.py", "import moon\n"},
+                     {"tide.py", "def rise():\n    input()\n    return 1\n"}});
+    test.start(test.project);
+    test.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.click("sun.py");
+    QTRY_VERIFY(test.view());
+    test.press("Debug 37");
+    const auto* panel = test.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
+    test.click("tide.py");
+    QTRY_VERIFY(test.text().startsWith("def rise"));
+    Breakpoints& tide = test.view()->canvas_scene()->breakpoints();
+    test.view()->canvas_scene()->posline =
+        test.view()->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(2);
+    tide.set_breakpoint();
+    test.press("Run Code");
+    QTRY_VERIFY(tide.pause_line);
+    test.press("Step Out of Function");
+    test.type("7", 3);
+    QTest::keyClick(panel->command_input, Qt::Key_Return);  // what the program waits for
+    QTRY_VERIFY(test.window->findChild<ToastLabel*>());
+    QCOMPARE(test.window->findChild<ToastLabel*>()->text(),
+             "The program waits in moon.py, line 202");
+    QTest::keyClicks(test.window->focusWidget(), "8");
+    QVERIFY(test.text().endsWith("return 178\n"));
+
+    QCOMPARE(test.tabs().tabText(2), "moon.py");
+    test.tabs().setCurrentIndex(2);
+    QTRY_VERIFY(
+        test.view()->is_item_visible(*test.view()->canvas_scene()->breakpoints().pause_line));
+  }
+
   void docks_in_one_place_each_have_their_height() {
     const TestWindow test({{"tide.py", "a = 1\n"}});
     test.window->resize(1000, 800);
@@ -591,7 +627,7 @@ class MainWindowTest : public QObject {
     test.open("tide.py");
     QWidget* code = test.view();
     test.press("Debug 37");
-    const auto* debugger = test.window->findChild<DebuggerPanel*>();
+    auto* debugger = test.window->findChild<DebuggerPanel*>();
     const auto* runner = test.window->findChild<ProjectRunnerDock*>();
     const auto& menu_bar = *test.window->findChild<MainMenuBar*>();
     const auto choose_in_view_menu = [&menu_bar](QAction* entry) {
@@ -616,7 +652,11 @@ class MainWindowTest : public QObject {
     QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>()->isVisible());
     const std::function<void()> ways[] = {click_on_tab,
                                           [&] { choose_in_view_menu(menu_bar.debugger_action); },
-                                          [&] { test.press("Debug 37"); }};
+                                          [&] { test.press("Debug 37"); },
+                                          [&] {
+                                            debugger->setFloating(true);
+                                            debugger->setFloating(false);
+                                          }};
     for (const auto& bring_to_front : ways) {
       QVERIFY(!is_in_sight(debugger));
       bring_to_front();

@@ -1,5 +1,6 @@
 """Connects the program with the window, which then leads it from line to line."""
 import builtins
+import itertools
 import os
 import sys
 import threading
@@ -52,6 +53,7 @@ def wait_for_window(settings, program_path, known):
         debugpy.connect(("127.0.0.1", settings["port"]), access_token=settings["access_token"])
         debugpy.wait_for_client()
         let_children_go(ReportFile(settings["report"]))
+        threading._counter = itertools.count(1).__next__  # of threads without a name
     except Exception as error:  # the program must not run on its own
         os.write(2, ("%s: %s\n" % (type(error).__name__, error)).encode())
         os._exit(1)
