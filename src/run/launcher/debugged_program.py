@@ -85,10 +85,11 @@ def let_children_go(report):
             report.write("fork")
 
     def let_go():
-        pydevd_tracing.SetTrace(None)
-        threading.settrace(None)
         if getattr(pydevd, "PYDEVD_USE_SYS_MONITORING", False):
             pydevd.pydevd_sys_monitoring.stop_monitoring(all_threads=True)
+        else:
+            pydevd_tracing.SetTrace(None)
+            threading.settrace(None)
         pydevd.set_global_debugger(None)
 
     os.register_at_fork(after_in_parent=tell, after_in_child=let_go)
