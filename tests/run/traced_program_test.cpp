@@ -346,11 +346,15 @@ print(answer, tools.answer)
   }
 
   void runs_also_when_the_launcher_fails() {
-    for (const ProgramRun& run :
-         run_everywhere("print('runs')", R"({"stops": {"$/main.py": 1}})")) {
-      QVERIFY2(run.traced.startsWith("exit code 0\nruns\n"), qPrintable(run.traced));
-      QVERIFY2(run.traced.contains("\nRunning without tracing"), qPrintable(run.traced));
-      QVERIFY2(!run.traced.contains("Traceback"), qPrintable(run.traced));
+    const QByteArray package =
+        "\n=== shop/__init__.py\n=== shop/tools.py\nword = 'runs'\n"
+        "=== shop/__main__.py\nfrom .tools import word\nprint(word)\n";
+    for (const QByteArray& files : {QByteArray("print('runs')"), package}) {
+      for (const ProgramRun& run : run_everywhere(files, R"({"stops": {"$/main.py": 1}})")) {
+        QVERIFY2(run.traced.startsWith("exit code 0\nruns\n"), qPrintable(run.traced));
+        QVERIFY2(run.traced.contains("\nRunning without tracing"), qPrintable(run.traced));
+        QVERIFY2(!run.traced.contains("Traceback"), qPrintable(run.traced));
+      }
     }
   }
 };

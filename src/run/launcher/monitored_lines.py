@@ -5,7 +5,7 @@ from types import FunctionType, MethodType
 TOOL = 4  # one of those that Python leaves to anybody
 ENOUGH_STARTS = 500
 DISABLE = sys.monitoring.DISABLE
-CALL = sys.monitoring.events.CALL
+EVENTS = sys.monitoring.events
 IS_GENERATOR = 0x20 | 0x80 | 0x200  # also coroutines: a call only makes them
 
 
@@ -16,10 +16,11 @@ def follow(program):
     else:
         Places = MonitoredPlaces
     places = Places(program)
+    callbacks = places.callbacks()
     monitoring.use_tool_id(TOOL, "project runner")
-    for event, callback in places.callbacks(monitoring.events).items():
+    for event, callback in callbacks.items():
         monitoring.register_callback(TOOL, event, where_there_is_room(callback))
-    monitoring.set_events(TOOL, sum(places.callbacks(monitoring.events)) & ~CALL)
+    monitoring.set_events(TOOL, sum(callbacks) & ~EVENTS.CALL)
 
 
 def where_there_is_room(callback):
@@ -39,16 +40,16 @@ class MonitoredPlaces:
         self.program = program
         self.starts = {}  # of a function since it was last called from a new line
 
-    def callbacks(self, events):
+    def callbacks(self):
         return {
-            events.LINE: self.line_begins,
-            events.PY_START: self.function_begins,
-            CALL: self.function_is_called,
+            EVENTS.LINE: self.line_begins,
+            EVENTS.PY_START: self.function_begins,
+            EVENTS.CALL: self.function_is_called,
         }
 
     def line_begins(self, frame, code, line):
         file = self.program.file_of(code)
-        if file and line not in file.lines:
+        if file:
             self.program.add_line(file, line)
         return DISABLE
 
@@ -66,7 +67,7 @@ class MonitoredPlaces:
     def see_calls(self, code):
         """Nowhere else: a profiler of the program would be told of the call that starts it."""
         if "setprofile" not in code.co_names:
-            sys.monitoring.set_local_events(TOOL, code, CALL)
+            sys.monitoring.set_local_events(TOOL, code, EVENTS.CALL)
 
     def function_is_called(self, frame, code, offset, function, argument):
         """Sees every call in the source, however often the function has run before."""

@@ -1,7 +1,7 @@
 """Follows what a run is to watch on Python 3.12 and later. Everything else runs at full speed."""
 import dis
 
-from monitored_lines import DISABLE, MonitoredPlaces
+from monitored_lines import DISABLE, EVENTS, MonitoredPlaces
 
 NOBODY = None, None
 JUMPS = {*dis.hasjrel, *dis.hasjabs}
@@ -14,12 +14,12 @@ class MonitoredTargets(MonitoredPlaces):
         self.lines = {}  # by id() of the code
         self.followed = {}  # by id() of the frame: its code, and the function that gets its lines
 
-    def callbacks(self, events):
+    def callbacks(self):
         return {
-            **super().callbacks(events),
-            events.JUMP: self.loop_goes_on,
-            events.PY_RETURN: self.function_returns,
-            events.PY_UNWIND: self.function_fails,
+            **super().callbacks(),
+            EVENTS.JUMP: self.loop_goes_on,
+            EVENTS.PY_RETURN: self.function_returns,
+            EVENTS.PY_UNWIND: self.function_fails,
         }
 
     def is_watched(self, code):
@@ -76,10 +76,11 @@ class FollowedLines:
             for begin, end, line in watched.code.co_lines()
             for place in range(begin, end)
         }
-        self.lines = {*watched.watches, *watched.file.locals_lines}
-        self.lines |= self.next_lines()
         if watched.has_steps or watched.is_listed:
             self.lines = watched.lines
+        else:
+            self.lines = {*watched.watches, *watched.file.locals_lines}
+            self.lines |= self.next_lines()
 
     def is_loop(self, offset, next_offset):
         line = self.line_at[offset]

@@ -119,16 +119,22 @@ def tell_problem(error):
     os.write(2, ("Running without tracing / 未追踪运行: %s\n" % reason).encode())
 
 
+def import_first(folder):
+    others = os.environ.get("PYTHONPATH")
+    os.environ["PYTHONPATH"] = folder + os.pathsep + others if others else folder
+
+
 def main():
     plan_path = os.path.abspath(sys.argv[1])
     settings = read_settings(plan_path)
     try:
         write_plan(settings, plan_path)
-        others = settings["python_path"]
-        os.environ["PYTHONPATH"] = FOLDER + os.pathsep + others if others else FOLDER
         os.environ["PROGRAM_TRACE_PLAN"] = plan_path
+        import_first(FOLDER)
     except Exception as error:
         tell_problem(error)
+        if settings["package"]:  # else sitecustomize.py has Python find it
+            import_first(settings["folder"])
     program = ["-m", settings["package"]] if settings["package"] else [settings["run"]]
     os.execv(sys.executable, [sys.executable, *program, *sys.argv[2:]])
 
