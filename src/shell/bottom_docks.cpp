@@ -29,10 +29,11 @@ BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, Canva
       host_(host) {
   connect_menu(menu_bar);
   connect(&debugger, &Debugger::starting, this, [this] {
-    // Or the code would have no room.
-    if (console_output_window_ && !console_output_window_->isFloating())
-      console_output_window_->hide();
     show_debugger(true);
+    if (!console_output_window_ || console_output_window_->isFloating()) return;
+    // The toolkit would give the keyboard to the folders.
+    if (console_output_window_->isAncestorOf(window_.focusWidget())) debugger_panel_->setFocus();
+    console_output_window_->hide();  // or the code would have no room
   });
 }
 

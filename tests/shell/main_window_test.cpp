@@ -667,6 +667,10 @@ class MainWindowTest : public QObject {
       choose_in_view_menu(menu_bar.runner_action);
       QTRY_VERIFY(is_in_sight(runner));
     }
+    test.choose("Console");
+    test.window->findChild<ConsoleOutputDock*>()->search_line_edit->setFocus();
+    test.press("Debug 37");  // the console gives way, and the keyboard goes on in the debugger
+    QCOMPARE(test.window->focusWidget(), debugger->command_input);
   }
 
   void the_window_takes_along_all_that_it_has_started() {
