@@ -204,7 +204,7 @@ void CanvasLayout::place(House& house, double x, double y) {
   double column_x = x + first_column_dis;
   double highest = INFINITY;
   for (const ColumnPtr& column : house.list0()) {
-    const double shift = std::nearbyint(column->shift);
+    const double shift = std::nearbyint(column->shift());
     move_to(*column, column_x, y + shift);
     column_x = next_x(*column, column_distance);
     highest = std::min(highest, shift);
@@ -256,12 +256,12 @@ void CanvasLayout::show_as_multiple_column_groups(const HousePtr& house, double 
 
 void CanvasLayout::update_item_lineY(const HousePtr& house) {
   if (!house) return;
-  for (const ColumnPtr& column : house->list0()) column->shift = 0;
+  for (const ColumnPtr& column : house->list0()) document_.shift_column(column, 0);
   place_boxes();
 }
 
 void CanvasLayout::move_columns(const QList<ColumnPtr>& columns, double dy) {
-  for (const ColumnPtr& column : columns) column->shift += dy;
+  for (const ColumnPtr& column : columns) document_.shift_column(column, column->shift() + dy);
   place_boxes();
 }
 

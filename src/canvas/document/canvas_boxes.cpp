@@ -22,7 +22,19 @@ CodeLine::Role CodeLine::role(const LineShape& shape) const {
 
 int CodeLine::codelineno_with_comment() const {
   const LinePtr header = kind_ == Kind::Name ? line_mapping() : nullptr;
-  return header ? header->number_ : number_;
+  return header ? header->number() : number();
+}
+
+void CodeLine::join_run(const std::shared_ptr<LineRun>& run, int place_in_run) {
+  place_in_run_ = place_in_run;
+  if (run_ == run) return;
+  number_ = number() - run->first_number;
+  run_ = run;
+}
+
+void CodeLine::leave_run() {
+  number_ = number();
+  run_.reset();
 }
 
 int CodeLine::linetype() const {
@@ -56,6 +68,15 @@ int LineColumn::indent() const {
   const auto house = std::dynamic_pointer_cast<House>(upitem());
   if (!house) return 0;
   return house->code_indent();
+}
+
+// Its lines stand in the order of the file.
+int LineColumn::index_of(const Box& member) const {
+  const auto* line = dynamic_cast<const CodeLine*>(&member);
+  if (!line) return -2;
+  const auto found = std::ranges::lower_bound(list0(), line->place(), {}, &CodeLine::place);
+  const bool is_here = found != list0().end() && found->get() == line;
+  return is_here ? int(found - list0().begin()) : Group::index_of(member);
 }
 
 int House::indent() const {

@@ -18,6 +18,7 @@ using BoxPtr = std::shared_ptr<Box>;
 using LinePtr = std::shared_ptr<CodeLine>;
 using ColumnPtr = std::shared_ptr<LineColumn>;
 using HousePtr = std::shared_ptr<House>;
+Q_DECLARE_TYPEINFO(LinePtr, Q_RELOCATABLE_TYPE);
 
 class Box : public std::enable_shared_from_this<Box> {
  public:
@@ -58,6 +59,7 @@ class Box : public std::enable_shared_from_this<Box> {
   friend class CanvasDocument;
   friend class HouseGrid;
   friend class HouseSorter;
+  friend class ColumnMoves;
   template <typename Member>
   friend class Group;
 
@@ -72,10 +74,11 @@ class Group : public Box {
 
   const QList<MemberPtr>& list0() const { return list0_; }
   int index_of(const Box& member) const override {
-    // From both ends, where lines mostly come and go.
-    for (int i = 0, last = int(list0_.size()) - 1; i <= last; ++i, --last) {
-      if (list0_[i].get() == &member) return i;
-      if (list0_[last].get() == &member) return last;
+    // Near the one that was looked for last, since they mostly come and go in order.
+    const int size = int(list0_.size());
+    for (int distance = 0; distance < size; ++distance) {
+      for (const int i : {(found_ + distance) % size, (found_ + size - distance) % size})
+        if (list0_[i].get() == &member) return found_ = i;
     }
     return -2;
   }
@@ -87,6 +90,7 @@ class Group : public Box {
 
  private:
   friend class CanvasDocument;
+  friend class ColumnMoves;
   friend class HouseSorter;
   friend class HouseGrid;
 
@@ -100,6 +104,7 @@ class Group : public Box {
   }
 
   QList<MemberPtr> list0_;
+  mutable int found_ = 0;
 };
 
 enum class LineEnd : quint8 { None, Lf, CrLf, Cr };
@@ -108,6 +113,13 @@ enum class LineEnd : quint8 { None, Lf, CrLf, Cr };
 class LineExtras {
  public:
   virtual ~LineExtras() = default;
+};
+
+// Neighbouring lines of a file.
+struct LineRun {
+  int first = 0;         // place of the first one, from 0
+  int first_number = 0;  // its line number, which it gets later
+  bool is_numbered = false;
 };
 
 // One line of a Python file. The header of a function or class is shown twice: by an ordinary line
@@ -131,6 +143,8 @@ class CodeLine : public Box {
   // From 1, the same for both lines of a header; 0 for the canvas's name line, -1 for a line that
   // has never been in a file.
   int codelineno_with_comment() const;
+  // Where it stands in the file now, from 0; -1 for what is not in it. Numbers follow later.
+  int place() const { return run_ ? run_->first + place_in_run_ : -1; }
 
   Kind kind() const { return kind_; }
   // 1 for a name line, -1 for the first code of a function or class, otherwise 0.
@@ -150,6 +164,7 @@ class CodeLine : public Box {
 
  private:
   friend class CanvasDocument;
+  friend class FileLines;
   friend class House;
   friend class HouseGrid;
   friend class HouseSorter;
@@ -166,15 +181,20 @@ class CodeLine : public Box {
     bool operator==(const Role&) const = default;
   };
 
-  enum class Mark : quint8 { None, Added, Changed };  // since the document was settled
+  enum class Mark : quint8 { None, Added, Changed, Leaving };  // since the document was settled
 
   void set_source(QString source, int text_start);
   Role role(const LineShape& shape) const;
+  int number() const { return run_ ? run_->first_number + number_ : number_; }
+  void join_run(const std::shared_ptr<LineRun>& run, int place_in_run);
+  void leave_run();
 
   QString source_;
   int text_start_ = 0;
   int indent_ = 0;
-  int number_ = -1;
+  std::shared_ptr<LineRun> run_;
+  int place_in_run_ = 0;
+  int number_ = -1;  // from the first one's
   Kind kind_;
   LineEnd line_end_ = LineEnd::None;
   Mark mark_ = Mark::None;
@@ -189,12 +209,18 @@ class LineColumn : public Group<CodeLine> {
  public:
   // The indentation of the house's code.
   int indent() const;
+  // Moved up or down by hand, from where the layout puts it.
+  double shift() const { return shift_; }
 
-  double shift = 0;  // moved up or down by hand, from where the layout puts it
+  int index_of(const Box& member) const override;
 
  private:
+  friend class CanvasDocument;
+  friend class ColumnMoves;
   friend class House;
   friend class HouseSorter;
+
+  double shift_ = 0;
 
   std::weak_ptr<CodeLine> first_line_;  // with which it comes back after its house was closed
 };

@@ -51,19 +51,19 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   structure_house_->name_line_->number_ = 0;
   grid_.emplace(structure_house_);
 
-  lines_.clear();
-  for_each_line(without_mark(text), [this](QStringView line, LineEnd) {
-    lines_ += std::make_shared<CodeLine>(line.toString());
-    lines_.last()->number_ = int(lines_.size());
+  QList<LinePtr> lines;
+  for_each_line(without_mark(text), [&lines](QStringView line, LineEnd) {
+    lines += std::make_shared<CodeLine>(line.toString());
   });
+  lines_.begin_with(lines);
   take_line_ends(text);
 
   changed_name_lines_.clear();
   typed_lines_.clear();
   tokens_ = {};
-  first_misnumbered_ = INT_MAX;
-  lines_grown_ = 0;
-  to_tokenize_ = to_sort_ = {0, int(lines_.size())};
+  tabs_above_ = {};
+  is_arranged_ = false;
+  to_tokenize_ = to_sort_ = {0, int(lines.size())};
   follow_tokens();
   sort_houses();
   tidy_houses();
@@ -74,14 +74,14 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
 
 QString CanvasDocument::text() const {
   qsizetype length = 1;
-  for (const LinePtr& line : lines_) length += line->source_.size() + 2;
+  for (const LinePtr& line : lines_.list()) length += line->source_.size() + 2;
   QString text;
   text.reserve(length);
   if (has_byte_order_mark_) text += QChar::ByteOrderMark;
   LineEnd previous = LineEnd::None;
-  for (const LinePtr& line : lines_) {
+  for (const LinePtr& line : lines_.list()) {
     text += line->source_;
-    const bool is_last = line == lines_.last();
+    const bool is_last = line == lines_.list().last();
     if (is_last && !ends_with_line_end_ && !line->source_.isEmpty()) break;
     LineEnd end = line->line_end_ == LineEnd::None ? line_end_ : line->line_end_;
     // Together they would be read as one line end.
@@ -98,7 +98,7 @@ void CanvasDocument::set_name(const QString& name) {
 }
 
 LinePtr CanvasDocument::get_item_line_by_lineno_in_pyfile(int number) const {
-  return number == 0 ? structure_house_->name_line_ : lines_.value(number - 1);
+  return number == 0 ? structure_house_->name_line_ : lines_.list().value(number - 1);
 }
 
 BoxPtr CanvasDocument::get_item_by_rectcategory(const QList<int>& address) const {
@@ -109,9 +109,9 @@ BoxPtr CanvasDocument::get_item_by_rectcategory(const QList<int>& address) const
 }
 
 QList<LinePtr> CanvasDocument::get_all_item_lines_from_canvas_scene(bool with_name_lines) const {
-  if (!with_name_lines) return lines_;
+  if (!with_name_lines) return lines_.list();
   QList<LinePtr> lines;
-  for (const LinePtr& line : lines_) {
+  for (const LinePtr& line : lines_.list()) {
     lines += line;
     if (const HousePtr house = line->house()) lines += house->name_line();
   }
@@ -120,7 +120,7 @@ QList<LinePtr> CanvasDocument::get_all_item_lines_from_canvas_scene(bool with_na
 
 QList<HousePtr> CanvasDocument::get_all_flow_house_from_canvas_scene() const {
   QList<HousePtr> houses;
-  for (const LinePtr& line : lines_) {
+  for (const LinePtr& line : lines_.list()) {
     if (const HousePtr house = line->house()) houses += house;
   }
   return houses;
@@ -133,13 +133,12 @@ void CanvasDocument::set_text(const LinePtr& line, QString text) {
   if (text == line->text_find()) return;
   if (line->kind_ == CodeLine::Kind::Placeholder) {
     const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
-    if (!column || place_in_file(column, 0) < 0) return;
+    const int at = column ? place_in_file(column, 0) : -1;
+    if (at < 0) return;
     const auto house = std::static_pointer_cast<House>(column->upitem());
-    const int at = place_in_file(column, 0);
     indent_placeholder(*house, uses_tabs_above(at));
     house->placeholder_ = nullptr;
-    line->kind_ = CodeLine::Kind::Ordinary;
-    splice(at, 0, {line});
+    insert({{column, {at, {line}}}});
   }
   if (indentation_length(text) > 0) typed_lines_ += line;
   change_source(line, line->white_space().toString() + text, line->text_start_);
@@ -148,8 +147,8 @@ void CanvasDocument::set_text(const LinePtr& line, QString text) {
 void CanvasDocument::set_indent(const LinePtr& line, int indent) {
   const LinePtr in_file = line->kind_ == CodeLine::Kind::Name ? line->line_mapping() : line;
   if (!in_file) return;
-  const bool use_tabs = indent > line->indent_ && (line->white_space().contains(u'\t') ||
-                                                   uses_tabs_above(index_of(*in_file)));
+  const bool use_tabs = indent > line->indent_ &&
+                        (line->white_space().contains(u'\t') || uses_tabs_above(in_file->place()));
   set_white_space(line, with_indent_width(line->white_space(), std::max(indent, 0), use_tabs));
 }
 
@@ -170,37 +169,87 @@ void CanvasDocument::change_source(const LinePtr& line, const QString& source, i
 }
 
 void CanvasDocument::mark_changed(const LinePtr& line) {
-  const int at = index_of(*line);
+  const int at = line->place();
   if (at < 0) return;
   to_tokenize_.add(at, at + 1);
+  if (at < tabs_above_.place) tabs_above_ = {};
   if (line->mark_ != CodeLine::Mark::None) return;
   line->mark_ = CodeLine::Mark::Changed;
   change_.changed += line;
 }
 
-bool CanvasDocument::insert_line(const ColumnPtr& column, int index, const LinePtr& line) {
-  index = std::clamp(index, 0, int(column->list0().size()));
-  const int at = place_in_file(column, index);
-  if (at < 0 || index_of(*line) >= 0) return false;
-  // It may still stand in a house that has left the file.
-  if (const auto old = std::static_pointer_cast<LineColumn>(line->upitem()))
-    old->remove(old->index_of(*line));
-  column->insert(index, line);
-  change_.columns += column;
-  line->kind_ = CodeLine::Kind::Ordinary;
-  QList<LinePtr> lines = {line};
-  if (const HousePtr house = line->house()) lines += lines_in_file_order(*house);
-  splice(at, 0, lines);
-  return true;
+bool CanvasDocument::insert_lines(const ColumnPtr& column, int index, const QList<LinePtr>& lines) {
+  const int place = place_in_file(column, std::clamp(index, 0, int(column->list0().size())));
+  return place >= 0 && insert({{column, {place, lines}}});
 }
 
-bool CanvasDocument::insert_line(int at, const LinePtr& line) {
-  at = std::clamp(at, 0, int(lines_.size()));
-  if (at == 0) return insert_line(structure_house_->list0().first(), 0, line);
-  const LinePtr& above = lines_[at - 1];
-  if (const HousePtr house = above->house()) return insert_line(house->list0().first(), 0, line);
-  const auto column = std::static_pointer_cast<LineColumn>(above->upitem());
-  return insert_line(column, column->index_of(*above) + 1, line);
+bool CanvasDocument::insert_lines(const QList<FileLines::Block>& blocks, HouseLines others) {
+  QList<Arrival> arrivals;
+  int inserted = 0;
+  for (const auto& [wanted, lines] : blocks) {
+    const int old_place = std::clamp(wanted - inserted, 0, int(lines_.list().size()));
+    const LinePtr above = old_place > 0 ? lines_.list()[old_place - 1] : nullptr;
+    const HousePtr house = above ? above->house() : structure_house_;
+    const auto column = house ? house->list0().first()
+                              : std::static_pointer_cast<LineColumn>(above->upitem());
+    arrivals.append({column, {old_place + inserted, lines}});
+    inserted += int(lines.size());
+  }
+  return insert(arrivals, others);
+}
+
+bool CanvasDocument::insert(const QList<Arrival>& arrivals, HouseLines others) {
+  QSet<LinePtr> listed;
+  for (const Arrival& arrival : arrivals) {
+    for (const LinePtr& line : arrival.block.lines)
+      if (line->place() < 0) listed += line;
+  }
+  QList<FileLines::Block> blocks;
+  QList<LinePtr> added;
+  ColumnMoves moves;
+  int more_than_listed = 0;
+  for (const auto& [column, block] : arrivals) {
+    drop_placeholder(*std::static_pointer_cast<House>(column->upitem()));
+    QList<LinePtr> coming;
+    for (auto line = block.lines.begin(); line != block.lines.end(); ++line) {
+      if (!listed.remove(*line)) continue;
+      // It may still stand in a house that has left the file.
+      if (const auto old = std::static_pointer_cast<LineColumn>((*line)->upitem()))
+        old->remove(old->index_of(**line));
+      (*line)->kind_ = CodeLine::Kind::Ordinary;
+      moves.move(*line, column);
+      coming += *line;
+      const HousePtr house = (*line)->house();
+      if (!house) continue;
+      const QList<LinePtr> inside = lines_in_file_order(*house);
+      const auto next = line + 1;
+      const bool all_follow = block.lines.end() - next >= inside.size() &&
+                              std::equal(inside.begin(), inside.end(), next);
+      for (const LinePtr& inner : inside) {
+        const bool is_listed = listed.contains(inner);
+        if (all_follow) listed.remove(inner);
+        if (all_follow || (!is_listed && others == HouseLines::Go)) {
+          coming += inner;
+        } else if (!is_listed) {
+          const auto old = std::static_pointer_cast<LineColumn>(inner->upitem());
+          old->remove(old->index_of(*inner));
+        }
+      }
+    }
+    if (!coming.isEmpty()) blocks += {block.place + more_than_listed, coming};
+    more_than_listed += int(coming.size() - block.lines.size());
+    added += coming;
+  }
+  if (blocks.isEmpty()) return false;
+  for (const LinePtr& line : std::as_const(added)) line->mark_ = CodeLine::Mark::Added;
+  edits_.note_added(added);
+  change_.added += added;
+  lines_.insert(blocks);
+  change_.columns += moves.finish();
+  const int first = blocks.first().place;
+  const int end = blocks.last().place + int(blocks.last().lines.size());
+  lines_moved(first, end - first - int(added.size()), end - first);
+  return true;
 }
 
 QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
@@ -212,58 +261,92 @@ QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
   while (!after && index < column->list0().size() && column->list0()[index]->role_.continues)
     ++index;
   const int shift = column->indent() - left_indent;
+  const bool use_tabs = uses_tabs_above(place_in_file(column, index));
   QList<LinePtr> lines;
   for_each_line(text, [&](QStringView source, LineEnd) {
     const QStringView code = source.sliced(indentation_length(source));
     const int indent = code.isEmpty() ? 0 : std::max(indent_width(source) + shift, 0);
-    const bool use_tabs = uses_tabs_above(place_in_file(column, index));
     lines += std::make_shared<CodeLine>(with_indent_width(u"", indent, use_tabs) + code.toString());
-    insert_line(column, index++, lines.last());
   });
+  insert_lines(column, index, lines);
   return lines;
 }
 
 void CanvasDocument::take_line(const LinePtr& line, HouseLines house_lines) {
-  const int at = index_of(*line);
-  if (at < 0) return;
-  if (line->house() && house_lines == HouseLines::Stay) release_house_lines(line);
-  const HousePtr house = line->house();
-  const int end = house ? index_of(*last_line_of(*house)) + 1 : at + 1;
-  for (int i = at; i < end; ++i) {
-    const LinePtr& gone = lines_[i];
-    edits_.note_taken(gone, gone->number_);
-    if (gone->mark_ == CodeLine::Mark::Added) {
-      change_.added.removeOne(gone);
-    } else {
-      change_.removed += gone;
-    }
-    gone->mark_ = CodeLine::Mark::None;
-    if (const HousePtr inner = gone->house()) {
-      grid_->remove(inner);
-      change_.closed += inner;
-    }
+  if (line->place() < 0) return;
+  if (line->house() && house_lines == HouseLines::Stay) {
+    ColumnMoves moves;
+    release_house_lines(line, moves);
+    change_.columns += moves.finish();
   }
-  const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
-  line->last_place_ = {column, rectcategory(*line)};
-  column->remove(column->index_of(*line));
-  change_.columns += column;
-  splice(at, end - at, {});
+  take_whole({line});
 }
 
-void CanvasDocument::release_house_lines(const LinePtr& header) {
-  const HousePtr house = header->house_;
-  const auto around = std::static_pointer_cast<LineColumn>(header->upitem());
-  int index = around->index_of(*header) + 1;
-  house->remember_columns();
-  to_sort_.add(index_of(*header), index_of(*last_line_of(*house)) + 1);
-  for (const ColumnPtr& column : house->list0()) {
-    while (!column->list0().isEmpty()) {
-      const LinePtr line = column->list0().first();
-      column->remove(0);
-      if (line->kind_ == CodeLine::Kind::Ordinary) around->insert(index++, line);
+void CanvasDocument::take_lines(const QList<LinePtr>& lines) {
+  QList<LinePtr> sorted = lines;
+  sorted.removeIf([](const LinePtr& line) { return line->place() < 0; });
+  std::ranges::sort(sorted, {}, &CodeLine::place);
+  const QSet<LinePtr> going(sorted.begin(), sorted.end());
+  QList<LinePtr> whole;
+  ColumnMoves moves;
+  int gone_before = 0;  // this place
+  for (const LinePtr& line : std::as_const(sorted)) {
+    if (line->place() < gone_before) continue;
+    whole += line;
+    gone_before = line->place() + 1;
+    const HousePtr house = line->house();
+    if (!house) continue;
+    const int end = last_line_of(*house)->place() + 1;
+    const auto from = lines_.list().begin() + gone_before;
+    const auto to = lines_.list().begin() + end;
+    const auto stays = [&going](const LinePtr& inner) { return !going.contains(inner); };
+    if (std::find_if(from, to, stays) == to)
+      gone_before = end;
+    else
+      release_house_lines(line, moves);
+  }
+  change_.columns += moves.finish();
+  if (!whole.isEmpty()) take_whole(whole);
+}
+
+// In the order of the file.
+void CanvasDocument::take_whole(const QList<LinePtr>& lines) {
+  const int first = lines.first()->place();
+  QList<LinePtr> leaving;
+  ColumnMoves moves;
+  for (const LinePtr& line : lines) {
+    const HousePtr house = line->house();
+    const int end = (house ? last_line_of(*house) : line)->place() + 1;
+    leaving += lines_.list().sliced(line->place(), end - line->place());
+    line->last_place_ = {line->upitem(), rectcategory(*line)};
+    moves.move(line, nullptr);
+  }
+  const int end = leaving.last()->place() + 1;
+  for (const LinePtr& line : std::as_const(leaving)) {
+    edits_.note_taken(line, line->number());
+    if (line->mark_ != CodeLine::Mark::Added) change_.removed += line;
+    line->mark_ = CodeLine::Mark::Leaving;
+    if (const HousePtr house = line->house()) {
+      grid_->remove(house);
+      change_.closed += house;
     }
   }
-  house->placeholder_ = nullptr;
+  change_.columns += moves.finish();
+  lines_.remove(first, end,
+                [](const LinePtr& line) { return line->mark_ == CodeLine::Mark::Leaving; });
+  for (const LinePtr& line : std::as_const(leaving)) line->mark_ = CodeLine::Mark::None;
+  lines_moved(first, end - first, end - first - int(leaving.size()));
+}
+
+// The lines of a house stay behind when its header goes.
+void CanvasDocument::release_house_lines(const LinePtr& header, ColumnMoves& moves) {
+  const HousePtr house = header->house_;
+  const auto around = std::static_pointer_cast<LineColumn>(header->upitem());
+  house->remember_columns();
+  to_sort_.add(header->place(), last_line_of(*house)->place() + 1);
+  drop_placeholder(*house);
+  for (const ColumnPtr& column : house->list0())
+    for (const LinePtr& line : column->list0()) moves.move(line, around);
   header->opens_house_ = false;
   grid_->remove(house);
   change_.closed += house;
@@ -271,7 +354,8 @@ void CanvasDocument::release_house_lines(const LinePtr& header) {
 
 void CanvasDocument::take_text(const QString& text) {
   QStringList old_sources;
-  for (const LinePtr& line : std::as_const(lines_)) old_sources += line->source_;
+  const QList<LinePtr>& lines = lines_.list();
+  for (const LinePtr& line : lines) old_sources += line->source_;
   QStringList sources;
   for_each_line(without_mark(text),
                 [&sources](QStringView line, LineEnd) { sources += line.toString(); });
@@ -285,13 +369,13 @@ void CanvasDocument::take_text(const QString& text) {
     const qsizetype run_start = same + run.second;
     const qsizetype old_run_start = same + run.first;
     for (; at < run_start && old_at < old_run_start; ++at, ++old_at)
-      change.replace_content_of_lines += {lines_[old_at], sources[at]};
-    change.del_items += lines_.sliced(old_at, old_run_start - old_at);
+      change.replace_content_of_lines += {lines[old_at], sources[at]};
+    change.del_items += lines.sliced(old_at, old_run_start - old_at);
     for (; at < run_start; ++at)
       change.add_items += {std::make_shared<CodeLine>(sources[at]), int(at) + 1};
     for (old_at = old_run_start; old_at < old_run_start + run.size; ++at, ++old_at)
       if (old_sources[old_at] != sources[at])
-        change.replace_content_of_lines += {lines_[old_at], sources[at]};
+        change.replace_content_of_lines += {lines[old_at], sources[at]};
   }
   take_out(*this, change.del_items);
   put_back(*this, change.add_items);
@@ -303,8 +387,8 @@ void CanvasDocument::take_line_ends(const QString& text) {
   has_byte_order_mark_ = text.startsWith(QChar::ByteOrderMark);
   QList<LineEnd> ends;
   for_each_line(without_mark(text), [&ends](QStringView, LineEnd end) { ends += end; });
-  for (qsizetype i = 0; i < std::min(ends.size(), lines_.size()); ++i)
-    lines_[i]->line_end_ = ends[i];
+  const QList<LinePtr>& lines = lines_.list();
+  for (qsizetype i = 0; i < std::min(ends.size(), lines.size()); ++i) lines[i]->line_end_ = ends[i];
   ends_with_line_end_ = ends.isEmpty() || ends.last() != LineEnd::None;
   line_end_ = ends.isEmpty() || ends[0] == LineEnd::None ? LineEnd::Lf : ends[0];
 }
@@ -317,7 +401,8 @@ void CanvasDocument::begin_column(const LinePtr& line) {
   const auto new_column = std::make_shared<LineColumn>();
   house->insert(house->index_of(*column) + 1, new_column);
   move_lines(column, first, new_column);
-  edits_.note_columns(*this);
+  is_arranged_ = true;
+  edits_.note_arrangement(*this);
 }
 
 void CanvasDocument::join_column(const ColumnPtr& column) {
@@ -326,7 +411,8 @@ void CanvasDocument::join_column(const ColumnPtr& column) {
   if (index == 0) return;
   move_lines(column, 0, house->list0()[index - 1]);
   house->remove(index);
-  edits_.note_columns(*this);
+  is_arranged_ = true;
+  edits_.note_arrangement(*this);
 }
 
 // The lines from `first` on, to the end of another column.
@@ -340,6 +426,26 @@ void CanvasDocument::move_lines(const ColumnPtr& from, int first, const ColumnPt
 void CanvasDocument::place_by_hand(const HouseGrid::PlacedHouses& houses) {
   grid_->place_by_hand(houses);
   for (const auto& [place, house] : houses) change_.moved += house;
+  if (houses.isEmpty()) return;
+  is_arranged_ = true;
+  edits_.note_arrangement(*this);
+}
+
+void CanvasDocument::place_as_usual() {
+  if (!is_arranged_) return;
+  QList<HousePtr> houses = get_all_flow_house_from_canvas_scene();
+  houses.removeIf([](const HousePtr& house) { return !house->placed_by_hand_; });
+  for (const HousePtr& house : std::as_const(houses)) {
+    grid_->remove(house);
+    house->placed_by_hand_ = false;
+  }
+  for (const HousePtr& house : std::as_const(houses)) grid_->add(house, lines_.list());
+  change_.moved += houses;
+}
+
+void CanvasDocument::shift_column(const ColumnPtr& column, double shift) {
+  column->shift_ = shift;
+  is_arranged_ = true;
 }
 
 void CanvasDocument::changed_add_item(const BoxPtr& box) {
@@ -352,27 +458,12 @@ void CanvasDocument::changed_add_item(const BoxPtr& box) {
   }
 }
 
-// The place of a line in the file, from 0; -1 for what is not in it.
-int CanvasDocument::index_of(const CodeLine& line) const {
-  if (line.kind_ != CodeLine::Kind::Ordinary || line.up_.expired()) return -1;
-  // Edits since the last numbering have moved it by a few lines at most, or by all that came in.
-  const int old = line.number_ - 1;
-  const int limit = int(lines_.size()) + std::abs(lines_grown_) + 1;
-  for (int distance = 0; distance <= limit; ++distance) {
-    for (const int i : {old - distance, old + distance, old + lines_grown_ - distance,
-                        old + lines_grown_ + distance}) {
-      if (i >= 0 && i < lines_.size() && lines_[i].get() == &line) return i;
-    }
-  }
-  return -1;
-}
-
 // Where a line goes in the file that is put into a column: behind the line above it in the house,
 // with all that this one holds. -1 for a column that has left the file.
 int CanvasDocument::place_in_file(const ColumnPtr& column, int index) const {
   const auto house = std::static_pointer_cast<House>(column->upitem());
   const LinePtr header = house ? house->header_.lock() : nullptr;
-  const int above_all = header ? index_of(*header) : -1;
+  const int above_all = header ? header->place() : -1;
   if (above_all < 0 && house != structure_house_) return -1;
   for (int i = house->index_of(*column); i >= 0; --i) {
     const QList<LinePtr>& lines = house->list0()[i]->list0();
@@ -380,42 +471,37 @@ int CanvasDocument::place_in_file(const ColumnPtr& column, int index) const {
     while (index > 0) {
       const LinePtr& above = lines[--index];
       if (above->kind_ != CodeLine::Kind::Ordinary) continue;
-      return index_of(above->house() ? *last_line_of(*above->house()) : *above) + 1;
+      return (above->house() ? last_line_of(*above->house()) : above)->place() + 1;
     }
   }
   return above_all + 1;
 }
 
-bool CanvasDocument::uses_tabs_above(int at) const {
-  for (int i = at - 1; i >= 0; --i) {
-    const CodeLine& line = *lines_[i];
-    if (line.text_start_ > 0 && !line.text_find().isEmpty() && !line.role_.continues)
-      return line.white_space().contains(u'\t');
+// As the next indented line above. The lines of an open bracket don't count, and there can be many:
+// whoever asks for one after the other starts from the last answer.
+bool CanvasDocument::uses_tabs_above(int at) {
+  if (tabs_above_.place > at) tabs_above_ = {};
+  for (int i = at - 1; i >= tabs_above_.place; --i) {
+    const CodeLine& line = *lines_.list()[i];
+    if (line.text_start_ == 0 || line.text_find().isEmpty() || line.role_.continues) continue;
+    tabs_above_.uses_tabs = line.white_space().contains(u'\t');
+    break;
   }
-  return false;
+  tabs_above_.place = at;
+  return tabs_above_.uses_tabs;
 }
 
-void CanvasDocument::splice(int at, int removed, const QList<LinePtr>& added) {
-  const int count = int(added.size());
-  edits_.note_added(added);
-  lines_.remove(at, removed);
-  lines_.insert(at, count, nullptr);
-  std::copy(added.begin(), added.end(), lines_.begin() + at);
-  for (int i = 0; i < count; ++i) {
-    added[i]->number_ = at + i + 1;
-    added[i]->mark_ = CodeLine::Mark::Added;
-  }
-  change_.added += added;
-  to_tokenize_.splice(at, removed, count);
-  to_sort_.splice(at, removed, count);
-  first_misnumbered_ = std::min(first_misnumbered_, at);
-  lines_grown_ += count - removed;
+// After `removed` lines from `first` on have given way to `added` ones.
+void CanvasDocument::lines_moved(int first, int removed, int added) {
+  to_tokenize_.splice(first, removed, added);
+  to_sort_.splice(first, removed, added);
+  if (first < tabs_above_.place) tabs_above_ = {};
 }
 
 DocumentChange CanvasDocument::settle(Houses houses) {
   copy_headers_from_name_lines();
   if (houses == Houses::Sort) end_typing();
-  renumber();
+  lines_.number();
   follow_tokens();
   if (houses == Houses::Sort) sort_houses();
   tidy_houses();
@@ -442,21 +528,17 @@ void CanvasDocument::end_typing() {
   }
 }
 
-void CanvasDocument::renumber() {
-  for (int i = first_misnumbered_; i < lines_.size(); ++i) lines_.at(i)->number_ = i + 1;
-  first_misnumbered_ = INT_MAX;
-  lines_grown_ = 0;
-}
-
 void CanvasDocument::follow_tokens() {
-  const auto [changed, other_roles] = tokens_.follow(lines_, std::exchange(to_tokenize_, {}));
+  tabs_above_ = {};
+  const auto [changed, other_roles] =
+      tokens_.follow(lines_.list(), std::exchange(to_tokenize_, {}));
   change_.recoloured = changed;
   if (other_roles.is_set()) to_sort_.add(other_roles.first, other_roles.end);
 }
 
 void CanvasDocument::sort_houses() {
   if (!to_sort_.is_set()) return;
-  HouseSorter sorter(lines_, structure_house_, change_);
+  HouseSorter sorter(lines_.list(), structure_house_, change_);
   sorter.sort(std::exchange(to_sort_, {}));
   for (const HousePtr& house : std::as_const(change_.closed)) {
     const LinePtr header = house->header_.lock();
@@ -466,7 +548,7 @@ void CanvasDocument::sort_houses() {
     if (!house->placed_by_hand_) grid_->remove(house);
   }
   for (const HousePtr& house : sorter.homeless()) {
-    if (!house->upitem()) grid_->add(house, lines_);
+    if (!house->upitem()) grid_->add(house, lines_.list());
   }
   change_.moved += sorter.homeless();
 }
@@ -484,11 +566,7 @@ void CanvasDocument::tidy(const HousePtr& house) {
   if (header && !header->opens_house_) return;
   qsizetype count = 0;
   for (const ColumnPtr& column : house->list0()) count += column->list0().size();
-  if (house->placeholder_ && count > 1) {
-    const auto column = std::static_pointer_cast<LineColumn>(house->placeholder_->upitem());
-    column->remove(column->index_of(*house->placeholder_));
-    house->placeholder_ = nullptr;
-  }
+  if (count > 1) drop_placeholder(*house);
   for (int i = int(house->list0().size()) - 1; i >= 0 && house->list0().size() > 1; --i) {
     if (house->list0()[i]->list0().isEmpty()) house->remove(i);
   }
@@ -496,6 +574,13 @@ void CanvasDocument::tidy(const HousePtr& house) {
   house->placeholder_ = std::make_shared<CodeLine>(QString(), CodeLine::Kind::Placeholder);
   house->list0().first()->insert(0, house->placeholder_);
   indent_placeholder(*house);
+}
+
+void CanvasDocument::drop_placeholder(House& house) {
+  const LinePtr placeholder = std::exchange(house.placeholder_, nullptr);
+  if (!placeholder) return;
+  const auto column = std::static_pointer_cast<LineColumn>(placeholder->upitem());
+  column->remove(column->index_of(*placeholder));
 }
 
 // Like the body to come. Whether that needs tabs is seen when there is one.
@@ -529,7 +614,11 @@ DocumentChange CanvasDocument::take_change() {
   change.changed.removeIf([](const LinePtr& line) {
     return line->kind_ == CodeLine::Kind::Ordinary && line->mark_ != CodeLine::Mark::Changed;
   });
-  for (const LinePtr& line : change.changed + change.added) line->mark_ = CodeLine::Mark::None;
+  // A line can have come, gone and come again.
+  change.added.removeIf([](const LinePtr& line) {
+    return std::exchange(line->mark_, CodeLine::Mark::None) != CodeLine::Mark::Added;
+  });
+  for (const LinePtr& line : std::as_const(change.changed)) line->mark_ = CodeLine::Mark::None;
   std::sort(change.columns.begin(), change.columns.end());
   change.columns.erase(std::unique(change.columns.begin(), change.columns.end()),
                        change.columns.end());

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "canvas/document/column_moves.h"
 #include "canvas/document/document_change.h"
+#include "canvas/document/file_lines.h"
 #include "canvas/document/house_grid.h"
 #include "canvas/document/line_edit.h"
 #include "canvas/document/token_follower.h"
@@ -26,7 +28,7 @@ class CanvasDocument {
   const std::shared_ptr<CanvasGrid>& canvas_whole_grid() const { return grid_->grid(); }
   const HousePtr& structure_house() const { return structure_house_; }
   // The lines of the file, line 1 first; headers are there with their ordinary lines.
-  const QList<LinePtr>& item_line_list_as_codelineno() const { return lines_; }
+  const QList<LinePtr>& item_line_list_as_codelineno() const { return lines_.list(); }
   // Line 0 is the canvas's name line.
   LinePtr get_item_line_by_lineno_in_pyfile(int number) const;
   BoxPtr get_item_by_rectcategory(const QList<int>& address) const;
@@ -40,19 +42,27 @@ class CanvasDocument {
   void set_text(const LinePtr& line, QString text);
   void set_indent(const LinePtr& line, int indent);
   void set_white_space(const LinePtr& line, const QString& white_space);
-  // A new line or one that was taken out. A header brings its house along. False when the
-  // column has left the file or the line is already in it.
-  bool insert_line(const ColumnPtr& column, int index, const LinePtr& line);
-  // The same by the place in the file, from 0.
-  bool insert_line(int at, const LinePtr& line);
+  // Whether the lines of a house come and go with its header.
+  enum class HouseLines { Go, Stay };
+  // New lines or some that were taken out, one below another. A header brings its house along.
+  // What is in the file already is passed over; false when nothing is left, or the column has left
+  // the file.
+  bool insert_lines(const ColumnPtr& column, int index, const QList<LinePtr>& lines);
+  bool insert_line(const ColumnPtr& column, int index, const LinePtr& line) {
+    return insert_lines(column, index, {line});
+  }
+  // The same by the places in the file, from the top down. `others` are lines of a house that are
+  // not in the blocks.
+  bool insert_lines(const QList<FileLines::Block>& blocks, HouseLines others = HouseLines::Go);
+  bool insert_line(int at, const LinePtr& line) { return insert_lines({{at, {line}}}); }
   // New lines behind a line and the house that it may open, or at the top of the column. They are
   // indented like the column, by what they have beyond `left_indent`. None when the column has left
   // the file or does not hold `after`.
   QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
                                              const LinePtr& after, int left_indent = 0);
-  enum class HouseLines { Go, Stay };
-  // What happens to the lines of the house when the line is a header.
   void take_line(const LinePtr& line, HouseLines house_lines = HouseLines::Go);
+  // A house whose lines are all among them goes as a whole, and comes back as it was.
+  void take_lines(const QList<LinePtr>& lines);
   // Brings the lines to those of another text. What both have in common stays as it is, and a line
   // that only holds something else remains the same line.
   void take_text(const QString& text);
@@ -65,6 +75,10 @@ class CanvasDocument {
   // Into the one left of it.
   void join_column(const ColumnPtr& column);
   void place_by_hand(const HouseGrid::PlacedHouses& houses);
+  void place_as_usual();
+  void shift_column(const ColumnPtr& column, double shift);
+  // Whether the user has ever done any of this.
+  bool is_arranged() const { return is_arranged_; }
 
   // Has the column of a line, a column or all columns of a house laid out again.
   void changed_add_item(const BoxPtr& box);
@@ -81,32 +95,39 @@ class CanvasDocument {
   QString recorded_source(const LinePtr& line) const { return edits_.recorded_source(line); }
 
  private:
-  int index_of(const CodeLine& line) const;
+  struct Arrival {
+    ColumnPtr column;
+    FileLines::Block block;
+  };
+  bool insert(const QList<Arrival>& arrivals, HouseLines others = HouseLines::Go);
+  // With all that their houses hold.
+  void take_whole(const QList<LinePtr>& lines);
   int place_in_file(const ColumnPtr& column, int index) const;
-  bool uses_tabs_above(int at) const;
-  void splice(int at, int removed, const QList<LinePtr>& added);
+  bool uses_tabs_above(int at);
+  void lines_moved(int first, int removed, int added);
   void move_lines(const ColumnPtr& from, int first, const ColumnPtr& to);
-  void release_house_lines(const LinePtr& header);
+  void release_house_lines(const LinePtr& header, ColumnMoves& moves);
   void change_source(const LinePtr& line, const QString& source, int text_start);
   void mark_changed(const LinePtr& line);
 
   void copy_headers_from_name_lines();
   void end_typing();
-  void renumber();
   void follow_tokens();
   void sort_houses();
   void tidy_houses();
   void tidy(const HousePtr& house);
+  static void drop_placeholder(House& house);
   void indent_placeholder(const House& house, bool use_tabs = false);
   void copy_name_lines_from_headers();
   DocumentChange take_change();
 
-  QList<LinePtr> lines_;
+  FileLines lines_;
   HousePtr structure_house_;
   std::optional<HouseGrid> grid_;
   TokenFollower tokens_;
   EditTracker edits_;
 
+  bool is_arranged_ = false;
   bool has_byte_order_mark_ = false;
   bool ends_with_line_end_ = true;
   LineEnd line_end_ = LineEnd::Lf;  // of new lines
@@ -117,6 +138,10 @@ class CanvasDocument {
   QList<LinePtr> typed_lines_;  // that may begin with blanks of the text, not of the indentation
   LineRange to_tokenize_;
   LineRange to_sort_;
-  int first_misnumbered_ = INT_MAX;
-  int lines_grown_ = 0;  // by how many since the lines were numbered
+  // What uses_tabs_above() has found last.
+  struct TabsAbove {
+    int place = 0;
+    bool uses_tabs = false;
+  };
+  TabsAbove tabs_above_;
 };

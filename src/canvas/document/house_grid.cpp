@@ -72,7 +72,7 @@ void HouseGrid::add_row(int index, const HousePtr& house) {
 // The last house of the same depth above in the file, within the same outermost one.
 HousePtr HouseGrid::house_before(const House& house, const QList<LinePtr>& lines) {
   const LinePtr header = house.header_.lock();
-  for (int i = header->number_ - 2; i >= 0; --i) {
+  for (int i = header->place() - 1; i >= 0; --i) {
     const CodeLine& line = *lines[i];
     if (!line.opens_house_ || line.house_->up_.expired()) continue;
     if (line.house_->depth_ == house.depth_) return line.house_;

@@ -3,6 +3,11 @@
 #include "canvas/document/canvas_tree.h"
 
 void HouseSorter::sort(LineRange changed) {
+  put_lines(changed);
+  change_.columns += moves_.finish();
+}
+
+void HouseSorter::put_lines(LineRange changed) {
   int line = std::max(statement_before(changed.first), 0);
   enter_houses_around(line);
   while (line < lines_.size()) {
@@ -45,7 +50,7 @@ void HouseSorter::enter_houses_around(int line) {
   open_.push_back({structure_house_});
   std::reverse(open_.begin(), open_.end());
   for (size_t i = 0; i + 1 < open_.size(); ++i)
-    open_[i].last_line = open_[i + 1].house->header_.lock()->number_ - 1;
+    open_[i].last_line = open_[i + 1].house->header_.lock()->place();
 }
 
 // Code in this column ends all houses whose headers stand no further left. Of the blank and comment
@@ -73,21 +78,11 @@ void HouseSorter::put(int line, bool is_header) {
     change_.closed += moving->house_;
   }
   OpenHouse& open = open_.back();
-  if (get_uphouse(*moving) == open.house) {
-    open.next_column = nullptr;
-  } else {
-    if (const auto column = std::static_pointer_cast<LineColumn>(moving->upitem())) {
-      column->remove(column->index_of(*moving));
-      touch(column);
-    }
-    find_next_place(open, moving);
-    open.next_column->insert(open.next_index++, moving);
-    touch(open.next_column);
-  }
+  if (get_uphouse(*moving) != open.house) moves_.move(moving, next_column(open, moving));
   open.last_line = line;
 }
 
-void HouseSorter::find_next_place(OpenHouse& open, const LinePtr& line) const {
+ColumnPtr HouseSorter::next_column(const OpenHouse& open, const LinePtr& line) const {
   // A house that comes back has its columns as the user divided them.
   const QList<ColumnPtr>& columns = open.house->list0();
   const auto begins_with_line = [&line](const ColumnPtr& column) {
@@ -95,21 +90,10 @@ void HouseSorter::find_next_place(OpenHouse& open, const LinePtr& line) const {
   };
   if (columns.size() > 1) {
     const auto own = std::find_if(columns.begin(), columns.end(), begins_with_line);
-    if (own != columns.end()) {
-      open.next_column = *own;
-      open.next_index = 0;
-      return;
-    }
+    if (own != columns.end()) return *own;
   }
-  if (open.next_column) return;
-  if (open.last_line < 0) {
-    open.next_column = open.house->list0().first();
-    open.next_index = 0;
-  } else {
-    const CodeLine& last = *lines_[open.last_line];
-    open.next_column = std::static_pointer_cast<LineColumn>(last.upitem());
-    open.next_index = open.next_column->index_of(last) + 1;
-  }
+  if (open.last_line < 0) return columns.first();
+  return std::static_pointer_cast<LineColumn>(lines_[open.last_line]->upitem());
 }
 
 // The lines that continue a header are the first of its house, all others stay together.
@@ -142,8 +126,4 @@ void HouseSorter::open_house(const LinePtr& header, bool moved) {
   if (is_new) change_.opened += house;
   if (has_moved) homeless_ += house;
   open_.push_back({house, has_moved, reaches_elsewhere});
-}
-
-void HouseSorter::touch(const ColumnPtr& column) {
-  if (change_.columns.isEmpty() || change_.columns.last() != column) change_.columns += column;
 }

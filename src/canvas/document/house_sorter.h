@@ -1,5 +1,6 @@
 #pragma once
 
+#include "canvas/document/column_moves.h"
 #include "canvas/document/document_change.h"
 
 // Puts the lines of a file into the houses that its text gives. Works forward from the first line
@@ -17,26 +18,25 @@ class HouseSorter {
  private:
   struct OpenHouse {
     HousePtr house;
-    bool has_moved = false;           // it or a house around it, or it is new
-    bool reaches_elsewhere = false;   // it may end at another line than before
-    int last_line = -1;               // the last one put into it
-    ColumnPtr next_column = nullptr;  // where the next one goes, looked up when it is needed
-    qsizetype next_index = 0;
+    bool has_moved = false;          // it or a house around it, or it is new
+    bool reaches_elsewhere = false;  // it may end at another line than before
+    int last_line = -1;              // the last one put into it
   };
 
+  void put_lines(LineRange changed);
   int statement_before(int line) const;
   int end_of_statement(int line) const;
   void enter_houses_around(int line);
   void leave_houses(int column);
   void put(int line, bool is_header = false);
-  void find_next_place(OpenHouse& open, const LinePtr& line) const;
+  ColumnPtr next_column(const OpenHouse& open, const LinePtr& line) const;
   void put_statement(int first, int end);
   void open_house(const LinePtr& header, bool moved);
-  void touch(const ColumnPtr& column);
 
   const QList<LinePtr>& lines_;
   HousePtr structure_house_;
   DocumentChange& change_;
+  ColumnMoves moves_;
   QList<HousePtr> homeless_;
   std::vector<OpenHouse> open_;
   std::vector<int> waiting_;  // blank and comment lines whose house the next code decides

@@ -257,11 +257,11 @@ std::optional<int> LineBlock::indent_below(const Indents& indents) const {
 void place_lines(CanvasDocument& document, const ColumnPtr& column, int index,
                  const QList<LinePtr>& lines, const LineBlock::Indents& indents,
                  const std::optional<BlockPlace>& place) {
+  document.insert_lines(column, index, lines);
   for (qsizetype i = 0; i < lines.size(); ++i) {
     const LinePtr& line = lines[i];
-    const bool is_new = line->codelineno_with_comment() < 0;
-    if (document.insert_line(column, index, line)) ++index;
     if (!indents[i]) continue;
+    const bool is_new = line->codelineno_with_comment() < 0;
     // What moves to the edge keeps its own white space. A form feed at the beginning counts for
     // nothing.
     const QString own = line->white_space().toString();

@@ -44,28 +44,19 @@ bool LineEdit::is_empty() const {
   return before.add_items == after.add_items && before.replace_content_of_lines.isEmpty();
 }
 
-void take_out(CanvasDocument& document, const QList<LinePtr>& lines) {
-  using HouseLines = CanvasDocument::HouseLines;
-  const QSet<LinePtr> going(lines.begin(), lines.end());
-  QSet<LinePtr> gone;
-  for (const LinePtr& line : lines) {
-    if (gone.contains(line)) continue;
-    const HousePtr house = line->house();
-    const QList<LinePtr> inner = house ? lines_in_file_order(*house) : QList<LinePtr>();
-    // A house that goes as a whole comes back as it was.
-    const bool all_go = std::all_of(inner.begin(), inner.end(), [&going](const LinePtr& other) {
-      return going.contains(other);
-    });
-    document.take_line(line, all_go ? HouseLines::Go : HouseLines::Stay);
-    if (all_go) gone += QSet(inner.begin(), inner.end());
-  }
-}
+void take_out(CanvasDocument& document, const QList<LinePtr>& lines) { document.take_lines(lines); }
 
 void put_back(CanvasDocument& document, const QList<LinesState::Place>& places) {
-  // From the top, so that each number is right when its turn comes.
   QList<LinesState::Place> sorted = places;
+  sorted.removeIf([](const LinesState::Place& place) { return place.line->place() >= 0; });
   std::ranges::sort(sorted, {}, &LinesState::Place::number);
-  for (const auto& [line, number] : sorted) document.insert_line(number - 1, line);
+  QList<FileLines::Block> blocks;
+  for (const auto& [line, number] : std::as_const(sorted)) {
+    const int end = blocks.isEmpty() ? -1 : blocks.last().place + int(blocks.last().lines.size());
+    if (number - 1 > end || blocks.isEmpty()) blocks += FileLines::Block{number - 1, {}};
+    blocks.last().lines += line;
+  }
+  document.insert_lines(blocks, CanvasDocument::HouseLines::Stay);
 }
 
 void set_contents(CanvasDocument& document, const QList<LinesState::Content>& contents) {
@@ -78,14 +69,16 @@ void set_contents(CanvasDocument& document, const QList<LinesState::Content>& co
 
 Arrangement arrangement_of(const CanvasDocument& document) {
   Arrangement arrangement;
+  if (!document.is_arranged()) return arrangement;
   QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
   houses.removeIf([](const HousePtr& house) { return !house->upitem(); });  // not settled yet
   houses += document.structure_house();
   for (const HousePtr& house : std::as_const(houses)) {
     for (const ColumnPtr& column : house->list0()) {
       const bool is_first = column == house->list0().first();
-      if (!is_first || column->shift != 0)
-        arrangement.columns += {house, is_first ? nullptr : column->list0().first(), column->shift};
+      if (!is_first || column->shift() != 0)
+        arrangement.columns +=
+            {house, is_first ? nullptr : column->list0().first(), column->shift()};
     }
   }
   houses.removeLast();  // the structure house never moves
@@ -120,15 +113,16 @@ void arrange(CanvasDocument& document, const Arrangement& old, const LinesState&
     if (column.first_line)
       document.join_column(column_of(column));
     else
-      column_of(column)->shift = 0;
+      document.shift_column(column_of(column), 0);
   }
   for (const auto& column : std::as_const(columns))
-    if (const ColumnPtr found = column_of(column)) found->shift = column.shift;
+    if (const ColumnPtr found = column_of(column)) document.shift_column(found, column.shift);
 
-  if (old.houses != state.no_longer_arranged.houses) return;
+  if (old.houses != state.no_longer_arranged.houses || old.houses == state.arranged.houses) return;
   HouseGrid::PlacedHouses houses = state.arranged.houses;
+  if (houses.isEmpty()) return document.place_as_usual();
   houses.removeIf([](const auto& house) { return !house.second->upitem(); });  // closed
-  if (!houses.isEmpty()) document.place_by_hand(houses);
+  document.place_by_hand(houses);
 }
 
 void EditTracker::note_added(const QList<LinePtr>& lines) {

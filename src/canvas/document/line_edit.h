@@ -68,8 +68,8 @@ class EditTracker {
   // Before they get their numbers.
   void note_added(const QList<LinePtr>& lines);
   void note_taken(const LinePtr& line, int number);
-  // The user has divided a house.
-  void note_columns(const CanvasDocument& document) { arrangement_ = arrangement_of(document); }
+  // The user has changed it.
+  void note_arrangement(const CanvasDocument& document) { arrangement_ = arrangement_of(document); }
 
   // What the line held when it was recorded last.
   QString recorded_source(const LinePtr& line) const {

@@ -62,7 +62,7 @@ QStringList structure_output(const CanvasDocument& document, const QString& pyth
                join_numbers({place.row, place.cell, place.strip, place.position, place.new_boxes});
     }
     for (int i = 0; i < house->list0().size(); ++i) {
-      if (const double shift = house->list0()[i]->shift; shift != 0)
+      if (const double shift = house->list0()[i]->shift(); shift != 0)
         lines += name + QString("\tshift\t%1\t%2").arg(i).arg(shift);
     }
   }
@@ -90,7 +90,7 @@ void apply_structure(CanvasDocument& document, const QStringList& structure_list
     } else if (what == "shift" && fields.size() == 4) {
       const ColumnPtr column = house->list0().value(fields[2].toInt());
       const double shift = fields[3].toDouble();
-      if (column && std::isfinite(shift)) column->shift = shift;
+      if (column && std::isfinite(shift)) document.shift_column(column, shift);
     } else if (what == "place" && fields.size() == 7 && house != document.structure_house()) {
       placed += {{fields[2].toInt(), fields[3].toInt(), fields[4].toInt(), fields[5].toInt(),
                   fields[6].toInt()},

@@ -18,7 +18,7 @@ QString arrangement(const CanvasDocument& document) {
     for (const ColumnPtr& column : house->list0()) {
       text += " |";
       for (const LinePtr& line : column->list0()) text += QString(" %1").arg(line->text_find());
-      if (column->shift != 0) text += QString(" (%1)").arg(column->shift);
+      if (column->shift() != 0) text += QString(" (%1)").arg(column->shift());
     }
     texts += text;
   }
@@ -27,10 +27,12 @@ QString arrangement(const CanvasDocument& document) {
 
 void arrange_at_random(CanvasDocument& document, QRandomGenerator& random) {
   const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  if (lines.isEmpty()) return;
   const LinePtr line = lines[random.bounded(int(lines.size()))];
   const auto below = [&random](int limit) { return int(random.bounded(limit)); };
   if (below(2)) document.begin_column(line);
-  if (below(3) == 0) std::static_pointer_cast<LineColumn>(line->upitem())->shift = below(90);
+  if (below(3) == 0)
+    document.shift_column(std::static_pointer_cast<LineColumn>(line->upitem()), below(90));
   const HousePtr house = get_uphouse(*line);
   if (below(3) == 0 && house != document.structure_house())
     document.place_by_hand({{{below(4), below(3), below(3), below(2)}, house}});

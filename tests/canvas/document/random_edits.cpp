@@ -23,7 +23,9 @@ QString RandomEdits::change() {
                                    {"join lines", &RandomEdits::join_lines},
                                    {"split a line", &RandomEdits::split_line},
                                    {"indent lines", &RandomEdits::indent_lines},
-                                   {"move a line", &RandomEdits::move_line}};
+                                   {"move a line", &RandomEdits::move_line},
+                                   {"delete lines", &RandomEdits::delete_lines},
+                                   {"move lines", &RandomEdits::move_lines}};
   const Edit& edit = edits[below(std::size(edits))];
   (this->*edit.make)();
   return edit.name;
@@ -137,4 +139,29 @@ void RandomEdits::move_line() {
   if (!line) return;
   document_.take_line(line);
   document_.insert_line(below(document_.item_line_list_as_codelineno().size() + 1), line);
+}
+
+// From different places, as they were chosen.
+QList<LinePtr> RandomEdits::any_lines() {
+  QList<LinePtr> lines;
+  for (int i = below(5); i >= 0; --i) {
+    const LinePtr line = any_line();
+    if (line && !lines.contains(line)) lines += line;
+  }
+  return lines;
+}
+
+void RandomEdits::delete_lines() { document_.take_lines(any_lines()); }
+
+void RandomEdits::move_lines() {
+  const QList<LinePtr> lines = any_lines();
+  document_.take_lines(lines);
+  QList<FileLines::Block> blocks;
+  int place = 0;
+  for (const LinePtr& line : lines) {
+    place += 1 + below(4);
+    blocks += FileLines::Block{place, {line, std::make_shared<CodeLine>(any_code())}};
+    place += 2;
+  }
+  document_.insert_lines(blocks);
 }

@@ -25,6 +25,7 @@ class RandomEdits {
  private:
   int below(int limit) { return int(random_.bounded(qMax(limit, 1))); }
   LinePtr any_line();
+  QList<LinePtr> any_lines();
   QString any_code();
   void restore(const LinesState& state);
 
@@ -35,6 +36,8 @@ class RandomEdits {
   void split_line();
   void indent_lines();
   void move_line();
+  void delete_lines();
+  void move_lines();
 
   CanvasDocument& document_;
   QRandomGenerator random_;
