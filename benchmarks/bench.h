@@ -8,8 +8,10 @@
 // Limits of 0 are none.
 struct Benchmark {
   const char* name;
+  std::function<void()> prepare = nullptr;  // each time, not measured
   std::function<void()> work;
   const char* reference_name = nullptr;
+  std::function<void()> prepare_reference = nullptr;
   std::function<void()> reference = nullptr;
   double at_most = 0;  // times the reference
   double at_most_ms = 0;
@@ -23,6 +25,9 @@ struct MemoryBenchmark {
   std::function<std::shared_ptr<void>()> make_reference;
   double at_most;
 };
+
+// Tells a figure that has a limit, and whether it keeps to it.
+bool keeps(double figure, double at_most);
 
 struct AddBenchmark {
   explicit AddBenchmark(const Benchmark& benchmark);

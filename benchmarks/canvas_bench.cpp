@@ -1,51 +1,17 @@
 #include <QApplication>
-#include <QPlainTextEdit>
 #include <QScrollBar>
-#include <QTextBlock>
 #include <QWheelEvent>
 #include <numeric>
 
 #include "bench.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/canvas_widget.h"
-#include "canvas/drawing/code_metrics.h"
-#include "canvas/editing/edit_state.h"
 #include "canvas/marks/traced_lines.h"
+#include "open_editors.h"
 #include "paint_watch.h"
 #include "python_source.h"
-#include "quiet_host.h"
 
 namespace {
-
-constexpr QSize window_size(1200, 800);
-
-template <typename Widget>
-std::unique_ptr<Widget> shown(std::unique_ptr<Widget> widget, QWidget* viewport) {
-  widget->resize(window_size);
-  PaintWatch watch(viewport);
-  widget->show();
-  watch.wait();
-  return widget;
-}
-
-std::unique_ptr<CanvasWidget> open_canvas(const QString& text) {
-  static QuietHost host;
-  auto canvas = std::make_unique<CanvasWidget>(host);
-  canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
-  canvas->canvas_scene()->draw_whole_grid = true;
-  QWidget* viewport = canvas->canvas_view()->viewport();
-  return shown(std::move(canvas), viewport);
-}
-
-std::unique_ptr<QPlainTextEdit> open_text_edit(const QString& text) {
-  auto edit = std::make_unique<QPlainTextEdit>();
-  edit->setFont(code_font());
-  edit->setLineWrapMode(QPlainTextEdit::NoWrap);
-  edit->setPlainText(text);
-  QWidget* viewport = edit->viewport();
-  return shown(std::move(edit), viewport);
-}
 
 const QString& python_text() {
   static const QString text = python_source(10'000);
@@ -118,49 +84,26 @@ const AddBenchmark memory({.name = "canvas/memory",
                                [] { return std::shared_ptr<void>(open_text_edit(python_text())); },
                            .at_most = 1.5});
 
-// A letter and its removal, each until it is painted.
-void type_letter(QWidget& target, QWidget* viewport) {
-  PaintWatch watch(viewport);
-  for (const auto& [key, text] : {std::pair(Qt::Key_X, "x"), {Qt::Key_Backspace, ""}}) {
-    QKeyEvent press(QEvent::KeyPress, key, {}, text);
-    QCoreApplication::sendEvent(&target, &press);
-    watch.wait();
-  }
+// A letter and its removal.
+void type_letter(TypedEditor& editor) {
+  editor.press_and_wait(Qt::Key_X);
+  editor.press_and_wait(Qt::Key_Backspace);
 }
 constexpr int typed_line = 12;
-
-CanvasView& canvas_to_type_on() {
-  CanvasView& view = *open_canvas(python_text()).release()->canvas_view();
-  view.activateWindow();
-  view.setFocus();
-  CanvasScene& scene = *view.canvas_scene();
-  scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(typed_line), 5});
-  return view;
-}
-
-QPlainTextEdit& text_edit_to_type_in() {
-  QPlainTextEdit& edit = *open_text_edit(python_text()).release();
-  edit.activateWindow();
-  edit.setFocus();
-  const QTextBlock line = edit.document()->findBlockByNumber(typed_line - 1);
-  const int indent = int(line.text().size() - line.text().trimmed().size());
-  QTextCursor cursor(line);
-  cursor.movePosition(QTextCursor::Right, QTextCursor::MoveAnchor, indent + 5);
-  edit.setTextCursor(cursor);
-  return edit;
-}
 
 const AddBenchmark typing({.name = "canvas/key press",
                            .work =
                                [] {
-                                 static CanvasView& view = canvas_to_type_on();
-                                 type_letter(view, view.viewport());
+                                 static TypedEditor canvas(*open_canvas(python_text()).release(),
+                                                           typed_line);
+                                 type_letter(canvas);
                                },
                            .reference_name = "QPlainTextEdit",
                            .reference =
                                [] {
-                                 static QPlainTextEdit& edit = text_edit_to_type_in();
-                                 type_letter(edit, edit.viewport());
+                                 static TypedEditor edit(*open_text_edit(python_text()).release(),
+                                                         typed_line);
+                                 type_letter(edit);
                                },
                            .at_most = 1.5});
 

@@ -1,37 +1,26 @@
 #include <QApplication>
 #include <QTemporaryDir>
 
-#include "base/files.h"
 #include "bench.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/editing/text_change.h"
 #include "canvas/windows/canvas_menu.h"
+#include "open_editors.h"
 #include "paint_watch.h"
 #include "python_source.h"
-#include "quiet_host.h"
 
 namespace {
 
 using Kind = UndoState::Kind;
 
-// A canvas with 10,000 lines and a file, never deleted: the application goes before static objects.
+// A canvas with 10,000 lines and a file.
 CanvasScene& open_scene() {
-  static QuietHost host;
   static const QTemporaryDir folder;
-  static int count = 0;
-  const QString text = python_source(10'000);
-  const QString path = folder.filePath(QString("%1.py").arg(++count));
-  if (!write_file(path, text.toUtf8())) std::abort();
-  auto* canvas = new CanvasWidget(host);
-  canvas->widget_file_path = canvas->canvas_scene()->pyfile_path = path;
-  canvas->resize(1200, 800);
-  canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
-  canvas->canvas_scene()->draw_whole_grid = true;
-  canvas->show();
-  return *canvas->canvas_scene();
+  return *open_canvas(python_source(10'000), folder.filePath("canvas.py"))
+              .release()
+              ->canvas_scene();
 }
 
 CanvasScene& scene() {

@@ -7,6 +7,7 @@
 #include <cstdio>
 #include <vector>
 
+#include "base/app_state.h"
 #include "bench.h"
 
 namespace {
@@ -21,7 +22,8 @@ std::vector<NamedRun>& benchmarks() {
   return all;
 }
 
-double seconds(const std::function<void()>& work) {
+double seconds(const std::function<void()>& prepare, const std::function<void()>& work) {
+  if (prepare) prepare();
   QElapsedTimer timer;
   timer.start();
   work();
@@ -34,22 +36,17 @@ double median(std::vector<double> values) {
   return *middle;
 }
 
-// Tells a figure that has a limit, and whether it keeps to it.
-bool keeps(double figure, double at_most) {
-  if (at_most == 0) return true;
-  std::printf(" (at most %.2f)%s", at_most, figure <= at_most ? "" : "  TOO SLOW");
-  return figure <= at_most;
-}
-
 bool run(const Benchmark& benchmark) {
-  benchmark.work();
-  if (benchmark.reference) benchmark.reference();
+  const auto work = [&] { return seconds(benchmark.prepare, benchmark.work); };
+  const auto reference = [&] { return seconds(benchmark.prepare_reference, benchmark.reference); };
+  work();
+  if (benchmark.reference) reference();
   std::vector<double> times;
   std::vector<double> ratios;
   for (int round = 0; round < 21; ++round) {  // in turn, so that both meet the same machine
-    const double time = seconds(benchmark.work);
+    const double time = work();
     times.push_back(time);
-    if (benchmark.reference) ratios.push_back(time / seconds(benchmark.reference));
+    if (benchmark.reference) ratios.push_back(time / reference());
   }
   const double time = median(times) * 1e3;
   std::printf("%-28s %9.3f ms", benchmark.name, time);
@@ -101,6 +98,12 @@ bool run_all() {
 
 }  // namespace
 
+bool keeps(double figure, double at_most) {
+  if (at_most == 0) return true;
+  std::printf(" (at most %.2f)%s", at_most, figure <= at_most ? "" : "  TOO SLOW");
+  return figure <= at_most;
+}
+
 AddBenchmark::AddBenchmark(const Benchmark& benchmark) {
   benchmarks().push_back({benchmark.name, [benchmark] { return run(benchmark); }});
 }
@@ -119,6 +122,7 @@ int main(int argc, char** argv) {
   if (qEnvironmentVariableIsSet(awaited_widget)) return run_until_painted(argc, argv);
   qInstallMessageHandler(drop_complaints);
   const QApplication application(argc, argv);
+  app_state().quiet_mode = true;
   const QString filter = application.arguments().value(1);
   if (filter.isEmpty()) return run_all() ? 0 : 1;
   int measured = 0;

@@ -4,12 +4,11 @@
 #include "bench.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_search.h"
 #include "canvas/search/scene_search_bar.h"
+#include "open_editors.h"
 #include "paint_watch.h"
-#include "quiet_host.h"
 
 namespace {
 
@@ -20,18 +19,6 @@ const QString& text_with_matches(bool is_one_line = false) {
   static const QString functions = function.repeated(10'000);
   static const QString line = "x = [" + QString("wave_1, ").repeated(20'000) + "]\n";
   return is_one_line ? line : functions;
-}
-
-std::unique_ptr<CanvasWidget> open_canvas(const QString& text) {
-  static QuietHost host;
-  auto canvas = std::make_unique<CanvasWidget>(host);
-  canvas->canvas_scene()->create_canvas_scene_content_from_py(text);
-  canvas->canvas_scene()->draw_whole_grid = true;
-  canvas->resize(1200, 800);
-  PaintWatch watch(canvas->canvas_view()->viewport());
-  canvas->show();
-  watch.wait();
-  return canvas;
 }
 
 // With its bar open. Never deleted: the application is gone before static objects are.
