@@ -21,7 +21,7 @@ LongFile& long_file() {
 // Like Enter at the top of the file: one column is laid out, and all below it moves.
 void follow_enter() {
   const ColumnPtr& column = long_file().document.structure_house()->list0().first();
-  column->shift = column->shift == 0 ? 20 : 0;
+  long_file().document.shift_column(column, column->shift() == 0 ? 20 : 0);
   DocumentChange change;
   change.columns += column;
   long_file().layout.follow(change);

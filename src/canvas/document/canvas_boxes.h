@@ -18,7 +18,10 @@ using BoxPtr = std::shared_ptr<Box>;
 using LinePtr = std::shared_ptr<CodeLine>;
 using ColumnPtr = std::shared_ptr<LineColumn>;
 using HousePtr = std::shared_ptr<House>;
+class GridRow;
+// A file can have very many of these, and lists of them move faster when Qt knows that it may.
 Q_DECLARE_TYPEINFO(LinePtr, Q_RELOCATABLE_TYPE);
+Q_DECLARE_TYPEINFO(std::shared_ptr<GridRow>, Q_RELOCATABLE_TYPE);
 
 class Box : public std::enable_shared_from_this<Box> {
  public:

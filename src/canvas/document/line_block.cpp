@@ -181,10 +181,10 @@ std::optional<BlockPlace> place_below(const CanvasDocument& document, const Line
   const LexerState end = line_shape(text, line->lexer_state()).end;
   if (end.quote) return {};
   const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
-  qsizetype start = lines.indexOf(line);
+  int start = line->place();
   while (!end.is_open() && start > 0 && lines[start]->lexer_state().is_open()) --start;
   return BlockPlace{lines[start]->indent(), lines[start]->white_space().toString(),
-                    uses_tabs(lines, int(start) + 1)};
+                    uses_tabs(lines, start + 1)};
 }
 
 LineBlock::LineBlock(const QStringList& sources, LexerState start) : end_(start) {

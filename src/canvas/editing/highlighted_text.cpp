@@ -186,19 +186,18 @@ std::optional<Cursor> HighlightedText::take_out() {
   const bool joins = first.line != last.line && first.line->upitem() == last.line->upitem() &&
                      !keeps_house(first) && !keeps_house(last);
   const QString text = first.rest() + (joins ? last.rest() : QString());
-  // From the end, because lines are found faster while those above them keep their numbers.
-  for (auto part = parts.rbegin(); part != parts.rend(); ++part) {
-    const HousePtr house = part->house_along();
-    if (part->line == first.line) {
-      const QList<LinePtr> inside = house ? lines_in_file_order(*house) : QList<LinePtr>();
-      for (auto line = inside.rbegin(); line != inside.rend(); ++line) document.take_line(*line);
-    } else if (part->rest().isEmpty() || (joins && part->line == last.line)) {
-      document.take_line(part->line,
-                         house ? CanvasDocument::HouseLines::Go : CanvasDocument::HouseLines::Stay);
-    } else {
-      document.set_text(part->line, part->rest());
+  QList<LinePtr> going;
+  for (const Part& part : parts) {
+    const bool is_first = part.line == first.line;
+    const bool goes = part.rest().isEmpty() || (joins && part.line == last.line);
+    if (!is_first && !goes) {
+      document.set_text(part.line, part.rest());
+      continue;
     }
+    if (!is_first) going += part.line;
+    if (const HousePtr house = part.house_along()) going += lines_in_file_order(*house);
   }
+  document.take_lines(going);
   document.set_text(first.line, text);
   return Cursor{place, first.start};
 }

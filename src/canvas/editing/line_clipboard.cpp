@@ -182,15 +182,12 @@ void LineClipboard::fill_gap() {
   const LinePtr last = placer.inserted_lines.last();
   const bool is_below = gap_.cursor->line == gap_.below;
   scene_.undo().record(Kind::change_items_all_scope, [&] {
-    const auto column =
-        is_below ? std::static_pointer_cast<LineColumn>(gap_.below->upitem()) : nullptr;
-    int at = gap_.above->codelineno_with_comment();
-    for (const LinePtr& line : placer.inserted_lines) {
-      if (column)
-        document.insert_line(column, column->index_of(*gap_.below), line);
-      else
-        document.insert_line(at++, line);
+    if (!is_below) {
+      document.insert_lines({{gap_.above->codelineno_with_comment(), placer.inserted_lines}});
+      return;
     }
+    const auto column = std::static_pointer_cast<LineColumn>(gap_.below->upitem());
+    document.insert_lines(column, column->index_of(*gap_.below), placer.inserted_lines);
   });
   scene_.edit().enter(is_below ? *gap_.cursor : Cursor{last, -1});
   gap_.above = last;
@@ -258,8 +255,8 @@ void LineClipboard::paste_into_placeholder(const Paste& paste) {
   const auto column = std::static_pointer_cast<LineColumn>(paste.line->upitem());
   const LinePtr header =
       std::static_pointer_cast<House>(column->upitem())->name_line()->line_mapping();
-  const qsizetype above = document.item_line_list_as_codelineno().indexOf(header) + 1;
-  const auto place = place_in_file(document, int(above), paste.line->indent());
+  const int above = header ? header->place() + 1 : 0;
+  const auto place = place_in_file(document, above, paste.line->indent());
   placer.inserted_lines = placer.copy_edited_lines = new_lines(sources);
   place_lines(document, column, 0, placer.inserted_lines, LineBlock(sources).indents_at(place),
               place);
@@ -271,8 +268,7 @@ void LineClipboard::paste_above(const Paste& paste) {
   LinePlacer& placer = scene_.placer();
   const LinePtr& line = paste.line;
   const auto place =
-      place_in_file(document, int(document.item_line_list_as_codelineno().indexOf(line)),
-                    line->indent() + indent_width(paste.before));
+      place_in_file(document, line->place(), line->indent() + indent_width(paste.before));
   QStringList sources = paste.lines;
   placer.inserted_lines = new_lines(sources.first(sources.size() - 1));
   placer.copy_edited_lines = placer.inserted_lines + QList{line};

@@ -31,7 +31,7 @@ QList<LinePtr> lines_to_place(const QString& text) {
 }
 
 // How many lines of the file stand above a place in a column.
-int lines_above(const CanvasDocument& document, const ColumnPtr& column, int index) {
+int lines_above(const ColumnPtr& column, int index) {
   const auto house = std::static_pointer_cast<House>(column->upitem());
   LinePtr above = house->name_line()->line_mapping();
   for (const ColumnPtr& other : house->list0()) {
@@ -42,7 +42,7 @@ int lines_above(const CanvasDocument& document, const ColumnPtr& column, int ind
   }
   if (!above) return 0;
   if (above->house() && above->house() != house) above = last_line_of(*above->house());
-  return int(document.item_line_list_as_codelineno().indexOf(above)) + 1;
+  return above->place() + 1;
 }
 
 }  // namespace
@@ -194,7 +194,7 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
   const bool has_line = placement.line && placement.line->kind() != CodeLine::Kind::Name;
   const int wanted = has_line ? placement.line->indent() : spot.column->indent();
   const auto target =
-      place_in_file(document, lines_above(document, spot.column, spot.index), wanted, dragged);
+      place_in_file(document, lines_above(spot.column, spot.index), wanted, dragged);
   take_out(document, dragged);
   spot = find_spot();
   lines = spot.index == 0 ? lines + blank_lines : blank_lines + lines;
