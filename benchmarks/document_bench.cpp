@@ -50,31 +50,37 @@ const AddBenchmark loading({.name = "document/load",
                                 },
                             .at_most = 0.5});
 
+template <int line_count>
 CanvasDocument& document() {
-  static CanvasDocument document(source());
+  static CanvasDocument document(python_source(line_count));
   return document;
 }
 
-LinePtr middle_line() { return document().get_item_line_by_lineno_in_pyfile(5'000); }
-
 void type_letter() {
   static bool other = false;
-  document().set_text(middle_line(), (other = !other) ? "total = 1" : "total = 2");
-  use(document().settle());
+  const LinePtr line = document<10'000>().get_item_line_by_lineno_in_pyfile(5'000);
+  document<10'000>().set_text(line, (other = !other) ? "total = 1" : "total = 2");
+  use(document<10'000>().settle());
 }
 
 // Enter and the Backspace that takes it back.
+template <int line_count>
 void insert_and_take_line() {
+  CanvasDocument& edited = document<line_count>();
   const LinePtr line = std::make_shared<CodeLine>("        pass");
-  document().insert_line(5'000, line);
-  use(document().settle());
-  document().take_line(line);
-  use(document().settle());
+  edited.insert_line(5'000, line);
+  use(edited.settle());
+  use(edited.take_edit());
+  edited.take_line(line);
+  use(edited.settle());
+  use(edited.take_edit());
 }
 
 const AddBenchmark typing({.name = "document/type", .work = type_letter, .at_most_ms = 0.2});
 const AddBenchmark entering({.name = "document/enter, backspace",
-                             .work = insert_and_take_line,
+                             .work = insert_and_take_line<100'000>,
+                             .reference_name = "that in 10,000 lines",
+                             .reference = insert_and_take_line<10'000>,
                              .at_most_ms = 0.4});
 
 const AddBenchmark writing({.name = "document/write",
