@@ -72,9 +72,10 @@ const AddBenchmark memory("editing/1,000 typed lines", [] {
   return tell("editing/1,000 typed lines", QString("%1 MB").arg(more, 9, 'f', 3), more, 5);
 });
 
-// On a screen, the window system takes ten times as long as a letter does here, and hardly longer
-// for Enter. With that, Enter takes 1.5 times as long as a letter when it takes here about as long
-// as in another editor. So that is the limit; how many letters it costs here is only told.
+// A letter is on the screen after 1.7 ms, of which 0.1 ms are ours; the rest is the window
+// system's, and the same for Enter. So on a screen Enter takes 1.5 times as long as a letter when
+// it costs us 1 ms, which is what QPlainTextEdit needs. That is the limit; how many letters an
+// Enter costs here, without a screen, is only told.
 void press_letter(TypedEditor& editor) {
   editor.take_focus();
   editor.press_and_wait(Qt::Key_X);
