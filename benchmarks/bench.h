@@ -26,6 +26,9 @@ struct MemoryBenchmark {
   double at_most;
 };
 
+// Of this process, with what it has freed and still keeps.
+double resident_megabytes();
+
 // Tells a figure that has a limit, and whether it keeps to it.
 bool keeps(double figure, double at_most);
 

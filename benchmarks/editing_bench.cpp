@@ -1,6 +1,5 @@
 #include <QClipboard>
 #include <QElapsedTimer>
-#include <QFile>
 #include <QGuiApplication>
 #include <QSaveFile>
 #include <QTemporaryDir>
@@ -22,8 +21,6 @@
 #include "paint_watch.h"
 #include "python_source.h"
 
-// What a user does to the lines of a file, until it is painted.
-
 namespace {
 
 QString new_path() {
@@ -34,8 +31,6 @@ QString new_path() {
 
 constexpr int line_in_function = 1232;
 constexpr int line_between_functions = 205;
-constexpr const char* small_function =
-    "def f%1(a):\n    b = a + 1\n    c = a + b\n    return c\n\n";
 
 // With a number in place of "%1".
 QString blocks(const QString& block, int line_count) {
@@ -57,10 +52,12 @@ void type_line(TypedEditor& editor) {
   editor.press_and_wait(Qt::Key_Return);
 }
 
-double megabytes_in_use() {
-  QFile file("/proc/self/statm");
-  if (!file.open(QIODevice::ReadOnly)) std::abort();
-  return double(file.readAll().split(' ')[1].toLongLong()) * 4096 / 1e6;
+// False when the figure is above its limit.
+bool tell(const char* name, const QString& text, double figure, double at_most) {
+  std::printf("%-28s %s", name, qPrintable(text));
+  const bool good = keeps(figure, at_most);
+  std::puts("");
+  return good;
 }
 
 // First of all, or it would use what others have given back.
@@ -68,19 +65,17 @@ const AddBenchmark memory("editing/1,000 typed lines", [] {
   CanvasWidget& widget = new_canvas(python_source(10'000));
   TypedEditor canvas(widget, line_in_function);
   type_line(canvas);
-  const double before = megabytes_in_use();
+  const double before = resident_megabytes();
   for (int i = 0; i < 1000; ++i) type_line(canvas);
   (void)widget.canvas_scene()->saving().finish_writing();
-  const double more = megabytes_in_use() - before;
-  std::printf("%-28s %9.3f MB", "editing/1,000 typed lines", more);
-  const bool good = keeps(more, 5);
-  std::puts("");
-  return good;
+  const double more = resident_megabytes() - before;
+  return tell("editing/1,000 typed lines", QString("%1 MB").arg(more, 9, 'f', 3), more, 5);
 });
 
-// Without a screen, a letter costs what painting one line does. On a screen the window system takes
-// ten times as long, for Enter hardly longer than for a letter. So the limit is that of another
-// editor's Enter, and how many letters it costs is only told.
+// A letter is on the screen after 1.7 ms, of which 0.1 ms are ours; the rest is the window
+// system's, and the same for Enter. So on a screen Enter takes 1.5 times as long as a letter when
+// it costs us 1 ms, which is what QPlainTextEdit needs. That is the limit; how many letters an
+// Enter costs here, without a screen, is only told.
 void press_letter(TypedEditor& editor) {
   editor.take_focus();
   editor.press_and_wait(Qt::Key_X);
@@ -104,7 +99,7 @@ AddBenchmark enter(const char* name) {
                        .reference_name = "QPlainTextEdit",
                        .prepare_reference = [] { press_letter(text_edit<line_count>()); },
                        .reference = [] { text_edit<line_count>().press_and_wait(Qt::Key_Return); },
-                       .at_most = 1.5});
+                       .at_most = 1});
 }
 template <int line_count>
 AddBenchmark enter_in_letters(const char* name) {
@@ -129,7 +124,7 @@ class PastedLines {
     if (is_pasted_ != is_pasted) is_pasted ? paste() : undo();
   }
   void paste() {
-    static const QString text = blocks(small_function, 1000);
+    static const QString text = blocks("value = %1\n", 1000);
     QGuiApplication::clipboard()->setText(text);
     press(Qt::Key_V, true);
   }
@@ -169,7 +164,11 @@ const AddBenchmark undoing({.name = "editing/undo of that",
                             .reference = [] { canvas_lines().paste(); },
                             .at_most = 1});
 const AddBenchmark redoing({.name = "editing/redo of that",
-                            .prepare = [] { canvas_lines().bring_to(false); },
+                            .prepare =
+                                [] {
+                                  canvas_lines().bring_to(true);
+                                  canvas_lines().bring_to(false);
+                                },
                             .work = [] { canvas_lines().redo(); },
                             .reference_name = "the paste",
                             .prepare_reference = [] { canvas_lines().bring_to(false); },
@@ -197,7 +196,7 @@ double processor_ms(TypedEditor& editor, const std::function<void()>& save) {
   return (now() - start) / count;
 }
 
-const AddBenchmark typing("editing/typed lines, saved", [] {
+const AddBenchmark typing("editing/typed line, saved", [] {
   CanvasWidget& widget = new_canvas(python_source(10'000));
   TypedEditor canvas(widget, line_in_function);
   const double time = processor_ms(canvas, [] {});  // it saves by itself
@@ -210,99 +209,81 @@ const AddBenchmark typing("editing/typed lines, saved", [] {
         !file.commit())
       std::abort();
   });
-  std::printf("%-28s %9.3f ms of processor time, %.2f x QPlainTextEdit",
-              "editing/typed lines, saved", time, time / reference);
-  const bool good = keeps(time / reference, 1);
-  std::puts("");
-  return good;
+  const QString text = QString("%1 ms %2 x QPlainTextEdit, processor time");
+  return tell("editing/typed line, saved",
+              text.arg(time, 9, 'f', 3).arg(time / reference, 8, 'f', 2), time / reference, 1);
 });
 
-// Half of 100,000 lines, from their marks to the painted canvas.
-class ManyLines {
- public:
-  explicit ManyLines(const QString& text)
-      : widget_(new_canvas(text)), scene_(*widget_.canvas_scene()), text_(text) {}
+// Functions of five lines begin at each of these.
+constexpr int target = 1001;
+constexpr int first = 25'001;
+constexpr int last = 75'001;
 
-  // False when a step takes too long.
-  bool run(const char* name);
+LinePtr line_of(CanvasScene& scene, int number) {
+  return scene.document().get_item_line_by_lineno_in_pyfile(number);
+}
 
- private:
-  struct Edit {
-    const char* name;
-    void (ManyLines::*prepare)();
-    void (ManyLines::*edit)();
-  };
-  static const Edit edits[];
+void mark(CanvasScene& scene) {
+  scene.highlighted_text().select({line_of(scene, first), 0}, {line_of(scene, last), 0});
+}
+void select(CanvasScene& scene) {
+  scene.edit().leave();
+  const LinePtr line = line_of(scene, first);
+  const QList<LinePtr>& lines = std::static_pointer_cast<LineColumn>(line->upitem())->list0();
+  const qsizetype start = lines.indexOf(line);
+  scene.selection().selected_item_lines =
+      lines.sliced(start, lines.indexOf(line_of(scene, last)) - start);
+  scene.set_posline(line);
+}
+void copy(CanvasScene& scene) {
+  select(scene);
+  scene.clipboard().copy_with_content_of_house();
+  scene.edit().enter({line_of(scene, target), 0});
+}
+void drag(CanvasScene& scene) {
+  select(scene);
+  scene.placer().mouseMove_drag_handle();
+}
+void drop(CanvasScene& scene) {
+  const LinePtr line = line_of(scene, target);
+  scene.placer().fangzhi_items_followed({get_uphouse(*line), line, 0});
+}
 
-  LinePtr line(int number) const {
-    return scene_.document().get_item_line_by_lineno_in_pyfile(number);
-  }
-  void mark() { scene_.highlighted_text().select({line(first), 0}, {line(last), 0}); }
-  void select() {
-    scene_.edit().leave();
-    const QList<LinePtr>& lines =
-        std::static_pointer_cast<LineColumn>(line(first)->upitem())->list0();
-    const qsizetype start = lines.indexOf(line(first));
-    scene_.selection().selected_item_lines = lines.sliced(start, lines.indexOf(line(last)) - start);
-    scene_.set_posline(line(first));
-  }
-  void copy() {
-    select();
-    scene_.clipboard().copy_with_content_of_house();
-    scene_.selection().clear();
-    scene_.edit().enter({line(target), 0});
-  }
-  void drag() {
-    select();
-    scene_.placer().mouseMove_drag_handle();
-  }
+// Half of 100,000 lines goes, comes or changes, and then that is undone.
+constexpr struct {
+  const char* name;
+  void (*prepare)(CanvasScene& scene);
+  void (*edit)(CanvasScene& scene);
+} edits[] = {
+    {"delete", mark, [](CanvasScene& scene) { scene.clipboard().delete_act(); }},
+    {"cut", select, [](CanvasScene& scene) { scene.clipboard().cut_itemss(); }},
+    {"paste", copy, [](CanvasScene& scene) { scene.placer().paste_stored_item_lines(); }},
+    {"indent", mark, [](CanvasScene& scene) { scene.placer().voice_indent(); }},
+    {"move", drag, drop},
+};
 
-  void remove() { scene_.clipboard().delete_act(); }
-  void cut() { scene_.clipboard().cut_itemss(); }
-  void paste() { scene_.placer().paste_stored_item_lines(); }
-  void indent() { scene_.placer().voice_indent(); }
-  void drop() {
-    scene_.placer().fangzhi_items_followed({get_uphouse(*line(target)), line(target), 0});
-  }
-
-  double ms(const std::function<void()>& step) {
-    PaintWatch watch(widget_.canvas_view()->viewport());
+bool edit_many_lines(const char* name, const QString& text) {
+  CanvasWidget& canvas = new_canvas(text);
+  CanvasScene& scene = *canvas.canvas_scene();
+  const auto ms_until_painted = [&](const std::function<void()>& step) {
+    (void)scene.saving().finish_writing();  // of the step before
+    PaintWatch watch(canvas.canvas_view()->viewport());
     QElapsedTimer timer;
     timer.start();
     step();
     watch.wait();
     return double(timer.nsecsElapsed()) * 1e-6;
-  }
-
-  static constexpr int target = 1001;  // functions of five lines begin at each of them
-  static constexpr int first = 25'001;
-  static constexpr int last = 75'001;
-
-  CanvasWidget& widget_;
-  CanvasScene& scene_;
-  const QString text_;
-};
-
-const ManyLines::Edit ManyLines::edits[] = {
-    {"delete", &ManyLines::mark, &ManyLines::remove}, {"cut", &ManyLines::select, &ManyLines::cut},
-    {"paste", &ManyLines::copy, &ManyLines::paste},   {"Tab", &ManyLines::mark, &ManyLines::indent},
-    {"move", &ManyLines::drag, &ManyLines::drop},
-};
-
-bool ManyLines::run(const char* name) {
-  constexpr double at_most = 500;
+  };
   bool good = true;
-  for (const Edit& edit : edits) {
-    (this->*edit.prepare)();
-    const double time = ms([&] { (this->*edit.edit)(); });
-    if (scene_.document().text() == text_) qFatal("%s did nothing", edit.name);
-    (void)scene_.saving().finish_writing();
-    const double undo_time = ms([&] { scene_.undo().undo(); });
-    if (scene_.document().text() != text_) qFatal("%s is not undone", edit.name);
-    (void)scene_.saving().finish_writing();
-    std::printf("%-28s %9.3f ms to %s, %.3f ms to undo it", name, time, edit.name, undo_time);
-    good = keeps(std::max(time, undo_time), at_most) && good;
-    std::puts("");
+  for (const auto& [edit_name, prepare, edit] : edits) {
+    prepare(scene);
+    const double time = ms_until_painted([&] { edit(scene); });
+    if (scene.document().text() == text) qFatal("%s did nothing", edit_name);
+    const double undo_time = ms_until_painted([&] { scene.undo().undo(); });
+    if (scene.document().text() != text) qFatal("%s is not undone", edit_name);
+    const QString row = QString("%1 ms to %2, %3 ms to undo it");
+    good &= tell(name, row.arg(time, 9, 'f', 3).arg(edit_name).arg(undo_time, 0, 'f', 3),
+                 std::max(time, undo_time), 500);
   }
   return good;
 }
@@ -310,12 +291,13 @@ bool ManyLines::run(const char* name) {
 AddBenchmark many_lines(const char* name, const QString& block, const QString& head = {},
                         const QString& tail = {}) {
   return AddBenchmark(name,
-                      [=] { return ManyLines(head + blocks(block, 100'000) + tail).run(name); });
+                      [=] { return edit_many_lines(name, head + blocks(block, 100'000) + tail); });
 }
 const AddBenchmark in_bracket =
     many_lines("editing/50,000 in a bracket", "    %1,\n", "values = [\n", "]\n");
 const AddBenchmark in_function =
     many_lines("editing/50,000 in a function", "    a += %1\n", "def f(a):\n");
-const AddBenchmark in_functions = many_lines("editing/50,000 in functions", small_function);
+const AddBenchmark in_functions = many_lines(
+    "editing/50,000 in functions", "def f%1(a):\n    b = a + 1\n    c = a + b\n    return c\n\n");
 
 }  // namespace

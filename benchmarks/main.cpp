@@ -2,6 +2,7 @@
 
 #include <QApplication>
 #include <QElapsedTimer>
+#include <QFile>
 #include <QProcess>
 #include <algorithm>
 #include <cstdio>
@@ -97,6 +98,12 @@ bool run_all() {
 }
 
 }  // namespace
+
+double resident_megabytes() {
+  QFile file("/proc/self/statm");
+  if (!file.open(QIODevice::ReadOnly)) return 0;
+  return double(file.readAll().split(' ')[1].toLongLong()) * 4096 / 1e6;
+}
 
 bool keeps(double figure, double at_most) {
   if (at_most == 0) return true;

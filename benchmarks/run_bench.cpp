@@ -1,6 +1,5 @@
 #include <QApplication>
 #include <QElapsedTimer>
-#include <QFile>
 #include <QMainWindow>
 #include <cstdio>
 
@@ -26,12 +25,6 @@ ConsoleText& shown_console() {
   return *dock->console_output;
 }
 
-int megabytes_in_use() {
-  QFile file("/proc/self/statm");
-  if (!file.open(QIODevice::ReadOnly)) return 0;
-  return int(file.readAll().split(' ')[1].toLongLong() * 4096 / 1'000'000);
-}
-
 void require(int figure, int at_most, const char* what) {
   if (figure <= at_most) return;
   std::printf("%s: %d, at most %d\n", what, figure, at_most);
@@ -41,7 +34,7 @@ void require(int figure, int at_most, const char* what) {
 // Shows in the console what a command prints, in a window that has to stay alive.
 void run_in_console(const QString& command) {
   static ConsoleText& console = shown_console();
-  static const int megabytes_before = megabytes_in_use();
+  static const double megabytes_before = resident_megabytes();
   bool is_done = false;
   auto* program = new ChildProgram(qApp);
   QObject::connect(program, &ChildProgram::printed, &console,
@@ -53,7 +46,8 @@ void run_in_console(const QString& command) {
     turn.start();
     QCoreApplication::processEvents();
     require(int(turn.elapsed()), most_ms_in_a_row, "Milliseconds in which the window stood still");
-    require(megabytes_in_use() - megabytes_before, most_megabytes, "Megabytes for the console");
+    require(int(resident_megabytes() - megabytes_before), most_megabytes,
+            "Megabytes for the console");
   }
 }
 

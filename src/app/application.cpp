@@ -4,6 +4,7 @@
 #include <QMessageBox>
 #include <QMetaEnum>
 
+#include "app/cursor_rest.h"
 #include "app/end_signals.h"
 #include "app/resource_folder.h"
 #include "app/startup.h"
@@ -31,6 +32,7 @@ int run_application(int argc, char** argv, QString up_res_path) {
   Application application(argc, argv);
   in_background([] { QFontDatabase::families(); });  // a third of the start is looking for fonts
   apply_theme(application);
+  const CursorRest cursor_rest;
 
   const Result<QString> resource_folder = ensure_resource_folder();
   if (!resource_folder) {
