@@ -190,8 +190,8 @@ bool CanvasDocument::insert_lines(const QList<FileLines::Block>& blocks, HouseLi
     const int old_place = std::clamp(wanted - inserted, 0, int(lines_.list().size()));
     const LinePtr above = old_place > 0 ? lines_.list()[old_place - 1] : nullptr;
     const HousePtr house = above ? above->house() : structure_house_;
-    const auto column = house ? house->list0().first()
-                              : std::static_pointer_cast<LineColumn>(above->upitem());
+    const auto column =
+        house ? house->list0().first() : std::static_pointer_cast<LineColumn>(above->upitem());
     arrivals.append({column, {old_place + inserted, lines}});
     inserted += int(lines.size());
   }
@@ -199,10 +199,10 @@ bool CanvasDocument::insert_lines(const QList<FileLines::Block>& blocks, HouseLi
 }
 
 bool CanvasDocument::insert(const QList<Arrival>& arrivals, HouseLines others) {
-  QSet<LinePtr> listed;
+  QSet<LinePtr> waiting;
   for (const Arrival& arrival : arrivals) {
     for (const LinePtr& line : arrival.block.lines)
-      if (line->place() < 0) listed += line;
+      if (line->place() < 0) waiting += line;
   }
   QList<FileLines::Block> blocks;
   QList<LinePtr> added;
@@ -212,29 +212,13 @@ bool CanvasDocument::insert(const QList<Arrival>& arrivals, HouseLines others) {
     drop_placeholder(*std::static_pointer_cast<House>(column->upitem()));
     QList<LinePtr> coming;
     for (auto line = block.lines.begin(); line != block.lines.end(); ++line) {
-      if (!listed.remove(*line)) continue;
-      // It may still stand in a house that has left the file.
-      if (const auto old = std::static_pointer_cast<LineColumn>((*line)->upitem()))
-        old->remove(old->index_of(**line));
+      if (!waiting.remove(*line)) continue;
+      leave_old_column(*line);
       (*line)->kind_ = CodeLine::Kind::Ordinary;
       moves.move(*line, column);
       coming += *line;
-      const HousePtr house = (*line)->house();
-      if (!house) continue;
-      const QList<LinePtr> inside = lines_in_file_order(*house);
-      const auto next = line + 1;
-      const bool all_follow = block.lines.end() - next >= inside.size() &&
-                              std::equal(inside.begin(), inside.end(), next);
-      for (const LinePtr& inner : inside) {
-        const bool is_listed = listed.contains(inner);
-        if (all_follow) listed.remove(inner);
-        if (all_follow || (!is_listed && others == HouseLines::Go)) {
-          coming += inner;
-        } else if (!is_listed) {
-          const auto old = std::static_pointer_cast<LineColumn>(inner->upitem());
-          old->remove(old->index_of(*inner));
-        }
-      }
+      if (const HousePtr house = (*line)->house())
+        coming += come_with_house(*house, {line + 1, block.lines.end()}, waiting, others);
     }
     if (!coming.isEmpty()) blocks += {block.place + more_than_listed, coming};
     more_than_listed += int(coming.size() - block.lines.size());
@@ -250,6 +234,28 @@ bool CanvasDocument::insert(const QList<Arrival>& arrivals, HouseLines others) {
   const int end = blocks.last().place + int(blocks.last().lines.size());
   lines_moved(first, end - first - int(added.size()), end - first);
   return true;
+}
+
+// It may still stand in a house that has left the file.
+void CanvasDocument::leave_old_column(const LinePtr& line) {
+  if (const auto column = std::static_pointer_cast<LineColumn>(line->upitem()))
+    column->remove(column->index_of(*line));
+}
+
+// The lines that come in with their house, behind its header. Those that wait for another place
+// leave the house.
+QList<LinePtr> CanvasDocument::come_with_house(const House& house, std::span<const LinePtr> next,
+                                               QSet<LinePtr>& waiting, HouseLines others) {
+  QList<LinePtr> lines = lines_in_file_order(house);
+  const auto size = size_t(lines.size());
+  if (next.size() >= size && std::ranges::equal(lines, next.first(size))) {
+    for (const LinePtr& line : std::as_const(lines)) waiting.remove(line);
+    return lines;
+  }
+  lines.removeIf([&waiting](const LinePtr& line) { return waiting.contains(line); });
+  if (others == HouseLines::Go) return lines;
+  for (const LinePtr& line : std::as_const(lines)) leave_old_column(line);
+  return {};
 }
 
 QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <span>
+
 #include "canvas/document/column_moves.h"
 #include "canvas/document/document_change.h"
 #include "canvas/document/file_lines.h"
@@ -100,6 +102,9 @@ class CanvasDocument {
     FileLines::Block block;
   };
   bool insert(const QList<Arrival>& arrivals, HouseLines others = HouseLines::Go);
+  static void leave_old_column(const LinePtr& line);
+  static QList<LinePtr> come_with_house(const House& house, std::span<const LinePtr> next,
+                                        QSet<LinePtr>& waiting, HouseLines others);
   // With all that their houses hold.
   void take_whole(const QList<LinePtr>& lines);
   int place_in_file(const ColumnPtr& column, int index) const;
