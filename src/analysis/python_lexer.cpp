@@ -87,6 +87,13 @@ class CodeWalker {
   void skip_character() { position_ += QChar::requiresSurrogates(current()) ? 2 : 1; }
 
   void skip_number() {
+    // Nearly all are a few digits, for which an expression would take ten times as long.
+    qsizetype end = position_;
+    while (at(end) >= '0' && at(end) <= '9') ++end;
+    if (end > position_ && at(end) != '.' && !continues_name(at(end))) {
+      position_ = end;
+      return;
+    }
     static const QRegularExpression number = [] {
       // Possessive: the way back through a number of 100,000 digits would exhaust the matcher.
       const QString digits = "[0-9](?:_?[0-9])*+";

@@ -7,6 +7,8 @@
 #include <iterator>
 #include <limits>
 
+#include "canvas/drawing/long_text.h"
+
 namespace {
 
 // What an item has around its text and counts as its own.
@@ -146,17 +148,26 @@ qsizetype CodeMetrics::next_cut(QStringView text, qsizetype index) {
     return (last == before.rend() || stands_alone(*last)) &&
            (next == behind.end() || stands_alone(*next));
   };
-  while (index < text.size() && !can_cut(index)) ++index;
+  while (index < text.size() && !can_cut(index)) {
+    // Up to the next letter of a word it is always the same.
+    const QStringView behind = text.sliced(index, std::min(text.size() - index, reach));
+    index += std::find_if(behind.begin(), behind.end(), is_of_word) - behind.begin() + 1;
+  }
   return std::min(index, text.size());
 }
 
 QSize CodeMetrics::size(QStringView text) const {
+  if (text.size() >= LongText::least_size) {
+    const LongText places(text);
+    return {int(std::nearbyint(places.width() + width_margin)), int(places.height())};
+  }
   const Room taken = room(text);
   return {text.isEmpty() ? 0 : int(std::nearbyint(taken.width + width_margin)),
           int(std::nearbyint(std::ceil(taken.above + taken.below) + height_margin))};
 }
 
 double CodeMetrics::width(QStringView text, double start) const {
+  if (start == 0 && text.size() >= LongText::least_size) return LongText(text).width();
   if (start == 0 && text.size() < long_text) return room(text).width;
   double end = start;
   for (qsizetype tab; (tab = text.indexOf(u'\t')) >= 0; text = text.sliced(tab + 1)) {
@@ -168,6 +179,7 @@ double CodeMetrics::width(QStringView text, double start) const {
 
 double CodeMetrics::x_of(QStringView text, qsizetype index) const {
   if (is_plain(text)) return index * advance();
+  if (text.size() >= LongText::least_size) return LongText(text).x_of(index);
   if (text.size() >= long_text) {
     if (const qsizetype tab = text.first(index).lastIndexOf(u'\t'); tab >= 0)
       return width(text.first(tab + 1)) + x_of(text.sliced(tab + 1), index - tab - 1);

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "canvas/drawing/letter_pictures.h"
+#include "canvas/drawing/long_text.h"
 
 namespace {
 
@@ -196,6 +197,16 @@ void CodePainter::add_shaped(QPointF place, QStringView text, const ColorSpans& 
 // Those in sight, because a long line takes long to shape.
 void CodePainter::add_shaped_parts(QPointF place, QStringView text, const ColorSpans& spans,
                                    CodeFont font) {
+  if (text.size() >= LongText::least_size) {
+    const LongText places(text);
+    for (const auto& piece :
+         places.pieces_between(reach_.left() - place.x(), reach_.right() - place.x())) {
+      const QStringView part = places.text_of(piece);
+      add_shaped(place + QPointF(piece.x, 0), part,
+                 part_of(spans, piece.start, piece.start + int(part.size())), font);
+    }
+    return;
+  }
   constexpr int part_size = 200;
   for (qsizetype start = 0, end; start < text.size() && place.x() < reach_.right(); start = end) {
     end = CodeMetrics::next_cut(text, start + part_size);
@@ -217,6 +228,10 @@ void CodePainter::add_bars(QPointF place, QStringView text, const ColorSpans& sp
   if (metrics.is_plain(text)) {
     span = span_behind(spans, columns_in_reach(place, text, CodeFont::Code).first);
     if (span != spans.end()) place.rx() += span->start * metrics.advance();
+  } else if (text.size() >= LongText::least_size) {
+    const LongText places(text);
+    span = span_behind(spans, int(places.index_at(reach_.left() - place.x())));
+    if (span != spans.end()) place.rx() += places.x_of(span->start);
   }
   for (; span != spans.end() && place.x() <= reach_.right(); ++span) {
     const QStringView part = text.sliced(span->start, span->end - span->start);

@@ -112,10 +112,8 @@ void EditState::enter(const Cursor& place) {
   }
   const LinePtr line = present_line(next.line);
   if (!can_be_edited(line)) return;
-  auto [item, index] = scene_.line_items().code_item_at(line, next.index);
-  const QTextLayout& layout = *item->document()->firstBlock().layout();
-  while (index > 0 && !layout.isValidCursorPosition(index)) --index;  // within an emoji
-  item->enter_in_edit({}, index);
+  const auto [item, index] = scene_.line_items().code_item_at(line, next.index);
+  item->enter_in_edit({}, item->letter_start(index));
   show_text_cursor();
 }
 

@@ -1,4 +1,5 @@
 #include <QTextBlock>
+#include <QTextBoundaryFinder>
 #include <QTextDocument>
 #include <QTextLayout>
 #include <cmath>
@@ -6,6 +7,7 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/long_line_layout.h"
 
 int CanvasCodeLineItem::get_char_position(double index) const {
   const int size = real_text().size();
@@ -20,8 +22,20 @@ int CanvasCodeLineItem::get_index_from_position(double scene_x) const {
 double CanvasCodeLineItem::get_character_pos_x_left(int index) const {
   if (index >= toPlainText().size()) return w();
   index = std::max(index, 0);
+  if (const LongLineLayout* layout = LongLineLayout::of(*this)) return layout->places().x_of(index);
   const QTextLine line = document()->firstBlock().layout()->lineForTextPosition(index);
   return line.isValid() ? line.cursorToX(index) : get_char_position(index) - x_with_offset();
+}
+
+int CanvasCodeLineItem::letter_start(int index) const {
+  constexpr int longest_letter = 50;  // of an emoji with all its signs
+  const QString text = real_text();
+  const int first = std::max(index - longest_letter, 0);
+  QTextBoundaryFinder letters(
+      QTextBoundaryFinder::Grapheme,
+      text.sliced(first, std::min(2 * longest_letter, int(text.size()) - first)));
+  letters.setPosition(index - first);
+  return letters.isAtBoundary() ? index : first + int(letters.toPreviousBoundary());
 }
 
 double CanvasCodeLineItem::get_cursor_pos_x(int cursorindex) const {

@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/long_line_layout.h"
 
 namespace {
 
@@ -106,6 +107,22 @@ bool CanvasCodeLineItem::leads_out_of_item(const QKeyEvent& event) const {
   }
 }
 
+// The toolkit would look through all of the text for where its letters begin.
+bool CanvasCodeLineItem::moves_in_long_line(const QKeyEvent& event) {
+  const bool is_left = event.matches(QKeySequence::MoveToPreviousChar);
+  if (!LongLineLayout::of(*this) || (!is_left && !event.matches(QKeySequence::MoveToNextChar)))
+    return false;
+  const QTextCursor cursor = textCursor();
+  int index = is_left ? cursor.selectionStart() : cursor.selectionEnd();
+  if (!cursor.hasSelection() && is_left) {
+    index = letter_start(index - 1);
+  } else if (!cursor.hasSelection()) {
+    for (++index; letter_start(index) != index;) ++index;
+  }
+  put_cursor_at_index(index);
+  return true;
+}
+
 void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   CanvasScene& scene = *canvas_scene();
   const bool is_backspace = event->key() == Qt::Key_Backspace;
@@ -119,7 +136,7 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   if (is_backspace && textCursor().atStart() && !textCursor().hasSelection())
     return scene.remove_left_of(*this);
   const int revision = document()->revision();
-  QGraphicsTextItem::keyPressEvent(event);
+  if (!moves_in_long_line(*event)) QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
   scene.key_typed(in_edit(scene, *this), event->key());
 }

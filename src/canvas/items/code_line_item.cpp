@@ -9,6 +9,8 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_metrics.h"
+#include "canvas/drawing/long_text.h"
+#include "canvas/items/long_line_layout.h"
 #include "canvas/scene_view.h"
 
 namespace {
@@ -35,7 +37,11 @@ CanvasCodeLineItem::CanvasCodeLineItem(const QString& text, const QColor& the_fi
   }();
   document()->setDefaultTextOption(left_to_right);
   // Colours that came after the toolkit's layout would cost a second one.
-  connect(document(), &QTextDocument::contentsChange, this, &CanvasCodeLineItem::colour_tokens);
+  connect(document(), &QTextDocument::contentsChange, this, [this] {
+    if (document()->characterCount() > LongText::least_size && !LongLineLayout::of(*this))
+      LongLineLayout::take_over(*this);
+    colour_tokens();
+  });
   // Without setPlainText(), which would clear the empty document first and lay it out again.
   QTextCursor(document()).insertText(as_one_paragraph(text));
   setTextCursor(QTextCursor(document()));

@@ -39,6 +39,9 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // In the scene, by default of the cursor.
   double get_cursor_pos_x(int cursorindex = -1) const;
 
+  // Back to where a letter begins, from within an emoji.
+  int letter_start(int index) const;
+
   // Text
   QString real_text() const;
   QString toPlainText(bool show_or_comp = true) const override;
@@ -84,6 +87,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void colour_tokens();  // after that has changed
   // How the lexer enters the line; it decides the colours.
   void set_lexer_state(LexerState state);
+  LexerState lexer_state() const { return lexer_state_; }
   // Lengths and colours of the pieces that make up the text.
   QList<std::pair<int, QColor>> token_colors() const;
   QString generate_html_text() const;
@@ -138,6 +142,9 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void mouseReleaseEvent(QGraphicsSceneMouseEvent* event) override;
   void mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) override;
 
+ private slots:
+  void repaint() { update(); }
+
  private:
   QTextCursor cursor_over(int start, int end) const;
   std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
@@ -145,6 +152,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void clear_scene_searched_item_lines_at_press();
   void handle_typed_key(QKeyEvent* event);
   bool leads_out_of_item(const QKeyEvent& event) const;
+  bool moves_in_long_line(const QKeyEvent& event);
   void edit_by_key(QKeyEvent* event);
 
   QList<CodeSpan> spans() const;

@@ -8,6 +8,7 @@
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/long_line_layout.h"
 
 namespace {
 
@@ -47,6 +48,7 @@ QList<CodeSpan> CanvasCodeLineItem::spans() const {
 }
 
 void CanvasCodeLineItem::colour_tokens() {
+  if (LongLineLayout::of(*this)) return update();  // which finds them when it paints
   const QTextBlock line = document()->firstBlock();
   QTextLayout* layout = line.layout();
   // What an input method is composing stands in the layout only and moves the text behind it.

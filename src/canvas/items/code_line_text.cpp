@@ -5,6 +5,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/long_line_layout.h"
 #include "canvas/items/word_occurrence.h"
 
 QString with_line_ends_as_blanks(QString text) {
@@ -13,7 +14,10 @@ QString with_line_ends_as_blanks(QString text) {
 }
 
 // The toolkit's toPlainText() makes ordinary blanks of those that do not break.
-QString CanvasCodeLineItem::real_text() const { return text_of_paragraph(document()->toRawText()); }
+QString CanvasCodeLineItem::real_text() const {
+  const LongLineLayout* layout = LongLineLayout::of(*this);
+  return layout ? layout->text() : text_of_paragraph(document()->toRawText());
+}
 
 QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
   return right_underline && show_or_comp ? real_text() + '_' : real_text();

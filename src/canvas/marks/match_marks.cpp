@@ -4,6 +4,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/drawing/long_text.h"
 #include "canvas/items/line_places.h"
 
 namespace {
@@ -14,6 +15,7 @@ using Match = SceneSearch::Match;
 // are found in one walk: to ask for a place takes as long as the text is.
 void for_each_box(const CodeLine& line, std::span<const Match> matches, const QRectF& reach,
                   double margin, const std::function<void(const Match&, const QRectF&)>& draw) {
+  if (matches.empty()) return;
   constexpr int long_line = 1000;
   const QStringView text = line.text_find();
   if (text.size() < long_line || LineItems::size_with_pictures(line)) {
@@ -23,6 +25,15 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
   QRectF box = row_of(line).adjusted(0, margin, 0, -margin);
   double right = line.x;
   int end = 0;
+  if (text.size() >= LongText::least_size) {  // the walk begins in sight
+    const LongText places(text);
+    const qsizetype first = places.index_at(reach.left() - line.x);
+    const auto match = std::ranges::lower_bound(matches, first, {}, &Match::end);
+    matches = {match, matches.end()};
+    if (matches.empty()) return;
+    end = matches.front().start;
+    right += places.x_of(end);
+  }
   const auto go_to = [&](int index) {
     right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
     end = index;

@@ -10,6 +10,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_names.h"
+#include "canvas/drawing/long_text.h"
 #include "canvas/editing/scene_undo.h"
 
 namespace {
@@ -119,6 +120,7 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
 }
 
 void SceneWords::collect_names(const CodeLine& line) {
+  if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
   for (const QString& name : extract_expression_names(line.text_find().toString())) {
     if (name.contains('_'))
       ++complete_counter_zuheci[name];
