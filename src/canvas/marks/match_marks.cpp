@@ -21,10 +21,10 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
     return;
   }
   QRectF box = row_of(line).adjusted(0, margin, 0, -margin);
-  double right = line.x;
+  double right = line.left();
   int end = 0;
   const auto go_to = [&](int index) {
-    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
+    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.left());
     end = index;
     return right;
   };
