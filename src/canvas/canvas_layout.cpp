@@ -17,82 +17,112 @@ constexpr double room_right_of_lines = 36;
 constexpr double room_below_lines = 8;
 constexpr double room_around_grid = 200;
 
-void measure(CodeLine& line, const CodeMetrics& metrics) {
+QSize size_of(const CodeLine& line) {
+  const CodeMetrics& metrics = CodeMetrics::of();
   const auto with_pictures = line.extras ? LineItems::size_with_pictures(line) : std::nullopt;
   // A broken picture has no height.
-  const QSize size =
-      with_pictures ? with_pictures->expandedTo(metrics.size({})) : metrics.size(line.text_find());
+  return with_pictures ? with_pictures->expandedTo(metrics.size({}))
+                       : metrics.size(line.text_find());
+}
+
+void measure(CodeLine& line) {
+  const QSize size = size_of(line);
   line.w = size.width();
   line.h = size.height();
 }
 
-void forget_sizes(const QList<LinePtr>& lines) {
-  for (const LinePtr& line : lines) line->h = 0;
-}
+// Lays out the members that may have changed and puts them below each other. Those above and below
+// keep their distance from the upper and the lower end.
+template <typename Member, typename LayOut>
+void stack(Group<Member>& group, double distance, const LayOut& lay_out) {
+  const auto box = [&group](int index) -> Box& { return *group.list0()[index]; };
+  const int count = int(group.list0().size());
+  const int end = std::min(group.to_lay_out.end, count);
+  const int first = std::min(group.to_lay_out.first, end);
+  for (int i = first; i > 0 && box(i - 1).y < 0; --i) box(i - 1).y += group.h;
+  for (int i = end; i < count && box(i).y >= 0; ++i) box(i).y -= group.h;
 
-void stack_lines(LineColumn& column) {
-  const CodeMetrics& metrics = CodeMetrics::of();
-  const int indent = column.indent();
-  double y = column.y;
-  for (const LinePtr& line : column.list0()) {
-    if (line->h == 0 || line->extras) measure(*line, metrics);  // a picture may have come or gone
-    line->x = column.x + std::max(line->indent() - indent, 0) * metrics.advance();
-    line->y = y;
-    y += line->h;
+  double y = first > 0 ? box(first - 1).y + box(first - 1).h + distance : 0;
+  for (int i = first; i < end; ++i) {
+    const double old_right = box(i).x + box(i).w;
+    lay_out(*group.list0()[i]);
+    const double right = box(i).x + box(i).w;
+    group.may_be_narrower |= old_right >= group.w && right < old_right;
+    group.w = std::max(group.w, right);
+    box(i).y = y;
+    y += box(i).h + distance;
   }
-  fit_column_box(column);
+  group.h = end < count ? y - box(end).y : y - distance;
+  group.to_lay_out = {};
 }
 
-// True when something in the house has another size now.
-bool stack_lines(const House& house) {
-  const auto size_of = [](const Box& box) { return std::pair(box.w, box.h); };
-  const auto name_size = size_of(*house.name_line());
-  measure(*house.name_line(), CodeMetrics::of());
-  bool is_other_size = name_size != size_of(*house.name_line());
-  for (const ColumnPtr& column : house.list0()) {
-    const auto size = size_of(*column);
-    stack_lines(*column);
-    is_other_size |= size != size_of(*column);
+template <typename Member>
+void fit_width(Group<Member>& group) {
+  if (!group.may_be_narrower) return;
+  double width = 0;
+  for (const std::shared_ptr<Member>& member : group.list0()) {
+    const Box& box = *member;
+    width = std::max(width, box.x + box.w);
+    if (width >= group.w) break;  // no other is wider
   }
-  return is_other_size;
+  group.w = width + group.xdis;
+  group.may_be_narrower = group.xdis > 0;
 }
 
-QList<HousePtr> all_houses(const CanvasDocument& document) {
-  return document.get_all_flow_house_from_canvas_scene() << document.structure_house();
+void lay_out_lines(LineColumn& column, int edge) {
+  const double advance = CodeMetrics::of().advance();
+  if (std::exchange(column.edge, edge) != edge)
+    column.to_lay_out.add(0, int(column.list0().size()));
+  const auto lay_out_line = [&](CodeLine& line) {
+    if (line.h == 0) measure(line);
+    static_cast<Box&>(line).x = std::max(line.indent() - edge, 0) * advance;
+  };
+  if (column.to_lay_out.is_set()) stack(column, 0, lay_out_line);
+  fit_width(column);
 }
 
-// Those in which lines are others, or may be indented otherwise.
-QList<HousePtr> houses_to_lay_out(const CanvasDocument& document, const DocumentChange& change) {
-  QSet<HousePtr> houses(change.opened.begin(), change.opened.end());
-  for (const LinePtr& line : change.changed) houses += get_house_of_item(*line);
-  for (const ColumnPtr& column : change.columns) {
-    const auto house = std::static_pointer_cast<House>(column->upitem());
-    if (!house) return all_houses(document);  // the column is gone, and nothing tells from where
-    houses += house;
+void lay_out_everything(LineColumn& column) {
+  column.to_lay_out.add(0, int(column.list0().size()));
+  for (const LinePtr& line : column.list0()) line->h = 0;
+}
+
+template <typename Member>
+void lay_out_everything(Group<Member>& group) {
+  group.to_lay_out.add(0, int(group.list0().size()));
+  for (const std::shared_ptr<Member>& member : group.list0()) lay_out_everything(*member);
+}
+
+// Lines that may have another size or place.
+void lay_out_again(const QList<LinePtr>& lines) {
+  for (const LinePtr& line : lines) {
+    line->h = 0;
+    const auto column = std::dynamic_pointer_cast<LineColumn>(line->upitem());
+    if (!column) {
+      line->needs_layout();
+      continue;
+    }
+    column->members_changed(column->index_of(*line), 1, 1);
+    column->xdis = 0;
   }
-  return houses.values();
 }
 
 // Behind a box. Whole numbers can be added and taken off again without a rest, so that a moved box
 // stands exactly where a new layout would put it.
-double next_x(const Box& box, double distance) { return std::ceil(box.right()) + distance; }
-
-void move_to(Box& box, double x, double y) {
-  if (box.x != x || box.y != y) box.moveBy(x - box.x, y - box.y);
-}
+double next_x(const Box& box, double distance) { return std::ceil(box.x + box.w) + distance; }
 
 // Where the columns of a house begin so that none gets much higher than `height`.
 QList<LinePtr> column_starts(const LineColumn& column, double height) {
   QList<LinePtr> starts;
-  double top = column.y;
+  double top = 0;
   const QList<LinePtr>& lines = column.list0();
   for (int i = 0; i < lines.size(); ++i) {
     if (!lines[i]->house()) continue;
     int start = i;
     while (start > 0 && lines[start - 1]->text_find().startsWith(u'@')) --start;
-    if (lines[start]->y - top <= height) continue;
+    const double y = column.top_of(*lines[start]);
+    if (y - top <= height) continue;
     starts += lines[start];
-    top = lines[start]->y;
+    top = y;
   }
   return starts;
 }
@@ -118,28 +148,31 @@ QList<LinePtr> saved_column_starts(const CanvasDocument& document, const House& 
 }  // namespace
 
 void CanvasLayout::arr_whole_grid_only() {
-  forget_sizes(document_.item_line_list_as_codelineno());
-  for (const HousePtr& house : all_houses(document_)) stack_lines(*house);
-  place_boxes();
+  lay_out_everything(*document_.canvas_whole_grid());
+  lay_out();
 }
 
-void CanvasLayout::follow(const DocumentChange& change) {
-  forget_sizes(change.changed);
-  forget_sizes(change.added);
-  bool is_other_size = false;
-  for (const HousePtr& house : houses_to_lay_out(document_, change))
-    is_other_size |= stack_lines(*house);
-  const bool has_other_boxes = !change.columns.isEmpty() || !change.moved.isEmpty() ||
-                               !change.opened.isEmpty() || !change.closed.isEmpty();
-  if (is_other_size || has_other_boxes) place_boxes();
+void CanvasLayout::follow(const DocumentChange& change, const QList<LinePtr>& lines_with_items) {
+  lay_out_again(change.changed);
+  lay_out_again(change.added);
+  for (const LinePtr& line : lines_with_items)
+    if (size_of(*line) != QSizeF(line->w, line->h).toSize()) lay_out_again({line});
+  for (const HousePtr& house : change.opened) house->name_line()->needs_layout();
+  for (const ColumnPtr& column : change.columns) {
+    column->xdis = 0;
+    if (column->may_be_narrower) column->needs_layout();
+  }
+  lay_out();
 }
 
 bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
-  const CodeMetrics& metrics = CodeMetrics::of();
-  const auto fits = [&, this](const LinePtr& line) {
-    const double old_height = line->h;
-    measure(*line, metrics);
-    if (line->h != old_height || line->right() > line->upitem()->right()) return false;
+  const auto fits = [this](const LinePtr& line) {
+    const QSizeF old_size(line->w, line->h);
+    measure(*line);
+    const BoxPtr around = line->upitem();
+    const auto column = std::dynamic_pointer_cast<LineColumn>(around);
+    if (column) column->may_be_narrower |= line->w < old_size.width();
+    if (line->h != old_size.height() || line->right() > around->right()) return false;
     content_right_ = std::max(content_right_, line->right());
     return true;
   };
@@ -149,8 +182,14 @@ bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
   change.changed = changed;
   follow(change);
   const double content_right = content_right_;
-  for (const LinePtr& line : changed) line->upitem()->w += room_for_letters * metrics.advance();
-  place_boxes();
+  for (const LinePtr& line : changed) {
+    const auto column = std::dynamic_pointer_cast<LineColumn>(line->upitem());
+    if (!column) continue;
+    column->xdis = room_for_letters * CodeMetrics::of().advance();
+    column->may_be_narrower = true;
+    column->needs_layout();
+  }
+  lay_out();
   content_right_ = content_right;  // nobody needs to scroll to free room
   return true;
 }
@@ -160,88 +199,100 @@ QRectF CanvasLayout::bounds() const {
   return {0, 0, content_right_ + room_around_grid, grid.bottom() + room_around_grid};
 }
 
-void CanvasLayout::place_boxes() {
+void CanvasLayout::lay_out() {
   CanvasGrid& grid = *document_.canvas_whole_grid();
-  double y = grid_start.y();
-  for (const auto& row : grid.list0()) {
-    place(*row, grid_start.x(), y);
-    y = row->bottom() + box_distance;
-  }
-  fit_house_to_items(grid);
+  if (!grid.to_lay_out.is_set()) return;
+  grid.x = grid_start.x();
+  grid.y = grid_start.y();
+  stack(grid, box_distance, [this](GridRow& row) { lay_out(row); });
+  fit_width(grid);
   content_right_ = grid.right();
 }
 
-void CanvasLayout::place(GridRow& row, double x, double y) {
+void CanvasLayout::lay_out(GridRow& row) {
+  if (!row.to_lay_out.is_set()) return;
+  double x = 0;
   for (const auto& cell : row.list0()) {
-    place(*cell, x, y);
+    lay_out(*cell);
+    cell->x = x;
     x = next_x(*cell, box_distance);
   }
   fit_house_to_items(row);
+  row.to_lay_out = {};
 }
 
-void CanvasLayout::place(GridCell& cell, double x, double y) {
-  for (const auto& strip : cell.list0()) {
-    place(*strip, x, y);
-    y = strip->bottom() + strip_distance;
-  }
-  fit_house_to_items(cell);
+void CanvasLayout::lay_out(GridCell& cell) {
+  if (!cell.to_lay_out.is_set()) return;
+  stack(cell, strip_distance, [this](HouseStrip& strip) { lay_out(strip); });
+  fit_width(cell);
 }
 
-void CanvasLayout::place(HouseStrip& strip, double x, double y) {
-  strip.x = x;
+void CanvasLayout::lay_out(HouseStrip& strip) {
+  if (!strip.to_lay_out.is_set()) return;
+  double x = 0;
   double tallest_name = 0;
-  for (const HousePtr& house : strip.list0())
-    tallest_name = std::max(tallest_name, house->name_line()->h);
   for (const HousePtr& house : strip.list0()) {
-    place(*house, x, y + tallest_name);
+    lay_out(*house);
+    house->x += x;
     x = next_x(*house, box_distance);
+    tallest_name = std::max(tallest_name, house->name_line()->h);
   }
+  for (const HousePtr& house : strip.list0()) house->y = tallest_name;
+  strip.x = 0;
   stack_house_lines(strip);
+  strip.to_lay_out = {};
 }
 
-// `x` is the left edge of the sheet, `y` the lower edge of the name.
-void CanvasLayout::place(House& house, double x, double y) {
-  double column_x = x + first_column_dis;
+// Leaves it at the left edge.
+void CanvasLayout::lay_out(House& house) {
+  const bool is_structure_house = &house == document_.structure_house().get();
+  const double outside = is_structure_house ? first_column_dis : 0;  // part of the sheet
+  if (!house.to_lay_out.is_set()) {
+    house.x = outside;
+    return;
+  }
+  CodeLine& name = *house.name_line();
+  measure(name);
+  static_cast<Box&>(name).x = name_distance - outside;
+
+  const int edge = house.code_indent();
+  double column_x = first_column_dis - outside;
   double highest = INFINITY;
   for (const ColumnPtr& column : house.list0()) {
-    const double shift = std::nearbyint(column->shift());
-    move_to(*column, column_x, y + shift);
+    lay_out_lines(*column, edge);
+    column->x = column_x;
+    column->y = std::nearbyint(column->shift());
     column_x = next_x(*column, column_distance);
-    highest = std::min(highest, shift);
+    highest = std::min(highest, column->y);
   }
   // The columns may all have been moved down, but none can go up into the name.
   const double room_above = std::max(highest, 0.);
-  house.y = y + room_above;
+  house.y = room_above;
   house.xdis = room_right_of_lines;
   house.ydis = room_below_lines;
-  const bool is_structure_house = &house == document_.structure_house().get();
-  const double outside = is_structure_house ? first_column_dis : 0;  // part of the sheet
   layout_structure_house(house, first_column_dis - outside,
                          outside - name_distance - room_right_of_lines);
-  house.y = y;
+  house.x = outside;
   house.h += room_above;
-  CodeLine& name = *house.name_line();
-  name.x = x + name_distance;
-  name.y = y - name.h;
+  house.to_lay_out = {};
 }
 
 void CanvasLayout::recreate_column_group_from_line(const LinePtr& line) {
   if (!line) return;
   document_.begin_column(line);
-  lay_out_again(get_uphouse(*line));
+  lay_out();
 }
 
 void CanvasLayout::combine_column_by_pressmouse(const ColumnPtr& column) {
   if (!column) return;
-  const auto house = std::static_pointer_cast<House>(column->upitem());
   document_.join_column(column);
-  lay_out_again(house);
+  lay_out();
 }
 
 void CanvasLayout::show_as_single_column_group(const HousePtr& house) {
   if (!house) return;
   while (house->list0().size() > 1) document_.join_column(house->list0()[1]);
-  lay_out_again(house);
+  lay_out();
 }
 
 void CanvasLayout::show_as_multiple_column_groups(const HousePtr& house, double height,
@@ -251,21 +302,22 @@ void CanvasLayout::show_as_multiple_column_groups(const HousePtr& house, double 
   QList<LinePtr> starts = saved_column_starts(document_, *house, structure_list);
   if (starts.isEmpty()) starts = column_starts(*house->list0().first(), height);
   for (const LinePtr& line : starts) document_.begin_column(line);
-  lay_out_again(house);
+  lay_out();
 }
 
 void CanvasLayout::update_item_lineY(const HousePtr& house) {
   if (!house) return;
-  for (const ColumnPtr& column : house->list0()) document_.shift_column(column, 0);
-  place_boxes();
+  for (const ColumnPtr& column : house->list0()) {
+    document_.shift_column(column, 0);
+    column->needs_layout();
+  }
+  lay_out();
 }
 
 void CanvasLayout::move_columns(const QList<ColumnPtr>& columns, double dy) {
-  for (const ColumnPtr& column : columns) document_.shift_column(column, column->shift() + dy);
-  place_boxes();
-}
-
-void CanvasLayout::lay_out_again(const HousePtr& house) {
-  if (house) stack_lines(*house);
-  place_boxes();
+  for (const ColumnPtr& column : columns) {
+    document_.shift_column(column, column->shift() + dy);
+    column->needs_layout();
+  }
+  lay_out();
 }

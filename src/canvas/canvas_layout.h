@@ -13,8 +13,9 @@ class CanvasLayout {
 
   // After loading.
   void arr_whole_grid_only();
-  // Lays out what an edit has changed, and moves what lies behind it.
-  void follow(const DocumentChange& change);
+  // Lays out what an edit has changed, and moves what lies behind it. Pictures may have come to
+  // lines with items, or gone, without a change of the text.
+  void follow(const DocumentChange& change, const QList<LinePtr>& lines_with_items = {});
   // After a key press in a line. True when boxes had to grow or move; then there is room for more
   // letters, until the line is laid out again.
   bool follow_typing(const QList<LinePtr>& changed);
@@ -35,12 +36,13 @@ class CanvasLayout {
   void move_columns(const QList<ColumnPtr>& columns, double dy);
 
  private:
-  void lay_out_again(const HousePtr& house);
-  void place_boxes();
-  void place(GridRow& row, double x, double y);
-  void place(GridCell& cell, double x, double y);
-  void place(HouseStrip& strip, double x, double y);
-  void place(House& house, double x, double y);
+  // Each does so only where something may have changed, and gives the box its size; the box around
+  // it decides where it goes.
+  void lay_out();
+  void lay_out(GridRow& row);
+  void lay_out(GridCell& cell);
+  void lay_out(HouseStrip& strip);
+  void lay_out(House& house);
 
   CanvasDocument& document_;
   double content_right_ = 0;  // without the room for more letters

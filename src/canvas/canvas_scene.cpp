@@ -263,7 +263,7 @@ void CanvasScene::take_item_texts() {
 void CanvasScene::follow(const DocumentChange& change) {
   if (change.is_empty() && !change.recoloured.is_set()) return;
   line_items_.follow(change);
-  layout_.follow(change);
+  layout_.follow(change, line_items_.lines_with_items(change.columns));
   show_layout();
   parts_->breakpoints.follow(change);
 }

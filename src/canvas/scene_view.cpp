@@ -27,7 +27,7 @@ QRectF block_beside(const CodeLine& line, double width) {
   const HousePtr house = get_house_of_item(line);
   const QRectF block = house ? sheet_of(*house) : row_of(line);
   const double left = block.width() <= width ? block.left() : row_of(line).left();
-  return {left, line.y, std::min(width, block.right() - left), line.h};
+  return {left, line.top(), std::min(width, block.right() - left), line.h};
 }
 
 }  // namespace
@@ -102,7 +102,7 @@ QRectF SceneView::visible_scene_rect() const {
 }
 
 bool SceneView::is_item_visible(const CodeLine& line) const {
-  return visible_scene_rect().contains({line.x, line.y, line.w, line.h});
+  return visible_scene_rect().contains({line.left(), line.top(), line.w, line.h});
 }
 
 std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
@@ -113,8 +113,8 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     const QScopedValueRollback asked(is_asked_to_move_, true);
     const int down = viewport()->height() - 100;
     const double width = line->w > viewport()->width() - 200 ? 100 : line->w;
-    ensureVisible(line->x, line->y, width, line->h, 100, down);
-    ensureVisible(line->x, line->y, 10, line->h, 100, down);
+    ensureVisible(line->left(), line->top(), width, line->h, 100, down);
+    ensureVisible(line->left(), line->top(), 10, line->h, 100, down);
     ensureVisible(block_beside(*line, visible_scene_rect().width() - 2), 0, 0);
   }
   scene->navigation().jump_item_visible = visible;

@@ -15,7 +15,7 @@ namespace {
 QString difference(const Box& box, const Box& expected) {
   const auto place = [](const Box& any) {
     QString text;
-    for (const double edge : {any.x, any.y, any.w, any.h})
+    for (const double edge : {any.left(), any.top(), any.w, any.h})
       text += ' ' + QString::number(edge, 'g', QLocale::FloatingPointShortest);
     return text;
   };
@@ -121,15 +121,15 @@ class CanvasLayoutTest : public QObject {
     QCOMPARE(sheet.topLeft(), QPointF(20, 42));
     QCOMPARE(sheet.height(), 4 * line_height + 8);  // with the name
     const CodeLine& longest = *document.get_item_line_by_lineno_in_pyfile(6);
-    QCOMPARE(longest.x, sheet.left() + 48);
+    QCOMPARE(longest.left(), sheet.left() + 48);
     QVERIFY(std::abs(sheet.right() - longest.right() - 36) <= 0.1);
 
     const QRectF outer = sheet_of(*houses[0]);
     QCOMPARE(outer.topLeft(), QPointF(20, sheet.bottom() + 26));
     QCOMPARE(sheet_of(*houses[1]).topLeft(), QPointF(std::ceil(outer.right()) + 26, outer.top()));
     const CodeLine& name = *houses[2]->name_line();
-    QCOMPARE(name.x, 20. + 14);
-    QCOMPARE(name.bottom(), houses[2]->y);
+    QCOMPARE(name.left(), 20. + 14);
+    QCOMPARE(name.bottom(), houses[2]->top());
     QVERIFY(std::abs(sheet_of(*houses[2]).right() - name.right() - 36) <= 0.1);
   }
 
@@ -139,8 +139,8 @@ class CanvasLayoutTest : public QObject {
     layout.arr_whole_grid_only();
     const CanvasGrid& grid = *document.canvas_whole_grid();
     for (const LinePtr& line : document.get_all_item_lines_from_canvas_scene(true)) {
-      QCOMPARE(line->y, std::floor(line->y));
-      QCOMPARE(line_at(grid, {line->x + 1, line->y + text_drop}), line);
+      QCOMPARE(line->top(), std::floor(line->top()));
+      QCOMPARE(line_at(grid, {line->left() + 1, line->top() + text_drop}), line);
       QVERIFY(layout.bounds().contains(row_of(*line)));
     }
     for (const HousePtr& house : document.get_all_flow_house_from_canvas_scene())
@@ -165,7 +165,7 @@ class CanvasLayoutTest : public QObject {
     QCOMPARE(first_lines(), QStringList({"a = 1", "@y"}));
     layout.show_as_multiple_column_groups(house, 100 * line_height, {"path", "C\tcolumns\t1\t6"});
     QCOMPARE(first_lines(), QStringList({"a = 1", "b = 2", "c = 3"}));
-    QCOMPARE(house->list0()[1]->x, std::ceil(house->list0()[0]->right()) + 48);
+    QCOMPARE(house->list0()[1]->left(), std::ceil(house->list0()[0]->right()) + 48);
     layout.show_as_single_column_group(house);
     QCOMPARE(first_lines(), QStringList("a = 1"));
     document.settle();
@@ -179,11 +179,12 @@ class CanvasLayoutTest : public QObject {
     const HousePtr house = document.get_item_line_by_lineno_in_pyfile(1)->house();
     const CodeLine& next_name =
         *document.get_item_line_by_lineno_in_pyfile(4)->house()->name_line();
-    const double next_y = next_name.y;
+    const double next_y = next_name.top();
     layout.recreate_column_group_from_line(document.get_item_line_by_lineno_in_pyfile(3));
     const double line_height = CodeMetrics::of().line_height();
     const auto tops = [&house] {
-      return std::pair(house->list0()[0]->y - house->y, house->list0()[1]->y - house->y);
+      return std::pair(house->list0()[0]->top() - house->top(),
+                       house->list0()[1]->top() - house->top());
     };
     const struct {
       QList<ColumnPtr> columns;
@@ -195,8 +196,8 @@ class CanvasLayoutTest : public QObject {
     for (const auto& move : moves) {
       layout.move_columns(move.columns, move.dy);
       QCOMPARE(tops(), move.tops);
-      QCOMPARE(house->name_line()->bottom(), house->y);
-      QCOMPARE(next_name.y - next_y, std::max(move.tops.first, move.tops.second) - line_height);
+      QCOMPARE(house->name_line()->bottom(), house->top());
+      QCOMPARE(next_name.top() - next_y, std::max(move.tops.first, move.tops.second) - line_height);
     }
     layout.update_item_lineY(house);
     QCOMPARE(tops(), std::pair(0., 0.));

@@ -33,7 +33,9 @@ void press(TestCanvas& canvas, const QPointF& place) {
                     canvas.view().mapFromScene(place));
 }
 
-QPointF middle_of(const CodeLine& line) { return {line.x + line.w / 2, line.y + line.h / 2}; }
+QPointF middle_of(const CodeLine& line) {
+  return {line.left() + line.w / 2, line.top() + line.h / 2};
+}
 
 }  // namespace
 
@@ -89,8 +91,8 @@ class CanvasSceneTest : public QObject {
         const int length = int(line->text_find().size());
         const std::pair<QPointF, int> presses[] = {
             {{row.left() + 20, row.center().y()}, 0},  // on the number
-            {{line->x + 20, row.top()}, std::min(length, 2)},
-            {{line->x + 20, row.bottom()}, std::min(length, 2)},
+            {{line->left() + 20, row.top()}, std::min(length, 2)},
+            {{line->left() + 20, row.bottom()}, std::min(length, 2)},
             {{line->right() + 20, row.top()}, length},
             {{line->right() + 20, row.bottom()}, length},
             {{row.right() + 90, row.center().y()}, length}};  // on the desk
@@ -114,8 +116,8 @@ class CanvasSceneTest : public QObject {
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     QWidget* viewport = canvas.view().viewport();
     const LinePtr line = canvas.line(1);
-    for (const double x : {line->x + 90, row_of(*line).left() + 20}) {
-      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->y + 12));
+    for (const double x : {line->left() + 90, row_of(*line).left() + 20}) {
+      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->top() + 12));
       QTest::mouseClick(viewport, Qt::LeftButton, {}, place);
       QTest::mouseDClick(viewport, Qt::LeftButton, {}, place);
       const QPointF beside = place + QPointF(1, 0);
@@ -154,7 +156,7 @@ class CanvasSceneTest : public QObject {
     scene.changed_layer_lists_check_subitems_and_boundary();
     QCOMPARE(item->toPlainText(), "print('changed')");
     QVERIFY(item->graphics().y() > y);
-    QCOMPARE(item->graphics().y(), line->y);
+    QCOMPARE(item->graphics().y(), line->top());
 
     scene.document().take_line(line);
     scene.changed_layer_lists_check_subitems_and_boundary();
@@ -214,26 +216,26 @@ class CanvasSceneTest : public QObject {
     CanvasScene& scene = canvas.scene();
     scene.columns().recreate_column_group_from_line(canvas.line(2));
     const LinePtr line = canvas.line(2);
-    const double top = line->y;
-    QVERIFY(line->x > canvas.line(1)->right());
+    const double top = line->top();
+    QVERIFY(line->left() > canvas.line(1)->right());
     const auto move_by = [&](int dy, Qt::MouseButton button) {
       scene.poscolumn = std::static_pointer_cast<LineColumn>(line->upitem());
       scene.columns().start_fix_y_line_manual(SceneColumns::Column);
       const QPoint start(300, 200);
       QTest::mouseMove(canvas.view().viewport(), start);
       QTest::mouseMove(canvas.view().viewport(), start + QPoint(0, dy));
-      QCOMPARE(line->y, top + dy);
+      QCOMPARE(line->top(), top + dy);
       QTest::mouseClick(canvas.view().viewport(), button, {}, start + QPoint(0, dy));
     };
     move_by(30, Qt::RightButton);
-    QCOMPARE(line->y, top);
+    QCOMPARE(line->top(), top);
     move_by(40, Qt::LeftButton);
-    QCOMPARE(line->y, top + 40);
+    QCOMPARE(line->top(), top + 40);
     QVERIFY(scene.saving().structure_list.join('\n').contains("shift"));
 
     scene.poshouse = scene.document().structure_house();
     scene.columns().show_as_single_column_group_for_poshouse();
-    QCOMPARE(line->x, canvas.line(1)->x);
+    QCOMPARE(line->left(), canvas.line(1)->left());
   }
 
   void columns_are_joined_one_after_another() {
@@ -258,7 +260,7 @@ class CanvasSceneTest : public QObject {
     canvas.scene().document().insert_line(0, std::make_shared<CodeLine>("b = 2"));
     canvas.scene().changed_layer_lists_check_subitems_and_boundary();
     QTRY_VERIFY(!item.effect.timer.isActive());
-    QCOMPARE(item.graphics().y(), line->y);
+    QCOMPARE(item.graphics().y(), line->top());
   }
 
   void json_tells_what_stands_where() {
@@ -269,7 +271,7 @@ class CanvasSceneTest : public QObject {
     QCOMPARE(second["text"].to_string(), "logo");
     QCOMPARE(second["indent"].to_integer(), 4);
     QCOMPARE(second["lineno"].to_integer(), 2);
-    QCOMPARE(second["y"].to_double(), canvas.line(2)->y);
+    QCOMPARE(second["y"].to_double(), canvas.line(2)->top());
     QCOMPARE((*json)["canvas_size"][0].to_double(), canvas.scene().width());
   }
 

@@ -207,8 +207,8 @@ class CanvasViewTest : public QObject {
     for (const int number : {1, 290, 150}) {
       const LinePtr line = canvas.line(number);
       QCOMPARE(view.jump_to_item_line(line), false);
-      QVERIFY(view.point_is_in_view(line->x, line->y) &&
-              view.point_is_in_view(line->x, line->bottom()));
+      QVERIFY(view.point_is_in_view(line->left(), line->top()) &&
+              view.point_is_in_view(line->left(), line->bottom()));
     }
     CanvasItem& item = *canvas.scene().items_of(canvas.line(30)).first();
     QCOMPARE(view.jump_to_item_line(item), false);
@@ -263,7 +263,7 @@ class CanvasViewTest : public QObject {
     turn_wheel(view, {9, 9}, down);
     QCOMPARE(bars(view), QPoint(500, 2053));
     QCOMPARE(view.jump_to_item_line(canvas.line(1)), false);
-    QVERIFY(view.point_is_in_view(canvas.line(1)->x, canvas.line(1)->y));
+    QVERIFY(view.point_is_in_view(canvas.line(1)->left(), canvas.line(1)->top()));
     QVERIFY(canvas.scene().edit().stop_scrollContentsBy);
 
     QFocusEvent focus(QEvent::FocusIn);

@@ -2,6 +2,25 @@
 
 #include "canvas/document/line_indentation.h"
 
+double Box::left() const {
+  const BoxPtr up = upitem();
+  return up ? up->left() + x : x;
+}
+
+double Box::top() const {
+  const BoxPtr up = upitem();
+  return up ? up->top() + up->top_of(*this) : y;
+}
+
+void Box::needs_layout() const {
+  if (const BoxPtr up = upitem()) up->members_changed(up->index_of(*this), 1, 1);
+}
+
+double CodeLine::top() const {
+  const HousePtr named = kind_ == Kind::Name ? house() : nullptr;
+  return named ? named->top() - h : Box::top();
+}
+
 CodeLine::CodeLine(QString source, Kind kind) : kind_(kind) {
   const qsizetype text_start = indentation_length(source);
   set_source(std::move(source), text_start);
@@ -100,11 +119,6 @@ int House::index_of(const Box& member) const {
 
 BoxPtr House::member_at(int index) const {
   return index == -1 ? BoxPtr(name_line_) : Group::member_at(index);
-}
-
-void House::moveBy(double dx, double dy) {
-  Group::moveBy(dx, dy);
-  name_line_->moveBy(dx, dy);
 }
 
 void House::remember_columns() {

@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "analysis/python_lexer.h"
+#include "canvas/document/line_range.h"
 
 // What a canvas is made of: grid, rows, cells, strips, houses, columns and lines, each listing its
 // members in `list0`. Lines and houses are shared with undo steps, search results and the like and
@@ -27,20 +28,31 @@ class Box : public std::enable_shared_from_this<Box> {
  public:
   virtual ~Box() = default;
 
-  // In scene units, written by the layout.
+  // Written by the layout. A place counts from the corner of the box around it, so whatever a box
+  // holds moves along. A `y` below 0 counts from the lower end: what stands below a change in a
+  // long list need not move either.
   double x = 0;
   double y = 0;
   double w = 0;
   double h = 0;
   double xdis = 0;  // kept free right of a member
   double ydis = 0;  // kept free below a member
-  double right() const { return x + w; }
-  double bottom() const { return y + h; }
-  // With all that it holds.
-  virtual void moveBy(double dx, double dy) {
+  void moveBy(double dx, double dy) {
     x += dx;
     y += dy;
   }
+  // The upper edge of a member, from that of this box.
+  double top_of(const Box& member) const { return member.y < 0 ? h + member.y : member.y; }
+
+  // In the scene.
+  double left() const;
+  virtual double top() const;
+  double right() const { return left() + w; }
+  double bottom() const { return top() + h; }
+
+  // Has the layout look at this box again, or at members that came, went or changed.
+  void needs_layout() const;
+  virtual void members_changed(int, int, int) {}
 
   // The box that lists this one, none for the grid and for what has left the canvas.
   BoxPtr upitem() const { return up_.lock(); }
@@ -86,9 +98,16 @@ class Group : public Box {
     return -2;
   }
   BoxPtr member_at(int index) const override { return list0_.value(index); }
-  void moveBy(double dx, double dy) override {
-    Box::moveBy(dx, dy);
-    for (const MemberPtr& member : list0_) member->moveBy(dx, dy);
+
+  // What the next layout has to look at: members that have come or changed, and what is between.
+  // While it is set, it is so in all boxes around this one, too.
+  LineRange to_lay_out{0, 0};
+  bool may_be_narrower = false;  // the widest member may have gone
+
+  void members_changed(int at, int removed, int added) override {
+    const bool is_noted = to_lay_out.is_set();
+    to_lay_out.splice(at, removed, added);
+    if (!is_noted) needs_layout();
   }
 
  private:
@@ -100,10 +119,14 @@ class Group : public Box {
   void insert(qsizetype index, const MemberPtr& member) {
     member->up_ = weak_from_this();
     list0_.insert(index, member);
+    members_changed(int(index), 0, 1);
   }
   void remove(qsizetype index) {
+    const Box& member = *list0_[index];
+    may_be_narrower |= member.x + member.w >= w;
     list0_[index]->up_.reset();
     list0_.removeAt(index);
+    members_changed(int(index), 1, 0);
   }
 
   QList<MemberPtr> list0_;
@@ -162,8 +185,14 @@ class CodeLine : public Box {
 
   std::unique_ptr<LineExtras> extras;
 
+  double top() const override;  // a name stands above its house
+
   int index_of(const Box&) const override { return -2; }
   BoxPtr member_at(int) const override { return nullptr; }
+
+ protected:
+  using Box::x;  // others want left() and top()
+  using Box::y;
 
  private:
   friend class CanvasDocument;
@@ -217,6 +246,8 @@ class LineColumn : public Group<CodeLine> {
 
   int index_of(const Box& member) const override;
 
+  int edge = 0;  // the indentation at its left edge, written by the layout
+
  private:
   friend class CanvasDocument;
   friend class ColumnMoves;
@@ -238,7 +269,6 @@ class House : public Group<LineColumn> {
 
   int index_of(const Box& member) const override;
   BoxPtr member_at(int index) const override;
-  void moveBy(double dx, double dy) override;
 
  private:
   friend class CanvasDocument;

@@ -425,6 +425,8 @@ void CanvasDocument::join_column(const ColumnPtr& column) {
 void CanvasDocument::move_lines(const ColumnPtr& from, int first, const ColumnPtr& to) {
   const QList<LinePtr> moving = from->list0_.sliced(first);
   from->list0_.resize(first);
+  from->may_be_narrower = true;
+  from->members_changed(first, int(moving.size()), 0);
   for (const LinePtr& line : moving) to->insert(to->list0().size(), line);
   change_.columns += {from, to};
 }

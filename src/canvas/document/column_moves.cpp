@@ -19,7 +19,10 @@ QList<ColumnPtr> ColumnMoves::finish() {
     const auto stands_elsewhere = [&column](const LinePtr& line) {
       return line->up_.lock() != column;
     };
-    lines.erase(std::remove_if(from, to, stands_elsewhere), to);
+    const auto rest = std::remove_if(from, to, stands_elsewhere);
+    column->may_be_narrower = true;
+    column->members_changed(int(from - lines.begin()), int(to - from), int(rest - from));
+    lines.erase(rest, to);
     changed += column;
   }
   for (auto [column, coming] : std::exchange(coming_, {}).asKeyValueRange()) {
@@ -29,7 +32,9 @@ QList<ColumnPtr> ColumnMoves::finish() {
     const auto next =
         std::ranges::upper_bound(lines, coming.first()->place(), {}, &CodeLine::place);
     const bool stay_together = next == lines.end() || coming.last()->place() < (*next)->place();
-    const qsizetype at = stay_together ? next - lines.begin() : lines.size();
+    const auto first = int(next - lines.begin());
+    const auto at = stay_together ? first : int(lines.size());
+    column->members_changed(first, at - first, at - first + int(coming.size()));
     lines.insert(at, coming.size(), nullptr);
     std::ranges::copy(coming, lines.begin() + at);
     if (!stay_together) std::ranges::inplace_merge(lines, lines.begin() + at, {}, &CodeLine::place);

@@ -130,7 +130,7 @@ void EditState::show_text_cursor() {
   SceneView& view = scene_.view_in_use();
   constexpr int room = 24;
   constexpr int edge = 8;  // where the toolkit leaves the cursor of an item
-  QRectF place(item.get_cursor_pos_x(), line->y, 1, line->h);
+  QRectF place(item.get_cursor_pos_x(), line->top(), 1, line->h);
   const QRectF visible = view.visible_scene_rect().adjusted(edge, 0, -edge, 0);
   const bool is_in_sight = visible.left() <= place.left() && place.right() <= visible.right();
   const double line_start = row_of(*line).left();

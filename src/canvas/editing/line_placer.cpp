@@ -84,9 +84,9 @@ LinePlacer::Placement LinePlacer::place_beside(const QPointF& point) const {
   constexpr double reach = 4;
   const CanvasGrid& grid = *scene_.document().canvas_whole_grid();
   for (House* house : houses_in(grid, QRectF(point, point).adjusted(-reach, 0, reach, 0))) {
-    const bool is_beside = house->y <= point.y() && point.y() < house->bottom();
+    const bool is_beside = house->top() <= point.y() && point.y() < house->bottom();
     if (is_beside)
-      return {nullptr, nullptr, point.x() < house->x + house->w / 2 ? 0 : 1,
+      return {nullptr, nullptr, point.x() < house->left() + house->w / 2 ? 0 : 1,
               house->shared_from_this()};
   }
   // Rows and strips stand below one another, cells and houses side by side.
@@ -100,7 +100,7 @@ LinePlacer::Placement LinePlacer::place_beside(const QPointF& point) const {
     while (box->member_at(index + 1) && end_of(*box->member_at(index)) <= place) ++index;
     const BoxPtr member = box->member_at(index);
     if (place >= end_of(*member)) return {nullptr, nullptr, 1, member};
-    if (place < (is_across ? member->x : member->y)) return {nullptr, nullptr, 0, member};
+    if (place < (is_across ? member->left() : member->top())) return {nullptr, nullptr, 0, member};
     if (std::dynamic_pointer_cast<House>(member)) return {nullptr, nullptr, 0, member};
     box = member;
   }
@@ -311,13 +311,14 @@ void LinePlacer::draw_target(QPainter& painter, const Placement& placement) cons
   QLineF target;
   if (const BoxPtr& box = placement.beside) {
     const bool is_across = rectcategory(*box).size() % 2 == 0;
-    const double x = placement.side ? box->right() : box->x;
-    const double y = placement.side ? box->bottom() : box->y;
-    target = is_across ? QLineF(x, box->y, x, box->bottom()) : QLineF(box->x, y, box->right(), y);
+    const double x = placement.side ? box->right() : box->left();
+    const double y = placement.side ? box->bottom() : box->top();
+    target = is_across ? QLineF(x, box->top(), x, box->bottom())
+                       : QLineF(box->left(), y, box->right(), y);
   } else if (const LinePtr& line = placement.line) {
     const QRectF row = row_of(*line);
     const bool is_below = placement.side || line->kind() == CodeLine::Kind::Name;
-    target = QLineF(line->x, row.top(), row.right(), row.top());
+    target = QLineF(line->left(), row.top(), row.right(), row.top());
     if (is_below) target.translate(0, row.height());
   }
   if (!target.isNull()) {

@@ -62,7 +62,7 @@ void SceneColumns::move_to_pointer(double y) {
 
 void SceneColumns::yidong_column_to_line(const LinePtr& line) {
   if (!is_moving() || !line) return;
-  move(line->y - moving_.first()->y);
+  move(line->top() - moving_.first()->top());
   keep();
 }
 

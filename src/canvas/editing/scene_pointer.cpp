@@ -131,11 +131,11 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
 LinePtr ScenePointer::leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& event) {
   const auto cursor = scene_.edit().text_cursor();
   if (!line || (cursor && cursor->line == line)) return line;
-  const QPointF old_place(line->x, line->y);
+  const QPointF old_place(line->left(), line->top());
   scene_.edit().leave();
   line = present_line(line);
   if (!line) return nullptr;
-  event.setScenePos(event.scenePos() + QPointF(line->x, line->y) - old_place);
+  event.setScenePos(event.scenePos() + QPointF(line->left(), line->top()) - old_place);
   for (CanvasItem* item : scene_.items_of(line)) {
     if (item->item_type == CanvasItem::Code && line->codelineno_with_comment() != 0)
       static_cast<CanvasCodeLineItem*>(item)->setTextInteractionFlags(Qt::TextEditorInteraction);

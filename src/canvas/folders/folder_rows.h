@@ -21,6 +21,8 @@ class FolderRow : public CodeLine {
  public:
   FolderRow(const QString& path, int depth, bool is_a_folder);
 
+  using Box::x;  // in the scene, since no box is around a row
+  using Box::y;
   QString folder_path;  // also of a file
   const int level;      // 0 for the project folder itself
   const bool is_folder;

@@ -56,6 +56,15 @@ bool LineItems::has_items(const CodeLine& line) {
   return record && !record->items.empty();
 }
 
+QList<LinePtr> LineItems::lines_with_items(const QList<ColumnPtr>& columns) const {
+  QList<LinePtr> lines;
+  for (const std::weak_ptr<CodeLine>& made : made_) {
+    const LinePtr line = made.lock();
+    if (line && columns.contains(line->upitem())) lines += line;
+  }
+  return lines;
+}
+
 QList<CanvasItem*> LineItems::items_of(const LinePtr& line) {
   if (!line) return {};
   if (!has_items(*line)) {
@@ -150,12 +159,12 @@ void LineItems::take_off() {
 
 void LineItems::place(const LinePtr& line) {
   if (!is_on_canvas(line)) return take_off(*line);
-  double x = line->x;
+  double x = line->left();
   for (const CanvasItemPtr& item : record_of(*line).items) {
     if (item->graphics().scene() != &scene_) scene_.addItem(&item->graphics());
     const double margin = item->x_with_offset() - item->graphics().x();
     const double drop = item->item_type == CanvasItem::Picture ? text_drop : 0;
-    const QPointF corner(x - margin, line->y + drop);
+    const QPointF corner(x - margin, line->top() + drop);
     if (item->effect.movestart) {  // it is on its way there
       item->effect.targetx = corner.x();
       item->effect.targety = corner.y();

@@ -9,8 +9,8 @@ double x_in_line(const CodeLine& line, int index) {
   const QStringView text = line.text_find();
   if (index < 0 || index > text.size()) index = int(text.size());
   const CodeMetrics& metrics = CodeMetrics::of();
-  if (!LineItems::size_with_pictures(line)) return line.x + metrics.x_of(text, index);
-  double x = line.x;
+  if (!LineItems::size_with_pictures(line)) return line.left() + metrics.x_of(text, index);
+  double x = line.left();
   for (const CanvasItemPtr& item : find_record(line)->items) {
     const QString shown = item->toPlainText();
     if (index < shown.size()) {

@@ -18,8 +18,8 @@ const std::vector<CanvasItemPtr>& made_items(const CodeLine& line) {
 
 std::array<int, 4> reflow_line_items(const LinePtr& itemitself) {
   if (!itemitself || made_items(*itemitself).empty()) return {-1, -1, -1, -1};
-  CodeLine& line = *itemitself;
-  const std::vector<CanvasItemPtr>& items = made_items(line);
+  Box& line = *itemitself;
+  const std::vector<CanvasItemPtr>& items = made_items(*itemitself);
   double left = line.x;
   double top = INFINITY;
   for (const CanvasItemPtr& item : items) {
@@ -45,8 +45,9 @@ void place_line_items_in_rows(const CodeLine& line) {
   }
 }
 
-bool fit_item_row_box(CodeLine& itemitself) {
-  const std::vector<CanvasItemPtr>& items = made_items(itemitself);
+bool fit_item_row_box(CodeLine& line) {
+  Box& itemitself = line;
+  const std::vector<CanvasItemPtr>& items = made_items(line);
   if (items.empty()) return false;
   double bottom = -INFINITY;
   for (const CanvasItemPtr& item : items)

@@ -113,14 +113,16 @@ template <typename LayoutGroup>
 bool fit_column_box(LayoutGroup& group) {
   if (group.list0().empty()) return false;
   group.w = extents_of(group).right - group.x;
-  group.h = group.list0().back()->bottom() + group.ydis - group.y;
+  const auto& last = *group.list0().back();
+  group.h = last.y + last.h + group.ydis - group.y;
   return true;
 }
 
 template <typename LayoutGroup>
 bool fit_row_box(LayoutGroup& group) {
   if (group.list0().empty()) return false;
-  group.w = group.list0().back()->right() + group.xdis - group.x;
+  const auto& last = *group.list0().back();
+  group.w = last.x + last.w + group.xdis - group.x;
   group.h = extents_of(group).bottom - group.y;
   return true;
 }

@@ -16,9 +16,15 @@ LineRect bounds_of(const QList<LineRect>& lines) {
 
 std::shared_ptr<LineBlockBox> line_block_from_column(const LineColumn& column) {
   QList<LineRect> lines;
-  for (const LinePtr& line : column.list0()) lines += {line->x, line->y, line->w, line->h};
-  return std::make_shared<LineBlockBox>(LineBlockBox{
-      {column.x, column.y, column.w, column.h}, lines, {}, 0, int(lines.size()) - 1, {}, column.y});
+  for (const LinePtr& line : column.list0()) lines += {line->left(), line->top(), line->w, line->h};
+  return std::make_shared<LineBlockBox>(
+      LineBlockBox{{column.left(), column.top(), column.w, column.h},
+                   lines,
+                   {},
+                   0,
+                   int(lines.size()) - 1,
+                   {},
+                   column.top()});
 }
 
 LeadingLines take_leading_outdented_lines(QList<LineRect>& lines) {

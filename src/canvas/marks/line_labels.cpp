@@ -18,18 +18,25 @@ constexpr bool is_for_lines(int label) { return !(31 <= label && label <= 39) &&
 
 // Those whose text is in sight, from the top.
 QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
-  QList<CodeLine*> lines = lines_in(grid, visible);
-  lines.removeIf([&visible](const CodeLine* line) {
-    const double middle = line->y + text_drop + line->h / 2;
-    return line->kind() == CodeLine::Kind::Name || line->text_find().isEmpty() ||
-           middle < visible.top() || middle > visible.bottom() || line->right() < visible.left() ||
-           line->x > visible.right();
-  });
-  const auto end = lines.begin() + std::min<qsizetype>(lines.size(), label_places);
-  std::partial_sort(lines.begin(), end, lines.end(), [](const CodeLine* a, const CodeLine* b) {
-    return std::pair(a->y, a->x) < std::pair(b->y, b->x);
-  });
-  lines.erase(end, lines.end());
+  struct SeenLine {
+    double top;
+    double left;
+    CodeLine* line;
+    auto operator<=>(const SeenLine&) const = default;
+  };
+  QList<SeenLine> seen;
+  for (CodeLine* line : lines_in(grid, visible)) {
+    if (line->kind() == CodeLine::Kind::Name || line->text_find().isEmpty()) continue;
+    const SeenLine place{line->top(), line->left(), line};
+    const double middle = place.top + text_drop + line->h / 2;
+    if (visible.top() <= middle && middle <= visible.bottom() &&
+        place.left + line->w >= visible.left() && place.left <= visible.right())
+      seen += place;
+  }
+  std::ranges::sort(seen);
+  QList<CodeLine*> lines;
+  for (const SeenLine& place : seen.first(std::min<qsizetype>(seen.size(), label_places)))
+    lines += place.line;
   return lines;
 }
 
@@ -73,7 +80,7 @@ QList<LineLabels::Label> LineLabels::labels() const {
     if (!is_on_canvas(line)) continue;
     const double text_end = line->right() + suggestion_width(scene_, *line);
     const double x = std::min(text_end + gap, last_x);
-    labels += {label_at(place), {x, line->y + text_drop, width, line->h}, x < text_end};
+    labels += {label_at(place), {x, line->top() + text_drop, width, line->h}, x < text_end};
   }
   return labels;
 }

@@ -23,11 +23,11 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
     return;
   }
   QRectF box = row_of(line).adjusted(0, margin, 0, -margin);
-  double right = line.x;
+  double right = line.left();
   int end = 0;
   if (text.size() >= LongText::least_size) {  // the walk begins in sight
     const LongText places(text);
-    const qsizetype first = places.index_at(reach.left() - line.x);
+    const qsizetype first = places.index_at(reach.left() - line.left());
     const auto match = std::ranges::lower_bound(matches, first, {}, &Match::end);
     matches = {match, matches.end()};
     if (matches.empty()) return;
@@ -35,7 +35,7 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
     right += places.x_of(end);
   }
   const auto go_to = [&](int index) {
-    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.x);
+    right += CodeMetrics::of().width(text.sliced(end, index - end), right - line.left());
     end = index;
     return right;
   };

@@ -37,7 +37,7 @@ void draw_underline(QPainter& painter, const CodeLine& line) {
   painter.setPen(QPen(QColor(is_error ? danger_color : note_color), width,
                       is_error ? Qt::SolidLine : Qt::DotLine));
   const double y = row_of(line).bottom() - width / 2;
-  painter.drawLine(QPointF(line.x, y), QPointF(line.right(), y));
+  painter.drawLine(QPointF(line.left(), y), QPointF(line.right(), y));
 }
 
 // The lines above and below in the same house.
@@ -48,8 +48,9 @@ std::pair<const CodeLine*, const CodeLine*> neighbours_of(const CodeLine& line) 
   if (!column) return {};
   const CodeLine* name = std::static_pointer_cast<House>(column->upitem())->name_line().get();
   const QList<LinePtr>& lines = column->list0();
-  const auto top_of = [](const LinePtr& other) { return other->y; };
-  const qsizetype index = std::ranges::lower_bound(lines, line.y, {}, top_of) - lines.begin();
+  const auto top_of = [&column](const LinePtr& other) { return column->top_of(*other); };
+  const auto place = std::ranges::lower_bound(lines, column->top_of(line), {}, top_of);
+  const qsizetype index = place - lines.begin();
   return {index > 0 ? lines[index - 1].get() : name,
           index + 1 < lines.size() ? lines[index + 1].get() : nullptr};
 }
@@ -64,7 +65,7 @@ QPointF symbol_place(const CodeLine& line) {
 void add_number(CodePainter& code, const CodeLine& line, bool is_current) {
   constexpr double gap = 14;
   const QString number = QString::number(line.codelineno_with_comment());
-  QPointF place(row_of(line).left() + first_column_dis - gap, line.y);
+  QPointF place(row_of(line).left() + first_column_dis - gap, line.top());
   place.rx() -= code.text_rect(place, number, CodeFont::Small).width();
   code.add_text(place, number, is_current ? accent_color : muted_text_color, CodeFont::Small);
 }
@@ -246,7 +247,7 @@ void SceneMarks::draw_highlighted(QPainter& painter, const QRectF& exposed) {
         color.setAlphaF(0.6);
       } else {
         marked.addRect(ground);
-        code.add_text({line->x, line->y}, line->text_find(),
+        code.add_text({line->left(), line->top()}, line->text_find(),
                       palette.color(QPalette::HighlightedText).rgb());
       }
       painter.fillRect(ground, color);

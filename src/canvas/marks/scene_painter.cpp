@@ -31,7 +31,7 @@ void draw_sheet(QPainter& painter, const House& house, const CanvasHostState& mo
 // The line that stands for a house in the enclosing one has the tint of the house's band.
 void draw_header_ground(QPainter& painter, const CodeLine& line, const House& house) {
   constexpr double margin = 5;
-  const QRectF ground(line.x - margin, line.y + text_drop, line.w + 2 * margin, line.h);
+  const QRectF ground(line.left() - margin, line.top() + text_drop, line.w + 2 * margin, line.h);
   painter.fillRect(ground, QColor(colors_of(house).band));
   painter.fillRect(QRectF(ground.topLeft(), QSizeF(2, line.h)), QColor(colors_of(house).edge));
 }
@@ -41,12 +41,12 @@ void add_line(CodePainter& code, const CodeLine& line) {
   const bool is_name = line.kind() == CodeLine::Kind::Name;
   if (code.shows_bars() ? is_name : LineItems::has_items(line)) return;
   if (line.codelineno_with_comment() == 0)
-    return code.add_text({line.x, line.y}, line.text_find(), strong_text_color);
+    return code.add_text({line.left(), line.top()}, line.text_find(), strong_text_color);
   if (!LineItems::size_with_pictures(line))
-    return code.add_code({line.x, line.y}, line.text_find(), line.lexer_state());
+    return code.add_code({line.left(), line.top()}, line.text_find(), line.lexer_state());
   for (const CanvasItemPtr& item : find_record(line)->items) {
     if (item->item_type == CanvasItem::Code)
-      code.add_code({item->x_with_offset(), line.y}, item->toPlainText(), line.lexer_state());
+      code.add_code({item->x_with_offset(), line.top()}, item->toPlainText(), line.lexer_state());
   }
 }
 

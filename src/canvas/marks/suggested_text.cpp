@@ -50,11 +50,11 @@ void draw_inside_line(QPainter& painter, const QRectF& exposed, const CodeLine& 
     behind.setLeft(x + width);
     painter.save();
     painter.setClipRect(behind, Qt::IntersectClip);
-    code.add_code({line.x + width, line.y}, line.text_find(), line.lexer_state());
+    code.add_code({line.left() + width, line.top()}, line.text_find(), line.lexer_state());
     code.draw();
     painter.restore();
   }
-  code.add_text({x, line.y}, suggestion, muted_text_color);
+  code.add_text({x, line.top()}, suggestion, muted_text_color);
   code.draw();
 }
 
@@ -64,7 +64,7 @@ void draw_below_line(QPainter& painter, const QRectF& exposed, const CodeLine& l
   const QString shifted = remove_gongyou_space_before_lines(suggestion.join('\n'));
   const double width = width_of(shifted.split('\n'));
   const double indentation = width_of(suggestion) - width;
-  const double x = line.x - line.indent() * CodeMetrics::of().advance();
+  const double x = line.left() - line.indent() * CodeMetrics::of().advance();
   const QRectF plate(x + indentation - plate_margin, row_of(line).bottom(),
                      width + 2 * plate_margin, suggestion.size() * line.h);
   painter.setPen(QColor(edge_color));
@@ -72,7 +72,7 @@ void draw_below_line(QPainter& painter, const QRectF& exposed, const CodeLine& l
   painter.drawRect(plate);
   CodePainter code(painter, exposed);
   for (int i = 0; i < suggestion.size(); ++i)
-    code.add_text({x, line.y + (i + 1) * line.h}, suggestion[i], muted_text_color);
+    code.add_text({x, line.top() + (i + 1) * line.h}, suggestion[i], muted_text_color);
   code.draw();
 }
 
@@ -81,10 +81,10 @@ double left_of_new_lines(const CodeLine& line, qsizetype count) {
   constexpr double gap = 48;  // a label fits in
   double right = line.right();
   if (const auto column = std::dynamic_pointer_cast<LineColumn>(line.upitem())) {
-    const double bottom = line.y + count * line.h;
-    const auto top_of = [](const LinePtr& other) { return other->y; };
-    auto covered = std::ranges::lower_bound(column->list0(), line.y, {}, top_of);
-    for (; covered != column->list0().end() && (*covered)->y < bottom; ++covered)
+    const auto top_of = [&column](const LinePtr& other) { return column->top_of(*other); };
+    const double top = column->top_of(line);
+    auto covered = std::ranges::lower_bound(column->list0(), top, {}, top_of);
+    for (; covered != column->list0().end() && top_of(*covered) < top + count * line.h; ++covered)
       right = std::max(right, (*covered)->right());
   }
   return right + gap;
@@ -123,7 +123,7 @@ void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& e
   painter.fillRect(plate, QColor(new_line_color));
   CodePainter code(painter, exposed);
   LexerState state;
-  QPointF place(x + plate_margin, line->y);
+  QPointF place(x + plate_margin, line->top());
   for (const QString& text : texts) {
     code.add_text(place, u"+", executed_color);
     code.add_code(place + QPointF(sign_width, 0), text, state);

@@ -286,7 +286,7 @@ QRectF SceneSearchBar::place_of(const Match& match) const {
   const CodeLine& line = *match.line;
   const QStringView text = line.text_find().sliced(match.start, match.end - match.start);
   const QSizeF size(CodeMetrics::of().width(text), line.h);
-  return {{x_in_line(line, match.start), line.y},
+  return {{x_in_line(line, match.start), line.top()},
           size.boundedTo(canvas_.canvas_view()->visible_scene_rect().size() / 2)};
 }
 

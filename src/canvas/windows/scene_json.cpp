@@ -13,8 +13,8 @@ QString canvas_scene_to_json(const CanvasScene& scene) {
                         {"indent", line->indent()},
                         {"white_space", line->white_space().toString()},
                         {"text", line->text_find().toString()},
-                        {"x", line->x},
-                        {"y", line->y}};
+                        {"x", line->left()},
+                        {"y", line->top()}};
     for (const auto& [index, picture] : ScenePictures::pictures_of(*line)) {
       items += JsonObject{{"type", "picture"},
                           {"lineno", line->codelineno_with_comment()},

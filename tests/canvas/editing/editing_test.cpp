@@ -324,7 +324,7 @@ class EditingTest : public QObject {
     compose(canvas.view(), "ni");
     const CodeLine& line = *canvas.line(2);
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {},
-                      canvas.view().mapFromScene(line.x + 1, line.y + line.h / 2));
+                      canvas.view().mapFromScene(line.left() + 1, line.top() + line.h / 2));
     QCOMPARE(text_with_cursor(canvas.scene()), "ani\n|bc\n");
     const CanvasCodeLineItem& left = *canvas.scene().line_items().first_code_item(canvas.line(1));
     QCOMPARE(left.document()->firstBlock().layout()->preeditAreaText(), "");
@@ -356,7 +356,8 @@ class EditingTest : public QObject {
     put_cursor(canvas, "a|");
     QMimeData text;
     text.setText("b\nc");
-    const QPoint place = canvas.view().mapFromScene(canvas.line(1)->x + 4, canvas.line(1)->y + 4);
+    const QPoint place =
+        canvas.view().mapFromScene(canvas.line(1)->left() + 4, canvas.line(1)->top() + 4);
     QDragEnterEvent enter(place, Qt::CopyAction, &text, Qt::LeftButton, {});
     QCoreApplication::sendEvent(canvas.view().viewport(), &enter);
     QDragMoveEvent move(place, Qt::CopyAction, &text, Qt::LeftButton, {});

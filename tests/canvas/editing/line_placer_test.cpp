@@ -270,7 +270,7 @@ class LinePlacerTest : public QObject {
     }
     QCOMPARE(scene.document().text(), start);
     const CodeLine& target = *canvas.line(number);
-    const QPointF point(target.x + 1, target.y + target.h * (is_above ? 0.3 : 0.9));
+    const QPointF point(target.left() + 1, target.top() + target.h * (is_above ? 0.3 : 0.9));
     scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
     QTEST(scene.document().text(), "expected");
     QCOMPARE(fault_of(scene.document()), "");
@@ -290,7 +290,7 @@ class LinePlacerTest : public QObject {
     QWidget* viewport = canvas.view().viewport();
     const auto place = [&](int number, double height) {
       const CodeLine& line = *canvas.line(number);
-      return canvas.view().mapFromScene(QPointF(line.x + 20, line.y + line.h * height));
+      return canvas.view().mapFromScene(QPointF(line.left() + 20, line.top() + line.h * height));
     };
     const QPoint start = place(1, 0.5);
     const QPoint end = place(3, 0.9);
@@ -324,14 +324,14 @@ class LinePlacerTest : public QObject {
       scene.placer().fangzhi_items_followed(scene.placer().get_insert_position(point, nullptr));
       QCOMPARE(scene.document().text(), text);
     };
-    drop_house(h, {f->right() + 3, f->y + 2});
+    drop_house(h, {f->right() + 3, f->top() + 2});
     QCOMPARE(rectcategory(*h), QList({1, 0, 0, 1}));
-    drop_house(f, {h->right() + 3, h->y + 2});
+    drop_house(f, {h->right() + 3, h->top() + 2});
     QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
-    drop_house(f, {f->x + 3, f->y + 2});  // on itself
+    drop_house(f, {f->left() + 3, f->top() + 2});  // on itself
     QCOMPARE(rectcategory(*f), QList({1, 0, 0, 1}));
     const BoxPtr row = f->upitem()->upitem()->upitem();
-    drop_house(f, {row->x + 3, row->y - 3});
+    drop_house(f, {row->left() + 3, row->top() - 3});
     QCOMPARE(rectcategory(*f), QList({1, 0, 0, 0}));
     QCOMPARE(rectcategory(*h), QList({2, 0, 0, 0}));
     QCOMPARE(canvas.widget.undo_stack.count(), 0);

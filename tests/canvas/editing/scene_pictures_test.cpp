@@ -150,9 +150,9 @@ class ScenePicturesTest : public QObject {
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     const std::pair<double, int> presses[] = {
-        {line->x - 20, 0}, {line->x + 20, 1}, {line->x + 60, 2}};
+        {line->left() - 20, 0}, {line->left() + 20, 1}, {line->left() + 60, 2}};
     for (const auto& [x, item] : presses) {
-      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->y + 45));
+      const QPoint place = canvas.view().mapFromScene(QPointF(x, line->top() + 45));
       QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, place);
       QCOMPARE(canvas.scene().focusItem(), &canvas.scene().items_of(line)[item]->graphics());
     }

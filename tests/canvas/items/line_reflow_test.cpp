@@ -16,8 +16,7 @@ struct Item {
 
 LinePtr line_with(const QList<Item>& items, double x = 0, double y = 0) {
   const auto line = std::make_shared<CodeLine>(QString());
-  line->x = x;
-  line->y = y;
+  line->moveBy(x, y);
   for (const Item& item : items)
     record_of(*line).items.emplace_back(new BoxItem(item.type, item.place));
   return line;
@@ -67,7 +66,7 @@ class LineReflowTest : public QObject {
     code_line->xdis = gap;
     QCOMPARE(reflow_line_items(code_line), (std::array{0, int(line.y() != top), 1, 1}));
     QTEST(places(*code_line), "placed");
-    QCOMPARE(code_line->y, top);
+    QCOMPARE(code_line->top(), top);
   }
 
   void a_row_ends_behind_its_limit() {
@@ -93,7 +92,7 @@ class LineReflowTest : public QObject {
       QCOMPARE(reflow_line_items(empty), (std::array{-1, -1, -1, -1}));
     place_line_items_in_rows(*line);
     QVERIFY(!fit_item_row_box(*line));
-    QCOMPARE(QRectF(line->x, line->y, line->w, line->h), QRectF(5, 6, 0, 0));
+    QCOMPARE(QRectF(line->left(), line->top(), line->w, line->h), QRectF(5, 6, 0, 0));
   }
 };
 

@@ -14,7 +14,7 @@ class SomeHouses {
     document.begin_column(line("c = 3"));
     document.settle();
     for (int row = 0; row < 3; ++row) place_row(*grid().list0()[row], row * 1000);
-    fit_house_to_items(*document.canvas_whole_grid());
+    fit(*document.canvas_whole_grid());
   }
 
   const CanvasGrid& grid() const { return *document.canvas_whole_grid(); }
@@ -30,45 +30,49 @@ class SomeHouses {
       "  def g():\n    g1\n  c = 3\n  d = 4\ndef h():\n  h1\n"};
 
  private:
-  static void place_row(GridRow& row, double y) {
-    for (int cell = 0; cell < row.list0().size(); ++cell) {
-      HouseStrip& strip = *row.list0()[cell]->list0().first();
-      for (int house = 0; house < strip.list0().size(); ++house)
-        place_house(*strip.list0()[house], 1000 * cell + 300 * house, y + 20);
-      fit_house_to_items(strip);
-      strip.x -= 48;  // the structure house's sheet
-      strip.w += 48;
-      strip.y -= 20;  // the names
-      strip.h += 20;
-      fit_house_to_items(*row.list0()[cell]);
-    }
-    fit_house_to_items(row);
+  template <typename Group>
+  static void fit(Group& group) {
+    const Extents all = extents_of(group);
+    group.w = all.right;
+    group.h = all.bottom;
   }
 
-  // Lines are 20 high and 50 wide.
-  static void place_house(House& house, double x, double y) {
-    static_cast<Box&>(*house.name_line()).moveBy(x, y - 20);
+  static void place_row(GridRow& row, double y) {
+    for (int index = 0; index < row.list0().size(); ++index) {
+      GridCell& cell = *row.list0()[index];
+      HouseStrip& strip = *cell.list0().first();
+      for (int house = 0; house < strip.list0().size(); ++house)
+        place_house(*strip.list0()[house], 300 * house);
+      fit(strip);
+      fit(cell);
+      cell.x = 1000 * index;
+    }
+    fit(row);
+    row.y = y;
+  }
+
+  // Lines are 20 high and 50 wide, as are names.
+  static void place_house(House& house, double x) {
+    const double outside = house.indent() < 0 ? 48 : 0;
+    house.name_line()->moveBy(-outside, 0);
     house.name_line()->w = 50;
     house.name_line()->h = 20;
     for (int i = 0; i < house.list0().size(); ++i) {
       LineColumn& column = *house.list0()[i];
-      double line_y = y + 30 * i;
+      column.x = 48 - outside + 98 * i;
+      column.y = 30 * i;
       for (const LinePtr& line : column.list0()) {
-        line->moveBy(x + 48 + 98 * i, line_y);
-        line->w = 50;
+        line->moveBy(0, column.h);
+        line->w = column.w = 50;
         line->h = 20;
-        line_y += 20;
+        column.h += 20;
       }
-      fit_house_to_items(column);
     }
-    fit_house_to_items(house);
-    if (house.indent() >= 0) {
-      house.x -= 48;
-      house.w += 48;
-    }
+    fit(house);
     house.w += 36;
-    house.y = y;
     house.h += 8;
+    house.x = x + outside;
+    house.y = 20;
   }
 };
 

@@ -21,7 +21,7 @@ class LineBlocksTest : public QObject {
     const CanvasDocument document("a\nb\n");
     const ColumnPtr column = document.structure_house()->list0().first();
     column->y = 7;
-    column->list0()[1]->y = 27;
+    column->list0()[1]->moveBy(0, 20);
     const auto block = line_block_from_column(*column);
     QCOMPARE(block->y, 7);
     QCOMPARE(block->moved_y, 7);

@@ -345,7 +345,7 @@ class SceneSearchBarTest : public QObject {
       canvas.click("↓");
       const auto& match = canvas.scene().search().searched_item_lines_info[step];
       const QRectF seen = canvas.view().visible_scene_rect();
-      QVERIFY(seen.contains(x_in_line(*match.line, match.start), match.line->y));
+      QVERIFY(seen.contains(x_in_line(*match.line, match.start), match.line->top()));
       QVERIFY(seen.contains(x_in_line(*match.line, match.end), match.line->bottom()));
     }
     QCoreApplication::processEvents();  // the number of results has grown

@@ -51,7 +51,7 @@ class SceneWordsTest : public QObject {
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     const auto point_at = [&canvas](const LinePtr& line) {
       QWidget* viewport = canvas.view().viewport();
-      const QPoint place = canvas.view().mapFromScene(line->x + 5, line->y + line->h / 2);
+      const QPoint place = canvas.view().mapFromScene(line->left() + 5, line->top() + line->h / 2);
       QHelpEvent event(QEvent::ToolTip, place, viewport->mapToGlobal(place));
       QCoreApplication::sendEvent(viewport, &event);
     };

@@ -27,7 +27,8 @@ struct CanvasWithMenu : TestCanvas {
   }
 
   QPoint point(int number) {
-    return view().mapFromScene(QPointF(line(number)->x + 3, row_of(*line(number)).center().y()));
+    return view().mapFromScene(
+        QPointF(line(number)->left() + 3, row_of(*line(number)).center().y()));
   }
   QMenu* right_click(const QPoint& place) {
     QCoreApplication::processEvents();  // the window is active again after another menu
@@ -211,20 +212,20 @@ class CanvasMenuTest : public QObject {
     canvas.choose(4, "Split code column");
     const HousePtr house = canvas.line(2)->house();
     QCOMPARE(house->list0().size(), 2);
-    const double top = house->list0()[1]->y;
+    const double top = house->list0()[1]->top();
     canvas.choose(4, "move current code column");
     QTest::mouseMove(canvas.view().viewport(), canvas.point(4));
     QTest::mouseMove(canvas.view().viewport(), canvas.point(4) + QPoint(0, 40));
     QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, canvas.point(4));
-    QCOMPARE(house->list0()[1]->y, top + 40);
+    QCOMPARE(house->list0()[1]->top(), top + 40);
     canvas.choose(4, "Adjust columns positions");
-    QCOMPARE(house->list0()[1]->y, top);
+    QCOMPARE(house->list0()[1]->top(), top);
 
     canvas.scene().layout().move_columns({house->list0()[1]}, 40);
-    const QPointF below_first_column(house->list0()[0]->x, house->bottom() - 5);
+    const QPointF below_first_column(house->list0()[0]->left(), house->bottom() - 5);
     canvas.choose(canvas.right_click(canvas.view().mapFromScene(below_first_column)),
                   "Adjust columns positions");
-    QCOMPARE(house->list0()[1]->y, top);
+    QCOMPARE(house->list0()[1]->top(), top);
     QCOMPARE(canvas.messages, QStringList());
     canvas.choose(4, "Combine code column");
     QCOMPARE(house->list0().size(), 1);
@@ -280,9 +281,9 @@ class CanvasMenuTest : public QObject {
 
   void a_line_that_begins_a_column_stays_in_sight() {
     CanvasWithMenu canvas("def f():\n    a = '" + QString(150, 'x') + "'\n    b = 1\n");
-    const double old_x = canvas.line(3)->x;
+    const double old_x = canvas.line(3)->left();
     canvas.choose(3, "Split code column");
-    QVERIFY(canvas.line(3)->x > old_x + canvas.view().width());
+    QVERIFY(canvas.line(3)->left() > old_x + canvas.view().width());
     QVERIFY(canvas.view().is_item_visible(*canvas.line(3)));
   }
 
