@@ -52,6 +52,14 @@ void divide_into_columns(CanvasDocument& document, const House& house, const QSt
 }  // namespace
 
 QStringList structure_output(const CanvasDocument& document, const QString& python_path) {
+  // Names take long, and mostly nothing is arranged.
+  const auto is_arranged = [](const HousePtr& house) {
+    return house->list0().size() > 1 || house->placed_by_hand() ||
+           house->list0().first()->shift != 0;
+  };
+  if (!is_arranged(document.structure_house()) &&
+      std::ranges::none_of(document.get_all_flow_house_from_canvas_scene(), is_arranged))
+    return {};
   QStringList lines = {python_path};
   for (const auto& [name, house] : named_houses(document)) {
     if (house->list0().size() > 1)
