@@ -1,5 +1,9 @@
 #include "app/application.h"
 
+#ifdef Q_OS_LINUX
+#include <malloc.h>
+#endif
+
 #include <QFontDatabase>
 #include <QMessageBox>
 #include <QMetaEnum>
@@ -28,6 +32,9 @@ bool Application::notify(QObject* receiver, QEvent* event) {
 }
 
 int run_application(int argc, char** argv, QString up_res_path) {
+#ifdef M_ARENA_MAX
+  mallopt(M_ARENA_MAX, 1);  // else each thread that reads or writes files keeps memory of its own
+#endif
   install_toolkit_message_handler();
   Application application(argc, argv);
   in_background([] { QFontDatabase::families(); });  // a third of the start is looking for fonts

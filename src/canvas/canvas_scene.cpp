@@ -93,6 +93,7 @@ CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind
 }
 
 CanvasScene::~CanvasScene() {
+  parts_->saving.write_now();
   // A view that scrolls while its scene goes would ask it.
   for (QGraphicsView* view : views()) view->setScene(nullptr);
   line_items_.take_off();
@@ -160,6 +161,7 @@ bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
 }
 
 void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool build) {
+  parts_->saving.write_now();
   cancel_action();
   line_items_.take_off();
   parts_->breakpoints.forget_lines();
@@ -209,7 +211,8 @@ void CanvasScene::update(const QRectF& rect) {
 }
 
 void CanvasScene::clear() {
-  parts_->edit.leave();                         // what was typed belongs to the old file
+  parts_->edit.leave();  // what was typed belongs to the old file
+  parts_->saving.write_now();
   parts_->breakpoints.clear_all_breakpoints();  // while their path is known
   pyfile_path.clear();
   parts_->saving.backup_path.reset();

@@ -245,6 +245,7 @@ struct UsedFile {
       return written.error().english;
     const QString text = scene.document().text();
     if (*read_file(path_) != text.toUtf8()) return "the file has another text";
+    if (scene.undo().recorded_text() != text) return "another text is recorded";
     if (!text.isValidUtf16()) return "half of a character is left";
     for (const LinePtr& line : scene.document().get_all_item_lines_from_canvas_scene(true)) {
       if (!LineItems::has_items(*line)) continue;

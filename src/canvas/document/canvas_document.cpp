@@ -73,24 +73,37 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
 }
 
 QString CanvasDocument::text() const {
-  qsizetype length = 1;
-  for (const LinePtr& line : lines_.list()) length += line->source_.size() + 2;
-  QString text;
-  text.reserve(length);
-  if (has_byte_order_mark_) text += QChar::ByteOrderMark;
-  LineEnd previous = LineEnd::None;
-  for (const LinePtr& line : lines_.list()) {
-    text += line->source_;
-    const bool is_last = line == lines_.list().last();
-    if (is_last && !ends_with_line_end_ && !line->source_.isEmpty()) break;
-    LineEnd end = line->line_end_ == LineEnd::None ? line_end_ : line->line_end_;
-    // Together they would be read as one line end.
-    if (previous == LineEnd::Cr && line->source_.isEmpty() && end == LineEnd::Lf)
-      end = LineEnd::CrLf;
-    text += line_end_texts[int(end)];
-    previous = end;
+  const QString lines = text(0, int(item_line_list_as_codelineno().size()));
+  return has_byte_order_mark_ ? QChar(QChar::ByteOrderMark) + lines : lines;
+}
+
+QString CanvasDocument::text(int first, int end) const {
+  const QList<LinePtr>& lines = item_line_list_as_codelineno();
+  qsizetype length = 0;
+  for (int i = first; i < end; ++i) length += lines[i]->source_.size() + 2;
+  QString text(length, Qt::Uninitialized);
+  QChar* at = text.data();
+  // Appending to the text would take longer than all else.
+  const auto add = [&at](QStringView part) { at = std::copy(part.begin(), part.end(), at); };
+  for (int i = first; i < end; ++i) {
+    add(lines[i]->source_);
+    add(line_end_texts[int(line_end_at(i))]);
   }
+  text.truncate(at - text.constData());
   return text;
+}
+
+LineEnd CanvasDocument::line_end_at(int index) const {
+  const auto own_end = [this](const CodeLine& line) {
+    return line.line_end_ == LineEnd::None ? line_end_ : line.line_end_;
+  };
+  const QList<LinePtr>& lines = item_line_list_as_codelineno();
+  const bool is_empty = lines[index]->source_.isEmpty();
+  if (!is_empty && !ends_with_line_end_ && index == lines.size() - 1) return LineEnd::None;
+  const LineEnd end = own_end(*lines[index]);
+  // Together they would be read as one line end.
+  const bool follows_cr = is_empty && index > 0 && own_end(*lines[index - 1]) == LineEnd::Cr;
+  return follows_cr && end == LineEnd::Lf ? LineEnd::CrLf : end;
 }
 
 void CanvasDocument::set_name(const QString& name) {

@@ -24,6 +24,8 @@ class CanvasDocument {
   }
   // As it belongs into the file, with its byte-order mark and line ends.
   QString text() const;
+  // The part with the lines from `first` to `end` - 1, counted from 0.
+  QString text(int first, int end) const;
   // What the name line of the whole canvas shows.
   void set_name(const QString& name);
 
@@ -125,6 +127,7 @@ class CanvasDocument {
   void indent_placeholder(const House& house, bool use_tabs = false);
   void copy_name_lines_from_headers();
   DocumentChange take_change();
+  LineEnd line_end_at(int index) const;
 
   FileLines lines_;
   HousePtr structure_house_;

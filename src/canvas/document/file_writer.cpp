@@ -36,9 +36,16 @@ struct FileWriter::State {
     writer_threads().start([state] { state->write_all(); });
   }
   void write_all();
+  void hurry_up() {
+    is_urgent = true;
+    hurry.notify_all();
+  }
 
   std::mutex mutex;
   std::condition_variable finished;
+  std::condition_variable hurry;
+  bool is_urgent = false;  // somebody needs the file
+  std::chrono::steady_clock::time_point pause_end;
   FileWriter* owner = nullptr;  // none once it is gone
   Phase phase = Phase::Idle;
   Write waiting;
@@ -51,6 +58,9 @@ struct FileWriter::State {
 void FileWriter::State::write_all() {
   std::unique_lock lock(mutex);
   while (phase == Phase::Writing) {
+    // The first of many edits goes to the disk at once. Those that follow go together.
+    hurry.wait_until(lock, pause_end, [this] { return is_urgent; });
+    pause_end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
     Write write = std::exchange(waiting, nullptr);
     lock.unlock();
     const Outcome outcome = run(write);
@@ -62,6 +72,7 @@ void FileWriter::State::write_all() {
     untold = true;
     if (owner) QMetaObject::invokeMethod(owner, &FileWriter::tell, Qt::QueuedConnection);
   }
+  is_urgent = false;
   finished.notify_all();
 }
 
@@ -95,6 +106,7 @@ Result<> FileWriter::finish_writing(QDeadlineTimer deadline) {
   std::unique_lock lock(state_->mutex);
   const auto finished = [this] { return state_->phase != State::Phase::Writing; };
   const std::chrono::nanoseconds patience_left = deadline.remainingTimeAsDuration();
+  state_->hurry_up();
   state_->is_slow = !state_->finished.wait_for(lock, patience_left, finished);
   if (!state_->is_slow) return state_->result;
   return Error{
@@ -116,6 +128,7 @@ void FileWriter::write_again() {
 
 void FileWriter::tell_again() {
   const std::lock_guard lock(state_->mutex);
+  state_->hurry_up();
   state_->failure_told = false;
 }
 

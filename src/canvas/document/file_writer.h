@@ -8,7 +8,8 @@
 #include "base/result.h"
 
 // Writes one file in the background. What is handed over while it is busy replaces what waits, so
-// the newest always ends up on disk.
+// the newest always ends up on disk. It writes at once, but not more than five times a second until
+// somebody waits for it.
 class FileWriter : public QObject {
   Q_OBJECT
  public:
@@ -39,7 +40,7 @@ class FileWriter : public QObject {
 
   bool needs_answer() const;
   void write_again();
-  // The next failure is told, whatever has been told before.
+  // Somebody needs the file: the next failure is told, whatever has been told before.
   void tell_again();
   // Forgets what waits for an answer; finish_writing() gives `result` from now on.
   void drop(const Result<>& result);

@@ -70,6 +70,17 @@ Result<Source> source_of(const QString& file) {
   return Source{**content, *text};
 }
 
+FileStamp stamp_of(const QString& file) {
+  struct stat info;
+  if (::stat(QFile::encodeName(file).constData(), &info) != 0) return {};
+#ifdef Q_OS_MACOS
+  const timespec& time = info.st_ctimespec;
+#else
+  const timespec& time = info.st_ctim;
+#endif
+  return {time.tv_sec * 1'000'000'000 + time.tv_nsec, info.st_ino, info.st_size};
+}
+
 // A new file belongs to whoever runs the program. Where the old one's group can't be kept, its
 // rights don't go to another group.
 void keep_owner_and_rights(int new_file, const QString& old_file) {
@@ -118,6 +129,7 @@ Result<bool> replace_content(const QString& path, const Content& old, const QByt
   const auto failed = [&path](const QString& reason) {
     return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
   };
+  const FileStamp stamp = stamp_of(path);
   QSaveFile file(path);
   if (!file.open(QIODevice::WriteOnly)) return failed(file.errorString());
   keep_owner_and_rights(file.handle(), path);
@@ -125,16 +137,24 @@ Result<bool> replace_content(const QString& path, const Content& old, const QByt
   // Some disks tell only now that they are full, and commit() would not listen.
   if (::fsync(file.handle()) != 0 && errno != EINVAL) return failed(qt_error_string());
   // That took its time, in which another program may have written.
-  if (const Result<Content> now = content_of(path); !now || *now != old) return false;
-  // It still may. So what is replaced is looked at afterwards, where the disk can exchange files.
+  if (stamp_of(path) != stamp) return false;
+  // It still may. So what is replaced is read afterwards, where the disk can exchange files.
   const int number = QRandomGenerator::global()->bounded(100'000, 1'000'000);
   const QString new_file = old ? path + '.' + QString::number(number) : path;
   const int error = give_name(file.handle(), new_file);
   if (error == EEXIST) return false;
-  if (error != 0 && !file.commit()) return failed(file.errorString());
+  const auto holds_old = [&path, &old] {
+    const Result<Content> now = content_of(path);
+    return now && *now == old;
+  };
+  if (error != 0) {
+    if (!holds_old()) return false;
+    if (!file.commit()) return failed(file.errorString());
+  }
   if (error != 0 || !old) return true;
   const auto remove_rest = qScopeGuard([&new_file] { QFile::remove(new_file); });
   if (exchange_files(new_file, path)) return came_out(old, new_file, path, content);
+  if (!holds_old()) return false;
   if (::rename(QFile::encodeName(new_file), QFile::encodeName(path)) != 0)
     return failed(qt_error_string());
   return true;
@@ -156,12 +176,13 @@ QList<qsizetype> line_bounds(const QByteArray& content) {
 // store.
 struct PyFileStore::File {
   FileWriter::Outcome write(const QString& text, const QString& backup_path);
-  Look look(const Stamp& seen) const;
+  Look look(const FileStamp& seen) const;
   void copy_old_content(const QString& backup_path);
   void set_content(const QByteArray& content);
 
   const FilePlacePtr place = std::make_shared<FilePlace>();
   Content known;            // what this store has read or written last
+  FileStamp stamp;          // of the file when that was written
   Content foreign;          // what another program has put in its place
   bool overwrites = false;  // what the next write finds there
   QByteArray to_copy;       // old content that has no safety copy yet
@@ -176,7 +197,10 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString&
   const std::lock_guard lock(lock_of(file));
   const bool overwrites_all = std::exchange(overwrites, false);
   for (bool written = false; !written;) {
-    const Result<Content> old = content_of(file);
+    // If the stamp is wrong, replace_content() finds it out, and the next round reads the file.
+    const FileStamp known_stamp = std::exchange(stamp, {});
+    const bool is_known = known_stamp.size >= 0 && known_stamp == stamp_of(file);
+    const Result<Content> old = is_known ? Result<Content>(known) : content_of(file);
     if (!old) return {Error{old.error()}};
     if (*old == content) break;
     if (*old && *old != known && overwrites_all) set_content(**old);
@@ -192,26 +216,21 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString&
     const Result<bool> replaced = replace_content(file, *old, content);
     if (!replaced) return {Error{replaced.error()}};
     written = *replaced;
+    if (written) stamp = stamp_of(file);
   }
   known = content;
   return {};
 }
 
-PyFileStore::Look PyFileStore::File::look(const Stamp& seen) const {
+PyFileStore::Look PyFileStore::File::look(const FileStamp& seen) const {
   const std::lock_guard place_lock(place->mutex);
-  struct stat info;
-  if (::stat(QFile::encodeName(place->path).constData(), &info) != 0) return {};
-#ifdef Q_OS_MACOS
-  const timespec& time = info.st_ctimespec;
-#else
-  const timespec& time = info.st_ctim;
-#endif
-  const Stamp stamp{time.tv_sec * 1'000'000'000 + time.tv_nsec, info.st_ino, info.st_size};
-  if (stamp == seen) return {stamp, {}};
+  const FileStamp now = stamp_of(place->path);
+  if (now.size < 0) return {};
+  if (now == seen) return {now, {}};
   const QString file = linked_file(place->path);
   const std::lock_guard lock(lock_of(file));
   const Result<Content> content = content_of(file);
-  return {stamp, content ? *content : Content()};
+  return {now, content ? *content : Content()};
 }
 
 // Without a copy the text is still written, since the old content is at no risk from that. The next
@@ -231,6 +250,7 @@ void PyFileStore::File::copy_old_content(const QString& backup_path) {
 void PyFileStore::File::set_content(const QByteArray& content) {
   if (content != known && !content.isEmpty()) to_copy = content;
   known = content;
+  stamp = {};
 }
 
 PyFileStore::PyFileStore(const QString& path, const QString& backup_path,

@@ -3,6 +3,16 @@
 #include "canvas/document/file_place.h"
 #include "canvas/document/file_writer.h"
 
+// By which most changes can be told without reading the file: not those of the same size within one
+// tick of the disk's clock.
+struct FileStamp {
+  qint64 changed = 0;  // when, in nanoseconds
+  quint64 number = 0;
+  qint64 size = -1;  // that of no file
+
+  bool operator==(const FileStamp&) const = default;
+};
+
 // A Python file as text, and the way back to disk: only whole files, with a safety copy of what
 // stood there before, and never over the change of another program without asking.
 class PyFileStore : public QObject {
@@ -62,23 +72,15 @@ class PyFileStore : public QObject {
 
  private:
   struct File;
-  // By which a change can be told without reading the file.
-  struct Stamp {
-    qint64 changed = 0;  // when, in nanoseconds
-    quint64 number = 0;
-    qint64 size = -1;
-
-    bool operator==(const Stamp&) const = default;
-  };
   struct Look {
-    Stamp stamp;
+    FileStamp stamp;
     std::optional<QByteArray> content;  // none without a file, or when the stamp is known
   };
   void take_look(const Look& look);
   const std::shared_ptr<File> file_;
   QString backup_path_;
   FileWriter writer_;
-  Stamp seen_;
+  FileStamp seen_;
   int writes_ = 0;
   bool is_looking_ = false;
 };

@@ -52,6 +52,7 @@ void divide_into_columns(CanvasDocument& document, const House& house, const QSt
 }  // namespace
 
 QStringList structure_output(const CanvasDocument& document, const QString& python_path) {
+  if (!document.is_arranged()) return {};  // mostly, and names take long
   QStringList lines = {python_path};
   for (const auto& [name, house] : named_houses(document)) {
     if (house->list0().size() > 1)

@@ -222,8 +222,8 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   if (const LinePtr new_line = std::exchange(new_line_, {}).lock(); new_line && new_line == line)
     drop_unused_blanks(line);
   if (!std::exchange(has_typed_, false) || !line) return;
-  scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
-    scene_.changed_add_item(line);  // its column may have room for more letters
+  scene_.undo().record_more(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
+    if (!changes_border_) scene_.changed_add_item(line);  // may have room for more letters now
   });
   if (!is_on_canvas(line)) place_to_return_ = {present_line(line), item->textCursor().position()};
 }
@@ -322,11 +322,15 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (!scene_.upitem(item)) return;
   const auto new_line = std::exchange(new_line_, {});  // it keeps its blanks as yet
+  changes_border_ = true;
   const Cursor place = leave_from(item);
+  changes_border_ = false;
   if (!place.line) return;
+  scene_.changed_add_item(place.line);
   const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
   const qsizetype old_count = lines.size();
   const Cursor next = (breaks_.*change)(place);
+  scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
   enter(next);
   new_line_ = lines.size() > old_count ? next.line : new_line;
 }

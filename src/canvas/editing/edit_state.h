@@ -88,7 +88,8 @@ class EditState {
   CanvasScene& scene_;
   LineBreaks breaks_{scene_};
   CursorMoves moves_{scene_};
-  bool has_typed_ = false;  // since the line was entered
+  bool has_typed_ = false;       // since the line was entered
+  bool changes_border_ = false;  // by which the canvas is laid out anyway
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::weak_ptr<CodeLine> new_line_;       // in edit since Enter or the like has made it
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did

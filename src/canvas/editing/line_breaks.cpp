@@ -63,7 +63,7 @@ LineBreaks::Cursor LineBreaks::split(const Cursor& place) {
 // The empty line that it stands for, and another one.
 LineBreaks::Cursor LineBreaks::fill_placeholder(const CodeLine& placeholder) {
   LinePtr line;
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
+  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
     const ColumnPtr column = column_of(placeholder);
     for (int i = 0; i < 2; ++i) {
       line = std::make_shared<CodeLine>(i == 0 ? QString() : placeholder.source());
@@ -74,7 +74,7 @@ LineBreaks::Cursor LineBreaks::fill_placeholder(const CodeLine& placeholder) {
 }
 
 void LineBreaks::open_line_above(const LinePtr& line) {
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
+  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
     const ColumnPtr column = column_of(*line);
     scene_.document().insert_line(column, column->index_of(*line),
                                   std::make_shared<CodeLine>(white_space_if_empty(*line)));
@@ -94,7 +94,7 @@ LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
   const LinePtr block = shape.ends_with_colon ? block_below(document, *statement, number) : nullptr;
   const QString white_space = (block ? block : statement)->white_space().toString();
   const auto below = std::make_shared<CodeLine>(white_space + text.sliced(rest));
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
+  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
     document.set_text(line, above);
     if (above.isEmpty()) document.set_white_space(line, white_space_if_empty(*line));
     document.insert_line(number, below);
@@ -154,7 +154,7 @@ LineBreaks::Cursor LineBreaks::leave_empty_house(const Cursor& place) {
   const LinePtr header = get_uphouse(*place.line)->name_line()->line_mapping();
   if (!header) return place;  // the file is empty
   const auto below = std::make_shared<CodeLine>(header->white_space().toString());
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
+  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
     const ColumnPtr column = column_of(*header);
     scene_.document().insert_line(column, column->index_of(*header) + 1, below);
   });
@@ -162,11 +162,11 @@ LineBreaks::Cursor LineBreaks::leave_empty_house(const Cursor& place) {
 }
 
 void LineBreaks::outdent(const LinePtr& line, int indent) {
-  scene_.undo().record(Kind::tab_indent, [&] { scene_.document().set_indent(line, indent); });
+  scene_.undo().record_more(Kind::tab_indent, [&] { scene_.document().set_indent(line, indent); });
 }
 
 LineBreaks::Cursor LineBreaks::remove_picture(const LinePtr& line, int start, int end) {
-  scene_.undo().record(Kind::del_items, [&] {
+  scene_.undo().record_more(Kind::del_items, [&] {
     QString text = line->text_find().toString();
     scene_.document().set_text(line, text.remove(start, end - start));
   });
@@ -176,7 +176,7 @@ LineBreaks::Cursor LineBreaks::remove_picture(const LinePtr& line, int start, in
 LineBreaks::Cursor LineBreaks::join(const LinePtr& above, const LinePtr& below) {
   const int joint = int(above->text_find().size());
   const bool above_is_empty = joint == 0;  // then the lower one keeps its indentation and marks
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
+  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
     CanvasDocument& document = scene_.document();
     if (!above_is_empty)
       document.set_text(above, above->text_find().toString() + below->text_find().toString());
@@ -186,7 +186,8 @@ LineBreaks::Cursor LineBreaks::join(const LinePtr& above, const LinePtr& below) 
 }
 
 void LineBreaks::take_out(const LinePtr& line) {
-  scene_.undo().record(Kind::change_items_all_scope, [&] { scene_.document().take_line(line); });
+  scene_.undo().record_more(Kind::change_items_all_scope,
+                            [&] { scene_.document().take_line(line); });
 }
 
 LineBreaks::Cursor LineBreaks::refuse_header(const Cursor& place) {

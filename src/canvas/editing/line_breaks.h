@@ -5,7 +5,7 @@
 class CanvasScene;
 
 // What Enter, Backspace and Delete do at the borders of lines. Each is one undo step. No line is in
-// edit meanwhile; all give back the place where editing goes on.
+// edit meanwhile, and what was typed is recorded; all give back the place where editing goes on.
 class LineBreaks {
  public:
   using Cursor = LineCursor;

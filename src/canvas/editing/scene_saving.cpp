@@ -47,6 +47,8 @@ void settle(const QPointer<NoteBar>& note) {
 }  // namespace
 
 SceneSaving::SceneSaving(CanvasScene& scene) : scene_(scene) {
+  soon_.setSingleShot(true);
+  connect(&soon_, &QTimer::timeout, this, [this] { hand_over(scene_.undo().recorded_text()); });
   typing_pause_.setSingleShot(true);
   typing_pause_.setInterval(1000);
   connect(&typing_pause_, &QTimer::timeout, this, [this] { write(scene_.document().text()); });
@@ -60,6 +62,7 @@ void SceneSaving::look() {
 
 void SceneSaving::take_file(const QString& path, const QString& text) {
   scene_.edit().leave();  // what was typed belongs to the old file
+  write_now();
   name_canvas(path);
   make_writers(text);
 }
@@ -94,6 +97,7 @@ bool SceneSaving::has_file() {
 }
 
 void SceneSaving::make_writers(const std::optional<QString>& text) {
+  soon_.stop();
   file_.reset();
   written_text_ = text;
   typing_pause_.stop();
@@ -114,6 +118,7 @@ void SceneSaving::make_state_files() {
   path_ = scene_.pyfile_path;
   backup_path.reset();
   structure_file_.reset();
+  saved_structure_.reset();
   settle(structure_note_);
   const QString& folder = scene_.main_window().state.up_res_path;
   if (path_.isEmpty() || folder.isEmpty()) return;
@@ -127,8 +132,21 @@ void SceneSaving::make_state_files() {
   });
 }
 
+void SceneSaving::write_soon() {
+  has_typed_ = false;
+  if (has_file()) soon_.start();
+}
+
+void SceneSaving::write_now() {
+  if (soon_.isActive()) hand_over(scene_.undo().recorded_text());
+}
+
 void SceneSaving::write(const QString& text) {
-  if (!has_file()) return;
+  if (has_file()) hand_over(text);
+}
+
+void SceneSaving::hand_over(const QString& text) {
+  soon_.stop();
   const bool is_written = written_text_ == text && (file_->is_writing() || file_->finish_writing());
   if (!is_written) file_->write(text);
   written_text_ = text;
@@ -145,6 +163,10 @@ void SceneSaving::write_anew(const QString& text) {
 void SceneSaving::save_structure() {
   structure_list = structure_output(scene_.document(), scene_.pyfile_path);
   if (!has_file() || !structure_file_) return;
+  if (saved_structure_ == structure_list &&
+      (structure_file_->is_writing() || structure_file_->finish_writing()))
+    return;
+  saved_structure_ = structure_list;
   const QString json_path = json_file_path(scene_.main_window().state.up_res_path, path_);
   structure_file_->write_with(
       [json_path, path = path_, lines = structure_list]() -> FileWriter::Outcome {
@@ -175,6 +197,7 @@ bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
 
 bool SceneSaving::save_python_file_for_canvas_scene() {
   if (!has_file()) return false;
+  soon_.stop();
   written_text_ = scene_.document().text();
   file_->write(*written_text_);
   return wait_and_tell();
@@ -189,6 +212,7 @@ bool SceneSaving::wait_and_tell() {
 }
 
 Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
+  write_now();
   return file_ ? file_->finish_writing(deadline) : Result<>();
 }
 
@@ -253,6 +277,7 @@ void SceneSaving::follow_foreign_change(const QString& text) {
 
 void SceneSaving::take_foreign_text(const QString& text) {
   scene_.undo().record_typing();
+  write_now();
   if (!file_->take_foreign(text)) return;
   settle(file_note_);
   written_text_ = text;

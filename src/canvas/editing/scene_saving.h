@@ -31,9 +31,14 @@ class SceneSaving : public QObject {
     typing_pause_.start();
   }
   // The text is the recorded one again, while the file may hold what was typed in between.
-  void follow_typing(const QString& text) {
-    if (std::exchange(has_typed_, false)) write(text);
+  void follow_typing() {
+    if (has_typed_) write_soon();
   }
+  // Hands over the recorded text after the present event, when the canvas has been painted: in a
+  // long file that takes longer than the edit.
+  void write_soon();
+  // For whoever can't wait for that, such as before the canvas gets another text or file.
+  void write_now();
   // Looks whether another program has changed the file, which happens once a second anyway.
   void look();
   // For the user, who goes on typing: a failure is told when the disk has answered.
@@ -51,7 +56,7 @@ class SceneSaving : public QObject {
   bool save_python_file_for_canvas_scene();
   Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
   // The text is on its way to the disk.
-  bool waif_for_save_done() const { return file_ && file_->is_writing(); }
+  bool waif_for_save_done() const { return file_ && (soon_.isActive() || file_->is_writing()); }
   // Records what was typed. What could not be saved is on its way to the disk once more.
   void try_again();
   // The same for whoever needs the file: a failure is told, whatever has been told before.
@@ -62,6 +67,7 @@ class SceneSaving : public QObject {
 
  private:
   bool has_file();
+  void hand_over(const QString& text);
   void name_canvas(const QString& path);
   void show_name();
   void make_writers(const std::optional<QString>& text);
@@ -82,6 +88,7 @@ class SceneSaving : public QObject {
                  const QList<std::pair<UiText, Operation>>& answers);
 
   CanvasScene& scene_;
+  QTimer soon_;
   QTimer typing_pause_;
   bool has_typed_ = false;
   QTimer look_timer_;
@@ -92,4 +99,5 @@ class SceneSaving : public QObject {
   // What the user has to know of the two, until it is settled.
   QPointer<NoteBar> file_note_;
   QPointer<NoteBar> structure_note_;
+  std::optional<QStringList> saved_structure_;  // that was handed over last
 };

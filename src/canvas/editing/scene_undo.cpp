@@ -30,8 +30,12 @@ bool shows_same(const PicturePlaces& pictures, const PicturePlaces& others) {
 }  // namespace
 
 void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
-  if (is_recording_) return edit();
   record_typing();
+  record_more(kind, edit);
+}
+
+void SceneUndo::record_more(Kind kind, const std::function<void()>& edit) {
+  if (is_recording_) return edit();
   const QScopedValueRollback recording(is_recording_, true);
   edit();
   for (const LinePtr& line : scene_.pictures().changed_lines()) note_pictures(line);
@@ -49,7 +53,7 @@ void SceneUndo::record_typing() {
   scene_.edit().sanitize_text();
   scene_.follow_typing();
   if (!push_edit(Kind::replace_content_of_lines, scene_.document().take_edit()))
-    scene_.saving().follow_typing(recorded_text_);
+    scene_.saving().follow_typing();
 }
 
 void SceneUndo::old_line_stored(const LinePtr& line) {
@@ -103,30 +107,31 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
   UndoState new_state(kind, edit.after);
   const bool has_other_pictures = take_pictures(old_state, new_state);
   if (edit.is_empty() && !has_other_pictures) return false;
-  push_undo_command(std::move(old_state), std::move(new_state));
+  if (can_push()) {
+    recorded_text_.add(edit, scene_.document(), old_state, new_state);
+    push(old_state, new_state);
+  }
   return true;
 }
 
-void SceneUndo::push_undo_command(UndoState old_state, UndoState new_state) {
-  if (inundo || scene_.kind() == CanvasKind::AiArea) return;
+bool SceneUndo::can_push() const { return !inundo && scene_.kind() != CanvasKind::AiArea; }
+
+void SceneUndo::push_undo_command(const UndoState& old_state, const UndoState& new_state) {
+  if (!can_push()) return;
+  if (new_state.kind != Kind::item)
+    recorded_text_.take(scene_.document().text(), old_state, new_state);
+  push(old_state, new_state);
+}
+
+void SceneUndo::push(const UndoState& old_state, const UndoState& new_state) {
   scene_.text_has_changed();
   scene_.add_line_to_past_line_list(place_of(new_state, {}).line);
-  if (new_state.kind != Kind::item) {
-    const QString text = scene_.document().text();
-    const auto [start, old_end, new_end] = difference_of(recorded_text_, text);
-    old_state.py_start = new_state.py_start = start;
-    old_state.py_end = new_end;
-    new_state.py_end = old_end;
-    old_state.py_text = recorded_text_.sliced(start, old_end - start);
-    new_state.py_text = text.sliced(start, new_end - start);
-    recorded_text_ = text;
-    scene_.saving().write(text);
-  }
+  if (new_state.kind != Kind::item) scene_.saving().write_soon();
   scene_.canvas_widget()->undo_stack.push(new CanvasEditCommand(&scene_, old_state, new_state));
 }
 
 void SceneUndo::begin_with(const QString& text) {
-  recorded_text_ = text;
+  recorded_text_.begin_with(text);
   old_pictures_.clear();
   scene_.canvas_widget()->undo_stack.clear();
 }
@@ -155,10 +160,13 @@ void SceneUndo::restore_state(const UndoState& state) {
     return;
   }
   scene_.highlighted_text().clear();
-  place_ = state.pos_point ? Place{state.show_pos_item_line} : place_of(state, cursor_);
-  recorded_text_.replace(state.py_start, state.py_end - state.py_start, state.py_text);
+  if (state.pos_point)
+    place_ = {state.show_pos_item_line};
+  else if (const Place place = place_of(state, cursor_); place.line || place.number)
+    place_ = place;
+  recorded_text_.restore(state);
   bring_back_lines(state);
-  scene_.saving().write(recorded_text_);
+  scene_.saving().write_soon();
 
   if (!state.pos_point) return;
   CanvasView& view = *scene_.first_canvas_view();
@@ -181,11 +189,12 @@ void SceneUndo::bring_back_lines(const UndoState& state) {
 
 // Whatever went wrong, the text is right. Only places chosen by hand are lost then.
 void SceneUndo::check_text() {
-  if (scene_.document().text() == recorded_text_) return;
-  scene_.document().take_line_ends(recorded_text_);  // another program may have changed them
-  if (scene_.document().text() == recorded_text_) return;
+  const QString text = recorded_text();
+  if (scene_.document().text() == text) return;
+  scene_.document().take_line_ends(text);  // another program may have changed them
+  if (scene_.document().text() == text) return;
   log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
-  scene_.create_canvas_scene_content_from_py(QString(recorded_text_));
+  scene_.create_canvas_scene_content_from_py(text);
 }
 
 // The first line that changes, behind what changes in it; else the first that comes, or the line

@@ -3,7 +3,7 @@
 #include <functional>
 
 #include "canvas/editing/line_cursor.h"
-#include "canvas/editing/undo_state.h"
+#include "canvas/editing/recorded_text.h"
 
 class CanvasScene;
 class QUndoStack;
@@ -23,6 +23,8 @@ class SceneUndo {
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
   // `edit` changes the document and does not settle it.
   void record(Kind kind, const std::function<void()>& edit);
+  // The same right after record_typing().
+  void record_more(Kind kind, const std::function<void()>& edit);
   // Of what was typed. The line stays in edit, and the houses wait until it is left.
   void record_typing();
 
@@ -42,14 +44,14 @@ class SceneUndo {
   // A new text was loaded. No earlier step fits it.
   void begin_with(const QString& text);
   // The text of the file after the last step.
-  const QString& recorded_text() const { return recorded_text_; }
+  const QString& recorded_text() { return recorded_text_.text(); }
 
   // With what was typed since the line was entered as a step of its own.
   void undo();
   void redo();
 
-  // For steps that need more than record() knows. The text is added here.
-  void push_undo_command(UndoState old_state, UndoState new_state);
+  // For steps that need more than record() knows. The text is added here, whatever it is now.
+  void push_undo_command(const UndoState& old_state, const UndoState& new_state);
   // Called by the steps.
   void restore_state(const UndoState& state);
 
@@ -64,6 +66,8 @@ class SceneUndo {
   void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
   // False when nothing has changed that a step could take back.
   bool push_edit(Kind kind, const LineEdit& edit);
+  bool can_push() const;
+  void push(const UndoState& old_state, const UndoState& new_state);
   void note_pictures(const LinePtr& line);
   bool take_pictures(UndoState& old_state, UndoState& new_state);
   static Place place_of(const UndoState& state, const std::optional<LineCursor>& cursor);
@@ -72,7 +76,7 @@ class SceneUndo {
   void show(Place place, const std::optional<LineCursor>& cursor);
 
   CanvasScene& scene_;
-  QString recorded_text_;
+  RecordedText recorded_text_;
   decltype(UndoState::pictures) old_pictures_;  // of lines that change
   bool is_recording_ = false;
   // While a step is undone or redone: where the user was, and what is shown afterwards.

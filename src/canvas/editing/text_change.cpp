@@ -6,6 +6,7 @@
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
@@ -91,10 +92,13 @@ void change_text(CanvasScene& scene, const QString& text) {
   const QList<LinePtr> lines_above =
       cursor ? scene.document().item_line_list_as_codelineno().first(number_above(cursor->line))
              : QList<LinePtr>();
+  const int step_count = scene.canvas_widget()->undo_stack.index();
   undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
-  if (undo.recorded_text() != text)  // line ends alone are no edit of a line
-    undo.push_undo_command(UndoState(Kind::change_items_all_scope),
-                           UndoState(Kind::change_items_all_scope));
+  if (undo.recorded_text() != text) {  // other line ends are no edit of a line
+    const bool is_own_step = scene.canvas_widget()->undo_stack.index() == step_count;
+    const Kind kind = is_own_step ? Kind::change_items_all_scope : Kind::leave_line;
+    undo.push_undo_command(UndoState(kind), UndoState(kind));
+  }
   if (undo.recorded_text() != text) {
     log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
     return scene.create_canvas_scene_content_from_py(text);

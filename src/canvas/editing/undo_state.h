@@ -25,10 +25,13 @@ struct UndoState : LinesState {
   Kind kind;
 
   // Of the file as it is before the state is applied, the characters from `py_start` to `py_end`
-  // give way to `py_text`.
-  qsizetype py_start = 0;
-  qsizetype py_end = 0;
-  QString py_text;
+  // give way to `py_text`. RecordedText fills this in when the step is on the stack already.
+  struct TextPart {
+    qsizetype py_start = 0;
+    qsizetype py_end = 0;
+    QString py_text;
+  };
+  std::shared_ptr<TextPart> text_part = std::make_shared<TextPart>();
 
   // All pictures of the lines that got or lost some. Copies, since a line can lose its pictures at
   // any time.

@@ -48,6 +48,24 @@ class FileWriterTest : public QObject {
     QTRY_COMPARE(written.count(), 1);
   }
 
+  void many_edits_go_together() {
+    FileWriter writer("tide");
+    std::atomic<int> writes = 0;
+    QElapsedTimer time;
+    time.start();
+    for (int edit = 1; edit <= 100; ++edit) {
+      writer.write_with([&writes] {
+        ++writes;
+        return FileWriter::Outcome{};
+      });
+      if (edit == 1) QTRY_COMPARE(writes, 1);
+      QTest::qSleep(5);
+    }
+    QVERIFY(writes <= 1 + time.elapsed() / 200);
+    QVERIFY(writer.finish_writing());
+    QVERIFY(!writer.is_writing());
+  }
+
   void an_exception_is_a_failed_write() {
     FileWriter writer("tide");
     writer.write_with([]() -> FileWriter::Outcome { throw std::bad_alloc(); });

@@ -393,7 +393,9 @@ class SceneUndoTest : public QObject {
   }
 
   void hundreds_of_edits_are_undone_and_redone() {
-    TestCanvas canvas(two_functions.repeated(100));
+    QString text = QChar(QChar::ByteOrderMark) + two_functions.repeated(100);
+    text.replace("b\n", "b\r").replace("c\n", "c\r\n").chop(1);
+    TestCanvas canvas(text);
     CanvasScene& scene = canvas.scene();
     RandomEdits edits(scene.document(), 7);
     QStringList texts = {scene.document().text()};
@@ -404,6 +406,7 @@ class SceneUndoTest : public QObject {
       if (count % 7 == 3) scene.edit().enter({canvas.line(1 + count), 0});
       scene.undo().record(Kind::change_items_all_scope, [&edits] { edits.change(); });
       if (stack.count() > count) texts += scene.document().text();
+      if (count % 5 == 0) QCOMPARE(scene.undo().recorded_text(), texts.last());
     }
     scene.edit().enter({canvas.line(1), 0});
     for (int round = 0; round < 2; ++round) {
