@@ -5,7 +5,7 @@
 #include <QStringListModel>
 
 #include "canvas/document/canvas_boxes.h"
-#include "canvas/marks/seen_rows.h"
+#include "canvas/seen_rows.h"
 #include "canvas/widgets/view_zoom.h"
 
 class CanvasScene;

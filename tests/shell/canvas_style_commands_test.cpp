@@ -144,7 +144,7 @@ class CanvasStyleCommandsTest : public QObject {
         QVERIFY2(look(*item) == value, name);
         QVERIFY2(look(*ScenePictures::deepcopy_item(*item)) == value, name);
       }
-      QVERIFY(window.line(2)->y >= window.line(1)->y + window.line(1)->h);
+      QVERIFY(window.line(2)->top() >= window.line(1)->top() + window.line(1)->h);
       run();
       choose(window, value);
       delete window.canvas;
@@ -244,7 +244,7 @@ class CanvasStyleCommandsTest : public QObject {
       QTRY_VERIFY(window.findChild<QMessageBox*>());
       QVERIFY(window.take_message().startsWith("File Open Error: "));
       QCOMPARE(window.scene().document().text(), changed);
-      QVERIFY(window.scene().sceneRect().contains(window.line(2)->x, window.line(2)->y));
+      QVERIFY(window.scene().sceneRect().contains(window.line(2)->left(), window.line(2)->top()));
     }
     import(json.toUtf8());
     QTRY_COMPARE(window.scene().document().text(), text);

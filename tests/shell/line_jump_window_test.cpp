@@ -66,7 +66,7 @@ struct JumpTest : TestCanvas {
     activate(in_view);
     const LinePtr clicked = line(number);
     QTest::mouseClick(in_view.viewport(), Qt::LeftButton, {},
-                      in_view.mapFromScene(clicked->right() - 1, clicked->y + clicked->h / 2));
+                      in_view.mapFromScene(clicked->right() - 1, clicked->top() + clicked->h / 2));
   }
   // The number of the line at the top of the small window.
   int top_line() {
@@ -168,11 +168,11 @@ class LineJumpWindowTest : public QObject {
       QGraphicsView* views[] = {&test.view(), &test.jump_view()};
       if (random.bounded(2)) std::swap(views[0], views[1]);
       const LinePtr seen = test.scene().line_at(views[1]->mapToScene(100, 0));
-      const int place = seen ? views[1]->mapFromScene(0, seen->y).y() : 0;
+      const int place = seen ? views[1]->mapFromScene(0, seen->top()).y() : 0;
       done += act(*views[0], random) + (views[0] == &test.view() ? "" : " in the small window");
       const QString all_done = done.join(", ");
       QCoreApplication::processEvents();
-      const int moved = is_on_canvas(seen) ? views[1]->mapFromScene(0, seen->y).y() - place : 0;
+      const int moved = is_on_canvas(seen) ? views[1]->mapFromScene(0, seen->top()).y() - place : 0;
       QVERIFY2(std::abs(moved) <= 1,  // zoomed places are rounded
                qPrintable("the other has moved: " + all_done));
       for (const QGraphicsView* view : views)

@@ -1,4 +1,4 @@
-#include "canvas/marks/seen_rows.h"
+#include "canvas/seen_rows.h"
 
 #include "canvas/canvas_scene.h"
 #include "canvas/marks/scene_marks.h"
