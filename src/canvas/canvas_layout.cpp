@@ -171,7 +171,10 @@ bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
     measure(*line);
     const BoxPtr around = line->upitem();
     const auto column = std::dynamic_pointer_cast<LineColumn>(around);
-    if (column) column->may_be_narrower |= line->w < old_size.width();
+    if (column)
+      column->may_be_narrower |= line->w < old_size.width();
+    else if (line->w < old_size.width())
+      line->needs_layout();  // the house is as wide as its name, but can wait
     if (line->h != old_size.height() || line->right() > around->right()) return false;
     content_right_ = std::max(content_right_, line->right());
     return true;

@@ -201,13 +201,28 @@ void CanvasScene::show_layout() {
   update_view_blank_when_move();
   for (QGraphicsView* view : views())
     if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->follow_lines();
-  update();
+  update_changes();
 }
 
 void CanvasScene::update(const QRectF& rect) {
   QGraphicsScene::update(rect);
   if (!rect.isNull()) return;
-  for (const QGraphicsView* view : views()) view->viewport()->update();
+  for (QGraphicsView* view : views()) {
+    view->viewport()->update();
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget();
+  }
+}
+
+void CanvasScene::update_changes() {
+  const bool is_covered = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
+                          !placer().items_followed.isEmpty();
+  if (is_covered) return update();
+  for (QGraphicsView* view : views()) {
+    if (auto* scene_view = qobject_cast<SceneView*>(view))
+      scene_view->update_changes();
+    else
+      view->viewport()->update();
+  }
 }
 
 void CanvasScene::clear() {

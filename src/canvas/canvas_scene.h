@@ -114,6 +114,8 @@ class CanvasScene : public QGraphicsScene {
   void show_layout();
   // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
   void update(const QRectF& rect = {});
+  // Only where lines and houses look otherwise than before, or stand elsewhere.
+  void update_changes();
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);

@@ -96,6 +96,14 @@ void SceneView::follow_lines() {
   record_view_pos();
 }
 
+void SceneView::update_changes() {
+  const QList<QRectF> places = seen_rows_.renew(*canvas_scene(), visible_scene_rect());
+  if (transform().m11() < 1) return viewport()->update();  // names and numbers reach out of rows
+  constexpr QMarginsF letters_beside(5, 3, 5, 3);
+  for (const QRectF& place : places)
+    viewport()->update(mapFromScene(place + letters_beside).boundingRect());
+}
+
 void SceneView::go_back_view_pos_y() { verticalScrollBar()->setValue(recorded_view_pos_.y()); }
 
 QRectF SceneView::visible_scene_rect() const {

@@ -5,6 +5,7 @@
 #include <QStringListModel>
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/seen_rows.h"
 #include "canvas/widgets/view_zoom.h"
 
 class CanvasScene;
@@ -28,6 +29,10 @@ class SceneView : public QGraphicsView {
   virtual void go_back_view_pos_y();
   // Goes on showing the same lines after the layout has moved them for an edit in another view.
   void follow_lines();
+
+  // Paints anew what looks otherwise than at the last call.
+  void update_changes();
+  SeenRows& seen_rows() { return seen_rows_; }
 
   QRectF visible_scene_rect() const;
   bool is_item_visible(const CodeLine& line) const;
@@ -63,6 +68,7 @@ class SceneView : public QGraphicsView {
   QStringListModel completion_list_model_;
   ZoomCounter zoom_counter_;
   WheelSteps wheel_steps_;
+  SeenRows seen_rows_;
   QPoint recorded_view_pos_;            // of the scroll bars
   std::weak_ptr<CodeLine> first_line_;  // that was in sight then
   QPointF first_line_place_;

@@ -46,7 +46,7 @@ class RandomChanges {
     const QList<LinePtr>& lines = document_.item_line_list_as_codelineno();
     const int at = below(lines.size());
     const LinePtr line = lines.value(at);
-    const int what = line ? below(8) : 0;
+    const int what = line ? below(9) : 0;
     if (what == 0) document_.insert_line(at, std::make_shared<CodeLine>(any_source()));
     if (what == 1) document_.set_text(line, any_source().trimmed());
     if (what == 2) document_.set_indent(line, 4 * below(4));
@@ -55,6 +55,7 @@ class RandomChanges {
     if (what == 5) layout_.recreate_column_group_from_line(line);
     if (what == 6) layout_.combine_column_by_pressmouse(column_of(*line));
     if (what == 7) layout_.move_columns({column_of(*line)}, below(9) * 10.4 - 40);
+    if (what == 8) type_in(line);
     // As after each key, before the line is left.
     if (below(2)) layout_.follow(document_.settle(CanvasDocument::Houses::Keep));
     layout_.follow(document_.settle());
@@ -73,6 +74,15 @@ class RandomChanges {
                                       "foo(",      "def h(a,",
                                       "b):",       "return 'a' + 'long text' * 20"};
     return QString(4 * below(4), ' ') + texts[below(texts.size())];
+  }
+
+  // The column gets room for more letters, until the line is left.
+  void type_in(const LinePtr& line) {
+    for (int i = 0; i < 3; ++i) {
+      document_.set_text(line, QString(below(100), 'x'));
+      layout_.follow_typing(document_.settle(CanvasDocument::Houses::Keep).changed);
+    }
+    document_.changed_add_item(line);
   }
 
   void move(const LinePtr& line) {

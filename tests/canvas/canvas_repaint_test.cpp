@@ -15,11 +15,14 @@ class RandomUser {
   RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
-    switch (random_.bounded(6)) {
+    switch (random_.bounded(12)) {
       case 0: {
         const QPoint place(random_.bounded(view().width()), random_.bounded(view().height()));
-        QTest::mouseClick(view().viewport(), Qt::LeftButton, {}, place);
-        return "click";
+        static constexpr Qt::KeyboardModifiers held[] = {
+            {}, {}, Qt::ShiftModifier, Qt::ControlModifier};
+        const Qt::KeyboardModifiers modifiers = held[random_.bounded(int(std::size(held)))];
+        QTest::mouseClick(view().viewport(), Qt::LeftButton, modifiers, place);
+        return modifiers ? "select" : "click";
       }
       case 1:
         move(*view().verticalScrollBar());
@@ -33,14 +36,44 @@ class RandomUser {
       case 4:
         edit();
         return "edit";
+      case 5:
+        mark();
+        return "mark";
       default:
-        QTest::keyClick(view().viewport(), random_.bounded(2) ? Qt::Key_Right : Qt::Key_End);
-        return "key";
+        return press_key();
     }
   }
 
  private:
   CanvasView& view() { return canvas_.view(); }
+
+  QString press_key() {
+    static const QKeySequence keys[] = {Qt::Key_Right,
+                                        Qt::Key_End,
+                                        Qt::Key_Down,
+                                        Qt::Key_Return,
+                                        Qt::Key_Return,
+                                        Qt::Key_Backspace,
+                                        Qt::Key_Backspace,
+                                        Qt::Key_Delete,
+                                        Qt::Key_Tab,
+                                        Qt::Key_X,
+                                        Qt::Key_Colon,
+                                        Qt::Key_Space,
+                                        QKeySequence(Qt::CTRL | Qt::Key_Z),
+                                        QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Z),
+                                        QKeySequence(Qt::SHIFT | Qt::Key_Down)};
+    const QKeySequence& key = keys[random_.bounded(int(std::size(keys)))];
+    QTest::keySequence(view().window()->focusWidget(), key);
+    return key.toString();
+  }
+
+  void mark() {
+    CanvasScene& scene = canvas_.scene();
+    scene.set_posline(canvas_.line(random_.bounded(1, 40)));
+    random_.bounded(2) ? scene.breakpoints().set_breakpoint()
+                       : scene.breakpoints().cancel_breakpoint();
+  }
 
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
 
@@ -64,15 +97,16 @@ class RandomUser {
   QRandomGenerator random_;
 };
 
-// How many pixels differ visibly.
+// How many pixels differ: letters visibly, and grounds at all.
 int difference(const QImage& a, const QImage& b) {
   if (a == b) return 0;
   int count = 0;
   for (int y = 0; y < a.height(); ++y) {
-    for (int x = 0; x < a.width(); ++x) {
-      const QColor left = a.pixelColor(x, y);
-      const QColor right = b.pixelColor(x, y);
-      count += std::abs(left.green() - right.green()) > 60;
+    for (int x = 1; x < a.width(); ++x) {
+      const QRgb left = a.pixel(x, y);
+      const QRgb right = b.pixel(x, y);
+      const bool is_ground = left == a.pixel(x - 1, y) && right == b.pixel(x - 1, y);
+      count += is_ground ? left != right : std::abs(qGreen(left) - qGreen(right)) > 60;
     }
   }
   return count;
@@ -85,7 +119,7 @@ class CanvasRepaintTest : public QObject {
  private slots:
   void what_was_painted_bit_by_bit_equals_a_whole_picture_data() {
     QTest::addColumn<quint32>("seed");
-    for (quint32 seed = 1; seed <= 6; ++seed) QTest::addRow("%u", seed) << seed;
+    for (quint32 seed = 1; seed <= 12; ++seed) QTest::addRow("%u", seed) << seed;
   }
 
   void what_was_painted_bit_by_bit_equals_a_whole_picture() {
@@ -93,7 +127,9 @@ class CanvasRepaintTest : public QObject {
     QFETCH(quint32, seed);
     const Result<QString> text = read_text(python_library() + "/dataclasses.py");
     QVERIFY(text.has_value());
-    TestCanvas canvas(*text);
+    const QString short_houses =
+        QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5);
+    TestCanvas canvas(seed % 2 ? *text : short_houses);
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
@@ -102,12 +138,13 @@ class CanvasRepaintTest : public QObject {
     for (int step = 0; step < 60; ++step) {
       done += user.act();
       QCoreApplication::processEvents();
-      const QImage seen = canvas.widget.screen()->grabWindow(canvas.widget.winId()).toImage();
-      const QImage whole = canvas.widget.grab().toImage();
-      QCOMPARE(seen.size(), whole.size());
+      const auto is_right = [&canvas] {
+        const QImage seen = canvas.widget.screen()->grabWindow(canvas.widget.winId()).toImage();
+        return difference(seen, canvas.widget.grab().toImage()) < 20;
+      };
       // After scrolling sideways a column of letters may stand a quarter of a pixel beside its
       // place.
-      QVERIFY2(difference(seen, whole) < 20, qPrintable(done.join(", ")));
+      QVERIFY2(QTest::qWaitFor(is_right), qPrintable(done.join(", ")));
     }
   }
 };

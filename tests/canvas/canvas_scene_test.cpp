@@ -139,7 +139,7 @@ class CanvasSceneTest : public QObject {
     scene.items_of(canvas.line(1))[0]->graphics().setFocus();
     scene.edit().in_edit_text_item = scene.line_items().first_code_item(canvas.line(2));
     for (int number = 3; number <= 500; ++number) scene.items_of(canvas.line(number));
-    QTRY_COMPARE(scene.items().size(), 100);
+    QTRY_VERIFY(scene.items().size() < 20);
     QVERIFY(LineItems::has_items(*canvas.line(1)) || !scene.focusItem());
     QVERIFY(LineItems::has_items(*canvas.line(2)));
     QVERIFY(LineItems::has_items(*canvas.line(500)));

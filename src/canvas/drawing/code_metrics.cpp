@@ -82,9 +82,14 @@ bool draws_letters_alone(CodeFont font, double advance) {
 }  // namespace
 
 QFont code_font(CodeFont font) {
-  QFont result("Menlo", font == CodeFont::Code ? 12 : 8);
-  result.setStyleHint(QFont::Monospace);
-  return result;
+  const auto make = [](int size) {
+    QFont result("Menlo", size);
+    result.setStyleHint(QFont::Monospace);
+    return result;
+  };
+  static const QFont code = make(12);  // copies are equal at first sight
+  static const QFont small = make(8);
+  return font == CodeFont::Code ? code : small;
 }
 
 QString as_one_paragraph(QString text) {

@@ -68,16 +68,17 @@ ColorSpans color_spans(QStringView text, LexerState start) {
   return spans;
 }
 
-// Of a long line, for the next repaints. The text is not kept, since it would be slow to copy and
-// to compare.
+// For the next repaints. The text is not kept, since it would be slow to copy and to compare.
 const ColorSpans& kept_spans(QStringView text, LexerState start) {
-  constexpr qsizetype kept_bytes = 64'000'000;
-  static QCache<size_t, ColorSpans> kept(kept_bytes);
+  static QCache<size_t, ColorSpans> lines(1'000'000);  // bytes
+  static QCache<size_t, ColorSpans> long_lines(64'000'000);
+  QCache<size_t, ColorSpans>& kept = text.size() < long_line ? lines : long_lines;
   const size_t key =
       qHashMulti(0, text, start.brackets, start.quote, start.triple, start.backslash);
   if (const ColorSpans* found = kept.object(key)) return *found;
   auto* spans = new ColorSpans(color_spans(text, start));
-  kept.insert(key, spans, std::min<qsizetype>(spans->size() * sizeof(ColorSpan), kept_bytes));
+  const qsizetype bytes = sizeof(ColorSpans) + spans->size() * sizeof(ColorSpan);
+  kept.insert(key, spans, std::min(bytes, kept.maxCost()));
   return *spans;
 }
 
@@ -126,10 +127,7 @@ CodePainter::CodePainter(QPainter& painter, const QRectF& exposed)
 bool CodePainter::shows_bars() const { return scale_ < least_scale_for_letters; }
 
 void CodePainter::add_code(QPointF place, QStringView text, LexerState start) {
-  if (text.size() < long_line)
-    add(place, text, color_spans(text, start), CodeFont::Code);
-  else
-    add(place, text, kept_spans(text, start), CodeFont::Code);
+  add(place, text, kept_spans(text, start), CodeFont::Code);
 }
 
 void CodePainter::add_text(QPointF place, QStringView text, QRgb color, CodeFont font) {

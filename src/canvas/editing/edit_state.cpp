@@ -201,7 +201,7 @@ void EditState::begin(CanvasCodeLineItem& item) {
   scene_.selection().selected_item_lines.clear();
   scene_.highlighted_text().clear();
   scene_.show_same_text_at_cursor();
-  scene_.update();
+  scene_.update_changes();
 }
 
 void EditState::lose_focus(CanvasCodeLineItem& item) {

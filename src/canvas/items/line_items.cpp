@@ -6,11 +6,12 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
 #include "canvas/items/line_places.h"
+#include "canvas/scene_view.h"
 
 namespace {
 
-constexpr int most_items = 200;
-constexpr int items_kept = 100;
+constexpr int most_items = 12;
+constexpr int items_kept = 6;
 
 CanvasCodeLineItem* make_code_item(const CodeLine& line) {
   const QString text = line.text_find().toString();
@@ -183,8 +184,13 @@ void LineItems::place() {
 
 // What the painter draws, or has drawn, while the line has no items.
 void LineItems::repaint(const LinePtr& line) {
-  constexpr double beside = 5;  // the ground of a header reaches out of a full column
-  if (is_on_canvas(line)) scene_.update(row_of(*line).adjusted(0, 0, beside, 0));
+  if (!is_on_canvas(line)) return;
+  constexpr double beside = 5;  // the ground of a header, which can reach out of a full column
+  QRectF text = row_of(*line).adjusted(0, 0, beside, 0);
+  text.setLeft(line->left() - beside);
+  scene_.update(text);
+  for (QGraphicsView* view : scene_.views())
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget(*line);
 }
 
 // Beside pictures each piece of code has colours as if the line began with it.

@@ -63,9 +63,13 @@ void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool show
 
 }  // namespace
 
+std::span<const Match> MatchMarks::same_words_in(const CodeLine& line) {
+  return same_words_.find(scene_.search().searched_item_lines_info_at_press, line);
+}
+
 void MatchMarks::draw(QPainter& painter, CodeLine& line, const CodePainter& code) {
-  for_each_box(line, same_words_.find(scene_.search().searched_item_lines_info_at_press, line),
-               code.reach(), 2, [&painter](const Match&, const QRectF& box) {
+  for_each_box(line, same_words_in(line), code.reach(), 2,
+               [&painter](const Match&, const QRectF& box) {
                  painter.fillRect(box, QColor(same_word_color));
                });
   if (!scene_.search().draw_searched_lines_flag) return;

@@ -11,6 +11,7 @@ class MatchMarks {
  public:
   explicit MatchMarks(const CanvasScene& scene) : scene_(scene) {}
 
+  std::span<const SceneSearch::Match> same_words_in(const CodeLine& line);
   // Those in a line; `code` tells what of it is in sight.
   void draw(QPainter& painter, CodeLine& line, const CodePainter& code);
 

@@ -125,13 +125,38 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
     draw_grounds(painter, *line, code);
     draw_underline(painter, *line);
     if (!scene_.traced_lines().executed_lines.isEmpty()) draw_executed(painter, *line);
-    const bool has_number = (is_current || scene_.main_window().state.always_show_lineno) &&
-                            line->kind() == CodeLine::Kind::Ordinary &&
-                            line->codelineno_with_comment() > 0;
-    if (!draw_symbols(painter, *line) && has_number && !shows_bars)
+    if (!draw_symbols(painter, *line) && has_number(*line, is_current) && !shows_bars)
       add_number(code, *line, is_current);
   }
   painter.restore();
+}
+
+size_t SceneMarks::look_of(const CodeLine& line) {
+  const LinePtr current = current_line();
+  const bool is_current = &line == current.get();
+  const LexerState start = line.lexer_state();
+  size_t look = qHashMulti(0, line.source(), start.brackets, start.quote, start.triple,
+                           start.backslash, line.left(), line.house().get(), is_current,
+                           has_number(line, is_current) ? line.codelineno_with_comment() : 0);
+  if (is_selected(line)) {
+    const auto [above, below] = neighbours_of(line);
+    look = qHashMulti(look, above && is_selected(*above), below && is_selected(*below));
+  }
+  const LinePtr header = line.line_mapping();
+  const CodeLine& in_file = header ? *header : line;
+  look = qHashMulti(look, is_selected(line), goes_out(line), is_shown(line),
+                    breakpoints_.contains(scene_.breakpoints().breakpoint_lines, in_file),
+                    trace_stops_.contains(scene_.traced_lines().trace_stop_lines, in_file));
+  for (const SceneSearch::Match& match : matches_.same_words_in(line))
+    look = qHashMulti(look, match.start, match.end);
+  for (const auto& cursor : {scene_.edit().now_cursor_info, scene_.edit().fix_cursor_info})
+    if (cursor && cursor->line.get() == &line) look = qHashMulti(look, cursor->index);
+  return look;
+}
+
+bool SceneMarks::has_number(const CodeLine& line, bool is_current) const {
+  return (is_current || scene_.main_window().state.always_show_lineno) &&
+         line.kind() == CodeLine::Kind::Ordinary && line.codelineno_with_comment() > 0;
 }
 
 bool SceneMarks::is_selected(const CodeLine& line) {

@@ -18,6 +18,8 @@ class SceneMarks {
   // caller draws `code`, which gets the numbers.
   void draw_rows(QPainter& painter, const QList<CodeLine*>& lines);
   void draw_under(QPainter& painter, CodePainter& code, const QList<CodeLine*>& lines);
+  // Is another number whenever something else is painted in the row of a line.
+  size_t look_of(const CodeLine& line);
   // What lies over the text, items included.
   void draw_over(QPainter& painter, const QRectF& exposed);
 
@@ -26,6 +28,7 @@ class SceneMarks {
 
  private:
   LinePtr current_line() const;
+  bool has_number(const CodeLine& line, bool is_current) const;
   bool is_selected(const CodeLine& line);
   bool goes_out(const CodeLine& line);
   bool is_shown(const CodeLine& line) const;

@@ -16,13 +16,21 @@ const HouseColors& colors_of(const House& house) {
   return house.name_line()->text_find().startsWith(u"class") ? class_colors : function_colors;
 }
 
-void draw_sheet(QPainter& painter, const House& house, const CanvasHostState& modes) {
+void draw_sheet(QPainter& painter, const House& house, const QRectF& exposed,
+                const CanvasHostState& modes) {
   const QRectF sheet = sheet_of(house);
   const HouseColors& colors = colors_of(house);
   QRectF band = row_of(*house.name_line());
   painter.setPen(modes.always_show_function_border ? QPen(QColor(edge_color)) : Qt::NoPen);
   painter.setBrush(QColor(sheet_color));
-  painter.drawRoundedRect(sheet, corner, corner);
+  const QRectF rows =
+      sheet & QRectF(sheet.left(), exposed.top() - 1, sheet.width(), exposed.height() + 2);
+  const bool is_between_corners =
+      sheet.top() + corner < rows.top() && rows.bottom() < sheet.bottom() - corner;
+  if (is_between_corners && !modes.always_show_function_border)
+    painter.fillRect(rows, QColor(sheet_color));  // takes less time
+  else
+    painter.drawRoundedRect(sheet, corner, corner);
   if (modes.always_show_function_name_background) painter.fillRect(band, QColor(colors.band));
   band.setWidth(edge_width);
   painter.fillRect(band, QColor(colors.edge));
@@ -73,7 +81,7 @@ void ScenePainter::draw(QPainter& painter, const QRectF& exposed) {
   if (!scene_.draw_whole_grid) return;
   const CanvasGrid& grid = *scene_.document().canvas_whole_grid();
   for (const House* house : houses_in(grid, exposed))
-    draw_sheet(painter, *house, scene_.main_window().state);
+    draw_sheet(painter, *house, exposed, scene_.main_window().state);
 
   CodePainter code(painter, exposed);
   const QList<CodeLine*> lines = lines_in(grid, code.reach());

@@ -52,7 +52,7 @@ void SceneSearch::forget_same_text() {
   if (searched_item_lines_at_press.isEmpty()) return;
   searched_item_lines_info_at_press.clear();
   searched_item_lines_at_press.clear();
-  scene_.update();
+  scene_.update_changes();
 }
 
 void SceneSearch::mark_same_text() {
@@ -74,7 +74,7 @@ void SceneSearch::mark_same_text() {
   }
   searched_item_lines_info_at_press = matches;
   searched_item_lines_at_press = lines;
-  scene_.update();
+  scene_.update_changes();
 }
 
 void SceneSearch::search_text(const QString& query) {

@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QHash>
+#include <QRectF>
+
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasScene;
+
+// The lines and houses that a view has shown, and what stood there. It tells where something else
+// is to be painted now.
+class SeenRows {
+ public:
+  // Where the canvas differs from what it was at the last call.
+  QList<QRectF> renew(CanvasScene& scene, const QRectF& visible);
+  // It was painted in the meantime, or everything was.
+  void forget(const CodeLine& line) {
+    if (const auto row = seen_.find(&line); row != seen_.end()) row->look = 0;
+  }
+  void forget() { visible_ = {}; }
+
+ private:
+  struct Row {
+    QRectF place;
+    const Box* around = nullptr;
+    size_t look = 0;
+
+    bool operator==(const Row&) const = default;
+  };
+
+  QRectF visible_;
+  QHash<const Box*, Row> seen_;
+};
