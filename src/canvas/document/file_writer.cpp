@@ -58,9 +58,9 @@ struct FileWriter::State {
 void FileWriter::State::write_all() {
   std::unique_lock lock(mutex);
   while (phase == Phase::Writing) {
-    // The first of many edits goes to the disk at once. Those that follow go together.
+    // What comes faster than any hand types goes to the disk together.
     hurry.wait_until(lock, pause_end, [this] { return is_urgent; });
-    pause_end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    pause_end = std::chrono::steady_clock::now() + std::chrono::milliseconds(30);
     Write write = std::exchange(waiting, nullptr);
     lock.unlock();
     const Outcome outcome = run(write);

@@ -8,8 +8,7 @@
 #include "base/result.h"
 
 // Writes one file in the background. What is handed over while it is busy replaces what waits, so
-// the newest always ends up on disk. It writes at once, but not more than five times a second until
-// somebody waits for it.
+// the newest always ends up on disk. It writes at once, but no faster than keys repeat.
 class FileWriter : public QObject {
   Q_OBJECT
  public:
