@@ -212,8 +212,7 @@ void SceneView::scrollContentsBy(int dx, int dy) {
     if (recorded_view_pos_ == wanted) return;  // else the scene has become too small for it
   }
   QGraphicsView::scrollContentsBy(dx, dy);
-  // Letters that are only moved could stand a quarter of a pixel beside their place.
-  if (dx != 0 && transform().m11() != 1) viewport()->update();
+  if (transform().m11() != 1) viewport()->update();  // moved letters would be rounded otherwise
   record_view_pos();
   if (scene) scene->update_view_blank_when_move();
 }
