@@ -43,6 +43,24 @@ void find_lines_of_page() {
   for (int i = 0; i < 100; ++i) use(lines_in(grid, {0, middle + i * 800, 1200, 800}));
 }
 
+// A line in the middle of a long list gets longer and shorter.
+template <int line_count>
+void change_list() {
+  static CanvasDocument document("[\n" + QString("  1,\n").repeated(line_count) + "]\n");
+  static CanvasLayout layout(document);
+  static const bool is_laid_out = (layout.arr_whole_grid_only(), true);
+  const LinePtr line = document.get_item_line_by_lineno_in_pyfile(line_count / 2);
+  DocumentChange change;
+  change.changed += line;
+  for (int i = 0; is_laid_out && i < 100; ++i) layout.follow(change);
+}
+
+const AddBenchmark list({.name = "layout/line in 100,000",
+                         .work = change_list<100'000>,
+                         .reference_name = "in 10,000",
+                         .reference = change_list<10'000>,
+                         .at_most = 2});
+
 const AddBenchmark page({.name = "layout/100 pages of 100,000 lines",
                          .work = find_lines_of_page<100'000>,
                          .reference_name = "of 10,000",

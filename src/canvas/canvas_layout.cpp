@@ -1,6 +1,5 @@
 #include "canvas/canvas_layout.h"
 
-#include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/items/line_items.h"
