@@ -217,6 +217,7 @@ class CodeLine : public Box {
 
   void set_source(QString source, int text_start);
   Role role(const LineShape& shape) const;
+  bool begins_statement() const { return role_.has_code && !role_.continues; }
   int number() const { return run_ ? run_->first_number + number_ : number_; }
   void join_run(const std::shared_ptr<LineRun>& run, int place_in_run);
   void leave_run();

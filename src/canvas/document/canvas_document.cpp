@@ -343,6 +343,7 @@ void CanvasDocument::take_whole(const QList<LinePtr>& lines) {
   const int end = leaving.last()->place() + 1;
   for (const LinePtr& line : std::as_const(leaving)) {
     edits_.note_taken(line, line->number());
+    if (line->begins_statement()) same_statements_ = false;
     if (line->mark_ != CodeLine::Mark::Added) change_.removed += line;
     line->mark_ = CodeLine::Mark::Leaving;
     if (const HousePtr house = line->house()) {
@@ -551,16 +552,17 @@ void CanvasDocument::end_typing() {
 
 void CanvasDocument::follow_tokens() {
   tabs_above_ = {};
-  const auto [changed, other_roles] =
+  const auto [changed, other_roles, joins_statements] =
       tokens_.follow(lines_.list(), std::exchange(to_tokenize_, {}));
   change_.recoloured = changed;
   if (other_roles.is_set()) to_sort_.add(other_roles.first, other_roles.end);
+  if (joins_statements) same_statements_ = false;
 }
 
 void CanvasDocument::sort_houses() {
   if (!to_sort_.is_set()) return;
   HouseSorter sorter(lines_.list(), structure_house_, change_);
-  sorter.sort(std::exchange(to_sort_, {}));
+  sorter.sort(std::exchange(to_sort_, {}), std::exchange(same_statements_, true));
   for (const HousePtr& house : std::as_const(change_.closed)) {
     const LinePtr header = house->header_.lock();
     if (header && !header->opens_house_) grid_->remove(house);

@@ -146,6 +146,7 @@ class CanvasDocument {
   QList<LinePtr> typed_lines_;  // that may begin with blanks of the text, not of the indentation
   LineRange to_tokenize_;
   LineRange to_sort_;
+  bool same_statements_ = true;  // none has gone, or become a part of another one
   // What uses_tabs_above() has found last.
   struct TabsAbove {
     int place = 0;

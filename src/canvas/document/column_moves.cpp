@@ -5,6 +5,8 @@ void ColumnMoves::move(const LinePtr& line, const ColumnPtr& to) {
     Leaving& leaving = leaving_[from];
     if (!leaving.first) leaving.first = line;
     leaving.last = line;
+    const Box& box = *line;
+    from->may_be_narrower |= box.x + box.w >= from->w;
   }
   line->up_ = to;
   if (to) coming_[to] += line;
@@ -20,7 +22,6 @@ QList<ColumnPtr> ColumnMoves::finish() {
       return line->up_.lock() != column;
     };
     const auto rest = std::remove_if(from, to, stands_elsewhere);
-    column->may_be_narrower = true;
     column->members_changed(int(from - lines.begin()), int(to - from), int(rest - from));
     lines.erase(rest, to);
     changed += column;

@@ -2,9 +2,27 @@
 
 #include "canvas/document/canvas_tree.h"
 
-void HouseSorter::sort(LineRange changed) {
-  put_lines(changed);
+void HouseSorter::sort(LineRange changed, bool same_statements) {
+  if (!same_statements || !put_into_statement(changed)) put_lines(changed);
   change_.columns += moves_.finish();
+}
+
+// Lines in the middle of a statement stand with the one above and change nothing else. An open
+// bracket can have very many.
+bool HouseSorter::put_into_statement(LineRange changed) {
+  if (changed.end >= lines_.size()) return false;
+  const auto is_inside = [this](int line) {
+    return lines_[line]->role_.continues && !lines_[line]->opens_house_;
+  };
+  for (int line = changed.first; line <= changed.end; ++line)
+    if (!is_inside(line)) return false;
+  const CodeLine& above = *lines_[changed.first - 1];
+  const HousePtr house = above.house() ? above.house() : get_uphouse(above);
+  const ColumnPtr column =
+      above.house() ? house->list0().first() : std::static_pointer_cast<LineColumn>(above.upitem());
+  for (int line = changed.first; line < changed.end; ++line)
+    if (get_uphouse(*lines_[line]) != house) moves_.move(lines_[line], column);
+  return true;
 }
 
 void HouseSorter::put_lines(LineRange changed) {

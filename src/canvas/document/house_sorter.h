@@ -11,7 +11,8 @@ class HouseSorter {
   HouseSorter(const QList<LinePtr>& lines, HousePtr structure_house, DocumentChange& change)
       : lines_(lines), structure_house_(std::move(structure_house)), change_(change) {}
 
-  void sort(LineRange changed);
+  // `same_statements` when none has begun, ended or gone but within the changed lines.
+  void sort(LineRange changed, bool same_statements);
   // Houses that need a place on the grid, in the order of the file.
   const QList<HousePtr>& homeless() const { return homeless_; }
 
@@ -23,6 +24,7 @@ class HouseSorter {
     int last_line = -1;              // the last one put into it
   };
 
+  bool put_into_statement(LineRange changed);
   void put_lines(LineRange changed);
   int statement_before(int line) const;
   int end_of_statement(int line) const;

@@ -39,6 +39,7 @@ std::optional<LexerState> TokenFollower::read(const QList<LinePtr>& lines, LineR
       change->tokens.add(i, i + 1);
       const CodeLine::Role role = line.role(shape);
       if (role != line.role_) change->roles.add(i, i + 1);
+      change->joins_statements |= role.continues && line.begins_statement();
       line.role_ = role;
     }
     state = shape.end;

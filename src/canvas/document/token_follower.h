@@ -9,6 +9,7 @@ class TokenFollower {
   struct Change {
     LineRange tokens;  // lines that may have others
     LineRange roles;   // lines that are something else for the houses
+    bool joins_statements = false;
   };
   // Goes down from the first changed line to where all is as before.
   Change follow(const QList<LinePtr>& lines, LineRange changed);

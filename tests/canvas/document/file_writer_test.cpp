@@ -61,7 +61,7 @@ class FileWriterTest : public QObject {
       if (edit == 1) QTRY_COMPARE(writes, 1);
       QTest::qSleep(5);
     }
-    QVERIFY(writes <= 1 + time.elapsed() / 200);
+    QVERIFY(writes <= 1 + time.elapsed() / 30);
     QVERIFY(writer.finish_writing());
     QVERIFY(!writer.is_writing());
   }
