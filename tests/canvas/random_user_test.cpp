@@ -264,8 +264,10 @@ struct UsedFile {
     CanvasDocument document(scene.document().text());
     RandomEdits edits(document, seed);
     for (int edit = 0; edit < 5; ++edit) edits.edit();
-    const QByteArray content = document.text().toUtf8();
-    const QString text = content;  // without halves of characters
+    QRandomGenerator habits(seed);  // of the other editor
+    QByteArray content = variants(document.text().toUtf8())[habits.bounded(5)].content;
+    if (habits.bounded(3) == 0) content.prepend("\xef\xbb\xbf");
+    const QString text = *decode_utf8(content);  // without halves of characters
     if (!write_file(path_, content)) return false;
     return QTest::qWaitFor([&] {
       scene.saving().look();

@@ -26,6 +26,7 @@ class CanvasDocument {
   QString text() const;
   // The part with the lines from `first` to `end` - 1, counted from 0.
   QString text(int first, int end) const;
+  bool has_byte_order_mark() const { return has_byte_order_mark_; }
   // What the name line of the whole canvas shows.
   void set_name(const QString& name);
 

@@ -49,8 +49,12 @@ void RecordedText::add(const LineEdit& edit, const CanvasDocument& document,
   // Their neighbours can have got other line ends.
   above = std::max(above - 1, 0);
   below = std::clamp(below - 1, 0, std::min(count, old_count) - above);
-  changes_ += {above, old_count - below - above, document.text(above, count - below),
-               old_state.text_part, new_state.text_part};
+  changes_ += {document.has_byte_order_mark(),
+               above,
+               old_count - below - above,
+               document.text(above, count - below),
+               old_state.text_part,
+               new_state.text_part};
 }
 
 void RecordedText::take(const QString& new_text, const UndoState& old_state,
@@ -66,7 +70,7 @@ void RecordedText::restore(const UndoState& state) {
 
 const QString& RecordedText::text() {
   for (const Change& change : std::exchange(changes_, {})) {
-    const bool has_mark = text_.startsWith(QChar::ByteOrderMark);
+    const bool has_mark = change.has_mark && text_.startsWith(QChar::ByteOrderMark);
     const qsizetype start = skip_lines(text_, has_mark, change.first);
     const qsizetype end = skip_lines(text_, start, change.old_count);
     replace(start, end, change.lines, change.before, change.after);

@@ -21,6 +21,7 @@ class RecordedText {
  private:
   using Part = std::shared_ptr<UndoState::TextPart>;
   struct Change {
+    bool has_mark;  // in front of the first line, which may begin with another one
     int first;      // line, from 0
     int old_count;  // of lines that give way
     QString lines;

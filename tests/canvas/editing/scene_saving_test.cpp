@@ -71,6 +71,17 @@ class SceneSavingTest : public QObject {
     }
   }
 
+  // Where files have been put together.
+  void a_byte_order_mark_within_the_file_stays_one() {
+    write_foreign(path_, "a\n\xef\xbb\xbf# b\nc\n");
+    FileCanvas canvas(path_, resources_);
+    canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope,
+                                 [&] { canvas.scene().document().take_line(canvas.line(1)); });
+    canvas.set_line(1, canvas.line(1)->text_find().toString() + '2');
+    QVERIFY(canvas.is_written());
+    QCOMPARE(*read_file(path_), "\xef\xbb\xbf# b2\nc\n");
+  }
+
   void a_failure_stands_on_the_canvas_until_the_file_is_written() {
     const QString project = folder_->filePath("project");
     const QString aside = folder_->filePath("aside");
