@@ -3,6 +3,7 @@
 #include <QScrollBar>
 
 #include "base/files.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
@@ -15,7 +16,7 @@ class RandomUser {
   RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
-    switch (random_.bounded(12)) {
+    switch (random_.bounded(17)) {
       case 0: {
         const QPoint place(random_.bounded(view().width()), random_.bounded(view().height()));
         static constexpr Qt::KeyboardModifiers held[] = {
@@ -39,6 +40,15 @@ class RandomUser {
       case 5:
         mark();
         return "mark";
+      case 6:
+        arrange();
+        return "arrange";
+      case 7:
+        canvas_.widget.resize(random_.bounded(300, 900), random_.bounded(200, 700));
+        return "resize";
+      case 8:
+        canvas_.widget.search_bar().open_singal_scene_text_search();
+        return "search";
       default:
         return press_key();
     }
@@ -60,6 +70,7 @@ class RandomUser {
                                         Qt::Key_X,
                                         Qt::Key_Colon,
                                         Qt::Key_Space,
+                                        Qt::Key_Escape,
                                         QKeySequence(Qt::CTRL | Qt::Key_Z),
                                         QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Z),
                                         QKeySequence(Qt::SHIFT | Qt::Key_Down)};
@@ -71,8 +82,25 @@ class RandomUser {
   void mark() {
     CanvasScene& scene = canvas_.scene();
     scene.set_posline(canvas_.line(random_.bounded(1, 40)));
-    random_.bounded(2) ? scene.breakpoints().set_breakpoint()
-                       : scene.breakpoints().cancel_breakpoint();
+    switch (random_.bounded(5)) {
+      case 0:
+        return scene.breakpoints().set_breakpoint();
+      case 1:
+        return scene.breakpoints().cancel_breakpoint();
+      case 2:
+        return scene.traced_lines().add_trace_stop_line();
+      case 3:
+        return scene.traced_lines().set_executed_linenos({1, 2, 3, random_.bounded(1, 40)});
+      default:
+        scene.breakpoints().show_pause(random_.bounded(1, 40));
+    }
+  }
+
+  void arrange() {
+    CanvasScene& scene = canvas_.scene();
+    scene.set_posline(canvas_.line(random_.bounded(1, 40)));
+    random_.bounded(2) ? scene.columns().recreate_column_group_from_line(scene.posline)
+                       : scene.columns().show_as_single_column_group_for_poshouse();
   }
 
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }

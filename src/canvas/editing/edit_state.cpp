@@ -192,6 +192,7 @@ bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   if (last_edit_line && last_edit_line != line) scene_.collect_names(*last_edit_line);
   last_edit_line = line;
   stop_scrollContentsBy = true;
+  scene_.update_changes();
   return true;
 }
 
@@ -210,6 +211,7 @@ void EditState::lose_focus(CanvasCodeLineItem& item) {
   item.clear_selection();
   if (activeTextItem == &item) activeTextItem = nullptr;
   focus_out_text_item(&item);
+  scene_.update_changes();
 }
 
 void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
