@@ -18,18 +18,19 @@ class RandomUser {
   QString act() {
     switch (random_.bounded(17)) {
       case 0: {
-        const QPoint place(random_.bounded(view().width()), random_.bounded(view().height()));
+        SceneView& view = any_view();
+        const QPoint place(random_.bounded(view.width()), random_.bounded(view.height()));
         static constexpr Qt::KeyboardModifiers held[] = {
             {}, {}, Qt::ShiftModifier, Qt::ControlModifier};
         const Qt::KeyboardModifiers modifiers = held[random_.bounded(int(std::size(held)))];
-        QTest::mouseClick(view().viewport(), Qt::LeftButton, modifiers, place);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, modifiers, place);
         return modifiers ? "select" : "click";
       }
       case 1:
-        move(*view().verticalScrollBar());
+        move(*any_view().verticalScrollBar());
         return "scroll";
       case 2:
-        move(*view().horizontalScrollBar());
+        move(*any_view().horizontalScrollBar());
         return "scroll sideways";
       case 3:
         view().keep_mouse_pos_fangda(QPointF(200, 300), 0.1, random_.bounded(2));
@@ -56,6 +57,10 @@ class RandomUser {
 
  private:
   CanvasView& view() { return canvas_.view(); }
+  SceneView& any_view() {
+    const QList<QGraphicsView*> views = canvas_.scene().views();
+    return static_cast<SceneView&>(*views[random_.bounded(int(views.size()))]);
+  }
 
   QString press_key() {
     static const QKeySequence keys[] = {Qt::Key_Right,
@@ -140,6 +145,14 @@ int difference(const QImage& a, const QImage& b) {
   return count;
 }
 
+bool shows_whole_picture(QWidget& view) {
+  QWidget& window = *view.window();
+  const QRect place(view.mapTo(&window, QPoint()), view.size());
+  const QPixmap seen = window.screen()->grabWindow(window.winId(), place.x(), place.y(),
+                                                   place.width(), place.height());
+  return difference(seen.toImage(), window.grab(place).toImage()) < 20;
+}
+
 }  // namespace
 
 class CanvasRepaintTest : public QObject {
@@ -161,14 +174,19 @@ class CanvasRepaintTest : public QObject {
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    SceneView other_view(nullptr);
+    if (seed % 3 == 0) {
+      other_view.setScene(&canvas.scene());
+      other_view.show();
+    }
     RandomUser user(canvas, seed);
     QStringList done;
     for (int step = 0; step < 60; ++step) {
       done += user.act();
       QCoreApplication::processEvents();
-      const auto is_right = [&canvas] {
-        const QImage seen = canvas.widget.screen()->grabWindow(canvas.widget.winId()).toImage();
-        return difference(seen, canvas.widget.grab().toImage()) < 20;
+      const auto is_right = [&] {
+        return shows_whole_picture(canvas.view()) &&
+               (other_view.isHidden() || shows_whole_picture(other_view));
       };
       // After scrolling sideways a column of letters may stand a quarter of a pixel beside its
       // place.
