@@ -80,7 +80,7 @@ class RandomUser {
                                         QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Z),
                                         QKeySequence(Qt::SHIFT | Qt::Key_Down)};
     const QKeySequence& key = keys[random_.bounded(int(std::size(keys)))];
-    QTest::keySequence(view().window()->focusWidget(), key);
+    QTest::keySequence(any_view().window()->focusWidget(), key);
     return key.toString();
   }
 
@@ -130,7 +130,7 @@ class RandomUser {
   QRandomGenerator random_;
 };
 
-// How many pixels differ: letters visibly, and grounds at all.
+// How many pixels differ: letters visibly, and grounds by more than the rounding of a zoomed edge.
 int difference(const QImage& a, const QImage& b) {
   if (a == b) return 0;
   int count = 0;
@@ -139,7 +139,7 @@ int difference(const QImage& a, const QImage& b) {
       const QRgb left = a.pixel(x, y);
       const QRgb right = b.pixel(x, y);
       const bool is_ground = left == a.pixel(x - 1, y) && right == b.pixel(x - 1, y);
-      count += is_ground ? left != right : std::abs(qGreen(left) - qGreen(right)) > 60;
+      count += std::abs(qGreen(left) - qGreen(right)) > (is_ground ? 2 : 60);
     }
   }
   return count;
@@ -178,6 +178,7 @@ class CanvasRepaintTest : public QObject {
     if (seed % 3 == 0) {
       other_view.setScene(&canvas.scene());
       other_view.show();
+      other_view.setFocus();
     }
     RandomUser user(canvas, seed);
     QStringList done;
