@@ -161,6 +161,7 @@ class CanvasRepaintTest : public QObject {
   void what_was_painted_bit_by_bit_equals_a_whole_picture_data() {
     QTest::addColumn<quint32>("seed");
     for (quint32 seed = 1; seed <= 12; ++seed) QTest::addRow("%u", seed) << seed;
+    QTest::newRow("blanks typed before a header become indentation") << 346u;
   }
 
   void what_was_painted_bit_by_bit_equals_a_whole_picture() {
