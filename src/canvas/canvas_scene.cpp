@@ -214,9 +214,11 @@ void CanvasScene::update(const QRectF& rect) {
 }
 
 void CanvasScene::update_changes() {
-  const bool is_covered = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
-                          !placer().items_followed.isEmpty();
-  if (is_covered) return update();
+  // These reach out of their lines, or have one outline for many.
+  const bool has_wide_marks = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
+                              !placer().items_followed.isEmpty() ||
+                              !selection().selected_item_lines.isEmpty();
+  if (has_wide_marks) return update();
   for (QGraphicsView* view : views()) {
     if (auto* scene_view = qobject_cast<SceneView*>(view))
       scene_view->update_changes();

@@ -112,9 +112,11 @@ class CanvasScene : public QGraphicsScene {
   void update_view_blank_when_move();
   // After the layout has changed.
   void show_layout();
+  // Whoever changes a mark calls it, and need do nothing else to have it painted.
   // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
   void update(const QRectF& rect = {});
-  // Only where lines and houses look otherwise than before, or stand elsewhere.
+  // For edits and moves of the text cursor: paints only lines and houses that look otherwise than
+  // before, or stand elsewhere.
   void update_changes();
 
   // For items and views, which don't know the parts: each of these belongs to one of them.

@@ -17,6 +17,7 @@ void copy_shiqu(CanvasScene& scene, const QString& word, const QString& picked,
     scene.edit().leave();
     scene.highlighted_text().clear();
     scene.selection().selected_item_lines = {line};
+    scene.update();
   }
   if (word == "del") scene.clipboard().delete_act();
   if (word == "copy") scene.clipboard().copy_words_flag_fun();

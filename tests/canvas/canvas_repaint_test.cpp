@@ -3,6 +3,7 @@
 #include <QScrollBar>
 
 #include "base/files.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
@@ -15,20 +16,21 @@ class RandomUser {
   RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
-    switch (random_.bounded(12)) {
+    switch (random_.bounded(17)) {
       case 0: {
-        const QPoint place(random_.bounded(view().width()), random_.bounded(view().height()));
+        SceneView& view = any_view();
+        const QPoint place(random_.bounded(view.width()), random_.bounded(view.height()));
         static constexpr Qt::KeyboardModifiers held[] = {
             {}, {}, Qt::ShiftModifier, Qt::ControlModifier};
         const Qt::KeyboardModifiers modifiers = held[random_.bounded(int(std::size(held)))];
-        QTest::mouseClick(view().viewport(), Qt::LeftButton, modifiers, place);
+        QTest::mouseClick(view.viewport(), Qt::LeftButton, modifiers, place);
         return modifiers ? "select" : "click";
       }
       case 1:
-        move(*view().verticalScrollBar());
+        move(*any_view().verticalScrollBar());
         return "scroll";
       case 2:
-        move(*view().horizontalScrollBar());
+        move(*any_view().horizontalScrollBar());
         return "scroll sideways";
       case 3:
         view().keep_mouse_pos_fangda(QPointF(200, 300), 0.1, random_.bounded(2));
@@ -39,6 +41,15 @@ class RandomUser {
       case 5:
         mark();
         return "mark";
+      case 6:
+        arrange();
+        return "arrange";
+      case 7:
+        canvas_.widget.resize(random_.bounded(300, 900), random_.bounded(200, 700));
+        return "resize";
+      case 8:
+        canvas_.widget.search_bar().open_singal_scene_text_search();
+        return "search";
       default:
         return press_key();
     }
@@ -46,6 +57,10 @@ class RandomUser {
 
  private:
   CanvasView& view() { return canvas_.view(); }
+  SceneView& any_view() {
+    const QList<QGraphicsView*> views = canvas_.scene().views();
+    return static_cast<SceneView&>(*views[random_.bounded(int(views.size()))]);
+  }
 
   QString press_key() {
     static const QKeySequence keys[] = {Qt::Key_Right,
@@ -60,19 +75,37 @@ class RandomUser {
                                         Qt::Key_X,
                                         Qt::Key_Colon,
                                         Qt::Key_Space,
+                                        Qt::Key_Escape,
                                         QKeySequence(Qt::CTRL | Qt::Key_Z),
                                         QKeySequence(Qt::CTRL | Qt::SHIFT | Qt::Key_Z),
                                         QKeySequence(Qt::SHIFT | Qt::Key_Down)};
     const QKeySequence& key = keys[random_.bounded(int(std::size(keys)))];
-    QTest::keySequence(view().window()->focusWidget(), key);
+    QTest::keySequence(any_view().window()->focusWidget(), key);
     return key.toString();
   }
 
   void mark() {
     CanvasScene& scene = canvas_.scene();
     scene.set_posline(canvas_.line(random_.bounded(1, 40)));
-    random_.bounded(2) ? scene.breakpoints().set_breakpoint()
-                       : scene.breakpoints().cancel_breakpoint();
+    switch (random_.bounded(5)) {
+      case 0:
+        return scene.breakpoints().set_breakpoint();
+      case 1:
+        return scene.breakpoints().cancel_breakpoint();
+      case 2:
+        return scene.traced_lines().add_trace_stop_line();
+      case 3:
+        return scene.traced_lines().set_executed_linenos({1, 2, 3, random_.bounded(1, 40)});
+      default:
+        scene.breakpoints().show_pause(random_.bounded(1, 40));
+    }
+  }
+
+  void arrange() {
+    CanvasScene& scene = canvas_.scene();
+    scene.set_posline(canvas_.line(random_.bounded(1, 40)));
+    random_.bounded(2) ? scene.columns().recreate_column_group_from_line(scene.posline)
+                       : scene.columns().show_as_single_column_group_for_poshouse();
   }
 
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
@@ -97,7 +130,7 @@ class RandomUser {
   QRandomGenerator random_;
 };
 
-// How many pixels differ: letters visibly, and grounds at all.
+// How many pixels differ: letters visibly, and grounds by more than the rounding of a zoomed edge.
 int difference(const QImage& a, const QImage& b) {
   if (a == b) return 0;
   int count = 0;
@@ -106,10 +139,18 @@ int difference(const QImage& a, const QImage& b) {
       const QRgb left = a.pixel(x, y);
       const QRgb right = b.pixel(x, y);
       const bool is_ground = left == a.pixel(x - 1, y) && right == b.pixel(x - 1, y);
-      count += is_ground ? left != right : std::abs(qGreen(left) - qGreen(right)) > 60;
+      count += std::abs(qGreen(left) - qGreen(right)) > (is_ground ? 2 : 60);
     }
   }
   return count;
+}
+
+bool shows_whole_picture(QWidget& view) {
+  QWidget& window = *view.window();
+  const QRect place(view.mapTo(&window, QPoint()), view.size());
+  const QPixmap seen = window.screen()->grabWindow(window.winId(), place.x(), place.y(),
+                                                   place.width(), place.height());
+  return difference(seen.toImage(), window.grab(place).toImage()) < 20;
 }
 
 }  // namespace
@@ -120,6 +161,7 @@ class CanvasRepaintTest : public QObject {
   void what_was_painted_bit_by_bit_equals_a_whole_picture_data() {
     QTest::addColumn<quint32>("seed");
     for (quint32 seed = 1; seed <= 12; ++seed) QTest::addRow("%u", seed) << seed;
+    QTest::newRow("blanks typed before a header become indentation") << 346u;
   }
 
   void what_was_painted_bit_by_bit_equals_a_whole_picture() {
@@ -133,14 +175,20 @@ class CanvasRepaintTest : public QObject {
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    SceneView other_view(nullptr);
+    if (seed % 3 == 0) {
+      other_view.setScene(&canvas.scene());
+      other_view.show();
+      other_view.setFocus();
+    }
     RandomUser user(canvas, seed);
     QStringList done;
     for (int step = 0; step < 60; ++step) {
       done += user.act();
       QCoreApplication::processEvents();
-      const auto is_right = [&canvas] {
-        const QImage seen = canvas.widget.screen()->grabWindow(canvas.widget.winId()).toImage();
-        return difference(seen, canvas.widget.grab().toImage()) < 20;
+      const auto is_right = [&] {
+        return shows_whole_picture(canvas.view()) &&
+               (other_view.isHidden() || shows_whole_picture(other_view));
       };
       // After scrolling sideways a column of letters may stand a quarter of a pixel beside its
       // place.

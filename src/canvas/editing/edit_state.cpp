@@ -192,16 +192,17 @@ bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   if (last_edit_line && last_edit_line != line) scene_.collect_names(*last_edit_line);
   last_edit_line = line;
   stop_scrollContentsBy = true;
+  scene_.update_changes();
   return true;
 }
 
 void EditState::begin(CanvasCodeLineItem& item) {
   in_edit_text_item = activeTextItem = &item;
   set_now_cursor_info(&item, item.textCursor().position());
+  scene_.update_changes();  // of all that is selected as yet, too
   scene_.selection().selected_item_lines.clear();
   scene_.highlighted_text().clear();
   scene_.show_same_text_at_cursor();
-  scene_.update_changes();
 }
 
 void EditState::lose_focus(CanvasCodeLineItem& item) {
@@ -210,6 +211,7 @@ void EditState::lose_focus(CanvasCodeLineItem& item) {
   item.clear_selection();
   if (activeTextItem == &item) activeTextItem = nullptr;
   focus_out_text_item(&item);
+  scene_.update_changes();
 }
 
 void EditState::focus_out_text_item(CanvasCodeLineItem* item) {

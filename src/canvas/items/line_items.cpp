@@ -186,9 +186,7 @@ void LineItems::place() {
 void LineItems::repaint(const LinePtr& line) {
   if (!is_on_canvas(line)) return;
   constexpr double beside = 5;  // the ground of a header, which can reach out of a full column
-  QRectF text = row_of(*line).adjusted(0, 0, beside, 0);
-  text.setLeft(line->left() - beside);
-  scene_.update(text);
+  scene_.update(row_of(*line).adjusted(0, 0, beside, 0));
   for (QGraphicsView* view : scene_.views())
     if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget(*line);
 }

@@ -132,25 +132,16 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
 }
 
 size_t SceneMarks::look_of(const CodeLine& line) {
-  const LinePtr current = current_line();
-  const bool is_current = &line == current.get();
+  const bool is_current = &line == current_line().get();
   const LexerState start = line.lexer_state();
-  size_t look = qHashMulti(0, line.source(), start.brackets, start.quote, start.triple,
-                           start.backslash, line.left(), line.house().get(), is_current,
+  size_t look = qHashMulti(0, line.source(), line.white_space().size(), start.brackets, start.quote,
+                           start.triple, start.backslash, line.left(), line.house().get(),
+                           line.line_mapping().get(), is_current,
                            has_number(line, is_current) ? line.codelineno_with_comment() : 0);
-  if (is_selected(line)) {
-    const auto [above, below] = neighbours_of(line);
-    look = qHashMulti(look, above && is_selected(*above), below && is_selected(*below));
-  }
-  const LinePtr header = line.line_mapping();
-  const CodeLine& in_file = header ? *header : line;
-  look = qHashMulti(look, is_selected(line), goes_out(line), is_shown(line),
-                    breakpoints_.contains(scene_.breakpoints().breakpoint_lines, in_file),
-                    trace_stops_.contains(scene_.traced_lines().trace_stop_lines, in_file));
   for (const SceneSearch::Match& match : matches_.same_words_in(line))
     look = qHashMulti(look, match.start, match.end);
-  for (const auto& cursor : {scene_.edit().now_cursor_info, scene_.edit().fix_cursor_info})
-    if (cursor && cursor->line.get() == &line) look = qHashMulti(look, cursor->index);
+  if (const auto& cursor = scene_.edit().now_cursor_info; cursor && cursor->line.get() == &line)
+    look = qHashMulti(look, cursor->index);
   return look;
 }
 

@@ -18,7 +18,8 @@ class SceneMarks {
   // caller draws `code`, which gets the numbers.
   void draw_rows(QPainter& painter, const QList<CodeLine*>& lines);
   void draw_under(QPainter& painter, CodePainter& code, const QList<CodeLine*>& lines);
-  // Is another number whenever something else is painted in the row of a line.
+  // Is another number whenever an edit or a move of the text cursor has changed what is painted in
+  // the row of a line. Other marks are for CanvasScene::update().
   size_t look_of(const CodeLine& line);
   // What lies over the text, items included.
   void draw_over(QPainter& painter, const QRectF& exposed);
