@@ -128,6 +128,7 @@ int main(int argc, char** argv) {
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   if (qEnvironmentVariableIsSet(awaited_widget)) return run_until_painted(argc, argv);
   qInstallMessageHandler(drop_complaints);
+  mallopt(M_ARENA_MAX, 1);  // as in the program
   const QApplication application(argc, argv);
   app_state().quiet_mode = true;
   const QString filter = application.arguments().value(1);
