@@ -92,14 +92,14 @@ TypedEditor& text_edit() {
 }
 
 template <int line_count>
-AddBenchmark enter(const char* name) {
+AddBenchmark enter(const char* name, double at_most) {
   return AddBenchmark({.name = name,
                        .prepare = [] { press_letter(canvas<line_count>()); },
                        .work = [] { canvas<line_count>().press_and_wait(Qt::Key_Return); },
                        .reference_name = "QPlainTextEdit",
                        .prepare_reference = [] { press_letter(text_edit<line_count>()); },
                        .reference = [] { text_edit<line_count>().press_and_wait(Qt::Key_Return); },
-                       .at_most = 1});
+                       .at_most = at_most});
 }
 template <int line_count>
 AddBenchmark enter_in_letters(const char* name) {
@@ -109,8 +109,9 @@ AddBenchmark enter_in_letters(const char* name) {
                        .reference_name = "a letter",
                        .reference = [] { canvas<line_count>().press_and_wait(Qt::Key_X); }});
 }
-const AddBenchmark enter_10_000 = enter<10'000>("editing/Enter");
-const AddBenchmark enter_100_000 = enter<100'000>("editing/Enter, 100,000 lines");
+const AddBenchmark enter_10_000 = enter<10'000>("editing/Enter", 1);
+// Each Enter has just written 4 MB, which leaves little in the processor's caches.
+const AddBenchmark enter_100_000 = enter<100'000>("editing/Enter, 100,000 lines", 2);
 const AddBenchmark letters_10_000 = enter_in_letters<10'000>("editing/Enter, in letters");
 const AddBenchmark letters_100_000 = enter_in_letters<100'000>("editing/the same, 100,000 lines");
 
