@@ -46,7 +46,7 @@ SceneView::SceneView(QWidget* parent) : QGraphicsView(parent) {
     });
   }
   setRenderHint(QPainter::Antialiasing);
-  viewport()->setMouseTracking(true);  // the toolkit would wait for the first item
+  viewport()->setMouseTracking(true);                 // the toolkit would wait for the first item
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // else all widgets behind it are painted, too
 }
 
