@@ -75,8 +75,9 @@ QList<Item> unique_values_in_order(const QList<Item>& list) {
 template <typename Item>
 QList<Item> merge_missing_items(const QList<Item>& listA, const QList<Item>& listB) {
   QList<Item> merged = listA;
+  const QSet<Item> known(listA.begin(), listA.end());
   std::copy_if(listB.begin(), listB.end(), std::back_inserter(merged),
-               [&listA](const Item& item) { return !listA.contains(item); });
+               [&known](const Item& item) { return !known.contains(item); });
   return merged;
 }
 

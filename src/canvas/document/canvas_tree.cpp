@@ -86,6 +86,15 @@ int get_end_lineno_of_house(const House& house) {
   return last ? last->codelineno_with_comment() : 0;
 }
 
+LinePtr outermost_line(BoxPtr box, int direction) {
+  while (box && !std::dynamic_pointer_cast<CodeLine>(box)) {
+    int index = std::dynamic_pointer_cast<House>(box) ? -1 : 0;
+    while (direction < 0 && box->member_at(index + 1)) ++index;
+    box = box->member_at(index);
+  }
+  return std::static_pointer_cast<CodeLine>(box);
+}
+
 LinePtr neighbour_on_canvas(const CodeLine& line, int direction) {
   const Box* box = &line;
   BoxPtr up = box->upitem();
@@ -95,13 +104,7 @@ LinePtr neighbour_on_canvas(const CodeLine& line, int direction) {
     box = up.get();
     up = box->upitem();
   }
-  // Down to its first or last line.
-  while (next && !std::dynamic_pointer_cast<CodeLine>(next)) {
-    int index = std::dynamic_pointer_cast<House>(next) ? -1 : 0;
-    while (direction < 0 && next->member_at(index + 1)) ++index;
-    next = next->member_at(index);
-  }
-  return std::static_pointer_cast<CodeLine>(next);
+  return outermost_line(next, direction);
 }
 
 std::shared_ptr<GridRow> get_row_of_house(const House& house) {

@@ -26,6 +26,8 @@ QList<LinePtr> lines_in_file_order(const House& house);
 LinePtr last_line_of(const House& house);
 int get_end_lineno_of_house(const House& house);
 
+// The first line that the canvas shows in a box, or with -1 the last one.
+LinePtr outermost_line(BoxPtr box, int direction);
 // The next line on the canvas, or with -1 the one before: through the columns of a house, then on
 // to the next house, which begins with its name line.
 LinePtr neighbour_on_canvas(const CodeLine& line, int direction);

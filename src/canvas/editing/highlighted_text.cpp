@@ -31,10 +31,19 @@ using Cursor = HighlightedText::Cursor;
 
 bool is_cursor_key(int key) { return key >= Qt::Key_Home && key <= Qt::Key_PageDown; }
 
-QList<LinePtr> all_lines(const CanvasGrid& grid) {
-  constexpr double far = 1e9;
+// As the canvas shows them.
+QList<LinePtr> lines_between(const LinePtr& first, const LinePtr& last) {
   QList<LinePtr> lines;
-  for (CodeLine* line : lines_in(grid, {-far, -far, 2 * far, 2 * far})) lines += shared(*line);
+  for (LinePtr line = first; line; line = neighbour_on_canvas(*lines.last(), 1)) {
+    if (const auto column = std::dynamic_pointer_cast<LineColumn>(line->upitem())) {
+      const int start = column->index_of(*line);
+      const bool is_last = column == last->upitem();
+      lines += column->list0().mid(start, is_last ? column->index_of(*last) + 1 - start : -1);
+    } else {
+      lines += line;
+    }
+    if (lines.last() == last) break;
+  }
   return lines;
 }
 
@@ -91,20 +100,18 @@ void HighlightedText::select(Cursor from, const Cursor& to) {
 }
 
 void HighlightedText::mark(const Cursor& from, const Cursor& to) {
-  const QList<LinePtr> lines = all_lines(*scene_.document().canvas_whole_grid());
-  const auto is_end = [&](const LinePtr& line) { return line == from.line || line == to.line; };
-  const auto first = std::ranges::find_if(lines, is_end);
-  const auto last = std::find_if(lines.rbegin(), lines.rend(), is_end).base();
-  if (first == lines.end()) return clear();
-  const bool is_forward = from.line == to.line ? from.index <= to.index : *first == from.line;
-  const Cursor& start = is_forward ? from : to;
-  const Cursor& end = is_forward ? to : from;
+  if (!is_on_canvas(from.line) || !is_on_canvas(to.line)) return clear();
+  const auto place = [](const Cursor& cursor) {
+    return std::pair(rectcategory(*cursor.line), cursor.index);
+  };
+  const auto [start, end] = std::minmax(
+      from, to, [&place](const Cursor& a, const Cursor& b) { return place(a) < place(b); });
   QList<Range> ranges;
-  for (auto line = first; line != last; ++line) {
-    if (!has_text(**line)) continue;
-    const int size = int((*line)->text_find().size());
-    ranges += {*line, *line == start.line ? std::min(start.index, size) : 0,
-               *line == end.line ? std::min(end.index, size) : size};
+  for (const LinePtr& line : lines_between(start.line, end.line)) {
+    if (!has_text(*line)) continue;
+    const int size = int(line->text_find().size());
+    ranges += {line, line == start.line ? std::min(start.index, size) : 0,
+               line == end.line ? std::min(end.index, size) : size};
   }
   if (CanvasCodeLineItem* item = scene_.edit().in_edit_text_item)
     item->put_cursor_at_index(item->textCursor().position());
@@ -205,8 +212,9 @@ std::optional<Cursor> HighlightedText::take_out() {
 bool HighlightedText::key(QKeyEvent* event) {
   if (event->key() == Qt::Key_Escape) return end_by_key();
   if (event->matches(QKeySequence::SelectAll)) {
-    const QList<LinePtr> lines = all_lines(*scene_.document().canvas_whole_grid());
-    mark({lines.first(), 0}, {lines.last(), int(lines.last()->text_find().size())});
+    const auto& grid = scene_.document().canvas_whole_grid();
+    const LinePtr last = outermost_line(grid, -1);
+    mark({outermost_line(grid, 1), 0}, {last, int(last->text_find().size())});
     return true;
   }
   if (!is_cursor_key(event->key())) return false;
