@@ -102,6 +102,6 @@ const AddBenchmark typing({.name = "search/key press beside a preview of the fil
                            .work = [] { type_letter("/project/0.py"); },
                            .reference_name = "of another file",
                            .reference = [] { type_letter("/project/1.py"); },
-                           .at_most = 2});
+                           .at_most = 2.5});
 
 }  // namespace

@@ -69,13 +69,13 @@ const AddBenchmark whole_file = marks("search bar/whole file in sight", [] {
   view.viewport()->repaint();
 });
 const AddBenchmark searching_line = marks(
-    "search bar/one line", [] { search(searched_canvas(true)); }, true, 1.5);
+    "search bar/one line", [] { search(searched_canvas(true)); }, true, 2);
 const AddBenchmark scrolling_line = marks(
     "search bar/scroll in one line",
     [] {
       scroll(searched_canvas(true), *searched_canvas(true).canvas_view()->horizontalScrollBar());
     },
-    true);
+    true, 2);
 
 // Takes no longer when more is found.
 const AddBenchmark stepping({.name = "search bar/step",

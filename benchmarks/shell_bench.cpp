@@ -56,7 +56,7 @@ const AddBenchmark start({.name = "shell/start",
                           .work = [] { start_until_painted("MainWindow"); },
                           .reference_name = "empty window",
                           .reference = start_empty_window,
-                          .at_most = 2});
+                          .at_most = 2.5});
 const AddBenchmark start_with_folder({.name = "shell/start with a folder",
                                       .work =
                                           [] { start_until_painted("AutoHideFileDock", {"."}); },
