@@ -74,8 +74,9 @@ const AddBenchmark memory("editing/1,000 typed lines", [] {
 
 // A letter is on the screen after 1.7 ms, of which 0.1 ms are ours; the rest is the window
 // system's, and the same for Enter. So on a screen Enter takes 1.5 times as long as a letter when
-// it costs us 1 ms, which is what QPlainTextEdit needs. That is the limit; how many letters an
-// Enter costs here, without a screen, is only told.
+// it costs us 1 ms, which is what QPlainTextEdit needs. The limits leave room for a busy machine,
+// and for the longer text that the file gets meanwhile; how many letters an Enter costs here,
+// without a screen, is only told.
 void press_letter(TypedEditor& editor) {
   editor.take_focus();
   editor.press_and_wait(Qt::Key_X);
@@ -109,11 +110,23 @@ AddBenchmark enter_in_letters(const char* name) {
                        .reference_name = "a letter",
                        .reference = [] { canvas<line_count>().press_and_wait(Qt::Key_X); }});
 }
-const AddBenchmark enter_10_000 = enter<10'000>("editing/Enter", 1);
+const AddBenchmark enter_10_000 = enter<10'000>("editing/Enter", 1.5);
 // Each Enter has just written 4 MB, which leaves little in the processor's caches.
-const AddBenchmark enter_100_000 = enter<100'000>("editing/Enter, 100,000 lines", 2);
+const AddBenchmark enter_100_000 = enter<100'000>("editing/Enter, 100,000 lines", 3);
 const AddBenchmark letters_10_000 = enter_in_letters<10'000>("editing/Enter, in letters");
 const AddBenchmark letters_100_000 = enter_in_letters<100'000>("editing/the same, 100,000 lines");
+
+template <int line_count>
+void mark_next_line() {
+  canvas<line_count>().press_and_wait(Qt::Key_Down, Qt::ShiftModifier);
+}
+const AddBenchmark marking({.name = "editing/Shift+Down, 100,000 lines",
+                            .prepare = [] { canvas<100'000>().take_focus(); },
+                            .work = mark_next_line<100'000>,
+                            .reference_name = "in 10,000",
+                            .prepare_reference = [] { canvas<10'000>().take_focus(); },
+                            .reference = mark_next_line<10'000>,
+                            .at_most = 3});
 
 // 1,000 lines that are pasted, taken back and made again.
 class PastedLines {
@@ -156,7 +169,8 @@ const AddBenchmark pasting({.name = "editing/paste 1,000 lines",
                             .work = [] { canvas_lines().paste(); },
                             .reference_name = "QPlainTextEdit",
                             .prepare_reference = [] { text_edit_lines().bring_to(false); },
-                            .reference = [] { text_edit_lines().paste(); }});
+                            .reference = [] { text_edit_lines().paste(); },
+                            .at_most = 1.5});
 const AddBenchmark undoing({.name = "editing/undo of that",
                             .prepare = [] { canvas_lines().bring_to(true); },
                             .work = [] { canvas_lines().undo(); },
@@ -212,7 +226,7 @@ const AddBenchmark typing("editing/typed line, saved", [] {
   });
   const QString text = QString("%1 ms %2 x QPlainTextEdit, processor time");
   return tell("editing/typed line, saved",
-              text.arg(time, 9, 'f', 3).arg(time / reference, 8, 'f', 2), time / reference, 1);
+              text.arg(time, 9, 'f', 3).arg(time / reference, 8, 'f', 2), time / reference, 1.4);
 });
 
 // Functions of five lines begin at each of these.

@@ -125,10 +125,10 @@ AddBenchmark::AddBenchmark(const char* name, const std::function<bool()>& run) {
 
 // Runs the benchmarks whose names hold the first argument, or all of them.
 int main(int argc, char** argv) {
+  mallopt(M_ARENA_MAX, 1);  // as in the program, for the figures of memory
   if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   if (qEnvironmentVariableIsSet(awaited_widget)) return run_until_painted(argc, argv);
   qInstallMessageHandler(drop_complaints);
-  mallopt(M_ARENA_MAX, 1);  // as in the program
   const QApplication application(argc, argv);
   app_state().quiet_mode = true;
   const QString filter = application.arguments().value(1);

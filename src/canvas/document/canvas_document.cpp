@@ -146,7 +146,7 @@ void CanvasDocument::set_text(const LinePtr& line, QString text) {
   if (text == line->text_find()) return;
   if (line->kind_ == CodeLine::Kind::Placeholder) {
     const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
-    const int at = column ? place_in_file(column, 0) : -1;
+    const int at = column ? lines_above(column, 0) : -1;
     if (at < 0) return;
     const auto house = std::static_pointer_cast<House>(column->upitem());
     indent_placeholder(*house, uses_tabs_above(at));
@@ -192,7 +192,7 @@ void CanvasDocument::mark_changed(const LinePtr& line) {
 }
 
 bool CanvasDocument::insert_lines(const ColumnPtr& column, int index, const QList<LinePtr>& lines) {
-  const int place = place_in_file(column, std::clamp(index, 0, int(column->list0().size())));
+  const int place = lines_above(column, std::clamp(index, 0, int(column->list0().size())));
   return place >= 0 && insert({{column, {place, lines}}});
 }
 
@@ -274,13 +274,13 @@ QList<LinePtr> CanvasDocument::come_with_house(const House& house, std::span<con
 QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
                                                            const ColumnPtr& column,
                                                            const LinePtr& after, int left_indent) {
-  if (place_in_file(column, 0) < 0 || (after && after->upitem() != column)) return {};
+  if (lines_above(column, 0) < 0 || (after && after->upitem() != column)) return {};
   int index = after ? column->index_of(*after) + 1 : 0;
   // Not into the header that the top of the column continues.
   while (!after && index < column->list0().size() && column->list0()[index]->role_.continues)
     ++index;
   const int shift = column->indent() - left_indent;
-  const bool use_tabs = uses_tabs_above(place_in_file(column, index));
+  const bool use_tabs = uses_tabs_above(lines_above(column, index));
   QList<LinePtr> lines;
   for_each_line(text, [&](QStringView source, LineEnd) {
     const QStringView code = source.sliced(indentation_length(source));
@@ -397,7 +397,7 @@ void CanvasDocument::take_text(const QString& text) {
       if (old_sources[old_at] != sources[at])
         change.replace_content_of_lines += {lines[old_at], sources[at]};
   }
-  take_out(*this, change.del_items);
+  take_lines(change.del_items);
   put_back(*this, change.add_items);
   set_contents(*this, change.replace_content_of_lines);
   take_line_ends(text);
@@ -480,9 +480,7 @@ void CanvasDocument::changed_add_item(const BoxPtr& box) {
   }
 }
 
-// Where a line goes in the file that is put into a column: behind the line above it in the house,
-// with all that this one holds. -1 for a column that has left the file.
-int CanvasDocument::place_in_file(const ColumnPtr& column, int index) const {
+int CanvasDocument::lines_above(const ColumnPtr& column, int index) const {
   const auto house = std::static_pointer_cast<House>(column->upitem());
   const LinePtr header = house ? house->header_.lock() : nullptr;
   const int above_all = header ? header->place() : -1;

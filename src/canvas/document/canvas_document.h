@@ -37,6 +37,8 @@ class CanvasDocument {
   // Line 0 is the canvas's name line.
   LinePtr get_item_line_by_lineno_in_pyfile(int number) const;
   BoxPtr get_item_by_rectcategory(const QList<int>& address) const;
+  // How many lines the file has above a place in a column; -1 when the column has left the file.
+  int lines_above(const ColumnPtr& column, int index) const;
   // With name lines, each header is followed by its own.
   QList<LinePtr> get_all_item_lines_from_canvas_scene(bool with_name_lines) const;
   // All but the structure house, in the order of the file.
@@ -110,7 +112,6 @@ class CanvasDocument {
                                         QSet<LinePtr>& waiting, HouseLines others);
   // With all that their houses hold.
   void take_whole(const QList<LinePtr>& lines);
-  int place_in_file(const ColumnPtr& column, int index) const;
   bool uses_tabs_above(int at);
   void lines_moved(int first, int removed, int added);
   void move_lines(const ColumnPtr& from, int first, const ColumnPtr& to);

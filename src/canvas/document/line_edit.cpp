@@ -44,8 +44,6 @@ bool LineEdit::is_empty() const {
   return before.add_items == after.add_items && before.replace_content_of_lines.isEmpty();
 }
 
-void take_out(CanvasDocument& document, const QList<LinePtr>& lines) { document.take_lines(lines); }
-
 void put_back(CanvasDocument& document, const QList<LinesState::Place>& places) {
   QList<LinesState::Place> sorted = places;
   sorted.removeIf([](const LinesState::Place& place) { return place.line->place() >= 0; });

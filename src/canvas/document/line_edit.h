@@ -51,10 +51,9 @@ struct LineEdit {
   bool is_empty() const;
 };
 
-// The steps of going back, each on its own. Lines that are in the file already, or not in it, are
-// passed over. The caller settles the document before the last one, which needs to know how the
-// houses were arranged before the first.
-void take_out(CanvasDocument& document, const QList<LinePtr>& lines);
+// The steps of going back, each on its own, after the lines that go have been taken. Those that are
+// in the file already are passed over. The caller settles the document before the last one, which
+// needs to know how the houses were arranged before the first.
 void put_back(CanvasDocument& document, const QList<LinesState::Place>& places);
 void set_contents(CanvasDocument& document, const QList<LinesState::Content>& contents);
 void arrange(CanvasDocument& document, const Arrangement& old, const LinesState& state);

@@ -148,7 +148,7 @@ void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
   const int number = lines.first()->codelineno_with_comment();
   const HousePtr house = get_uphouse(*lines.first());
   const LinePtr above = neighbour_on_canvas(*lines.first(), -1);
-  scene_.undo().record(Kind::change_items_all_scope, [&] { take_out(document, lines); });
+  scene_.undo().record(Kind::change_items_all_scope, [&] { document.take_lines(lines); });
 
   // The place stays in use: the line that stands there now, else the one before it.
   LinePtr next = document.get_item_line_by_lineno_in_pyfile(number);
@@ -253,10 +253,7 @@ void LineClipboard::paste_into_placeholder(const Paste& paste) {
   CanvasDocument& document = scene_.document();
   LinePlacer& placer = scene_.placer();
   const auto column = std::static_pointer_cast<LineColumn>(paste.line->upitem());
-  const LinePtr header =
-      std::static_pointer_cast<House>(column->upitem())->name_line()->line_mapping();
-  const int above = header ? header->place() + 1 : 0;
-  const auto place = place_in_file(document, above, paste.line->indent());
+  const auto place = place_in_file(document, document.lines_above(column, 0), paste.line->indent());
   placer.inserted_lines = placer.copy_edited_lines = new_lines(sources);
   place_lines(document, column, 0, placer.inserted_lines, LineBlock(sources).indents_at(place),
               place);
@@ -313,6 +310,6 @@ void LineClipboard::paste_below(Paste& paste) {
 }
 
 void LineClipboard::take_back_paste() {
-  take_out(scene_.document(), scene_.placer().inserted_lines);
+  scene_.document().take_lines(scene_.placer().inserted_lines);
   set_contents(scene_.document(), std::exchange(before_paste_, {}));
 }

@@ -30,21 +30,6 @@ QList<LinePtr> lines_to_place(const QString& text) {
   return lines;
 }
 
-// How many lines of the file stand above a place in a column.
-int lines_above(const ColumnPtr& column, int index) {
-  const auto house = std::static_pointer_cast<House>(column->upitem());
-  LinePtr above = house->name_line()->line_mapping();
-  for (const ColumnPtr& other : house->list0()) {
-    for (const LinePtr& line :
-         other->list0().first(other == column ? index : other->list0().size()))
-      if (line->kind() == CodeLine::Kind::Ordinary) above = line;
-    if (other == column) break;
-  }
-  if (!above) return 0;
-  if (above->house() && above->house() != house) above = last_line_of(*above->house());
-  return above->place() + 1;
-}
-
 }  // namespace
 
 void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
@@ -190,12 +175,12 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
     return spot;
   };
   Spot spot = find_spot();
-  if (!spot.column) return;
+  const int above = spot.column ? document.lines_above(spot.column, spot.index) : -1;
+  if (above < 0) return;  // the place has left the file
   const bool has_line = placement.line && placement.line->kind() != CodeLine::Kind::Name;
   const int wanted = has_line ? placement.line->indent() : spot.column->indent();
-  const auto target =
-      place_in_file(document, lines_above(spot.column, spot.index), wanted, dragged);
-  take_out(document, dragged);
+  const auto target = place_in_file(document, above, wanted, dragged);
+  document.take_lines(dragged);
   spot = find_spot();
   lines = spot.index == 0 ? lines + blank_lines : blank_lines + lines;
   place_lines(document, spot.column, spot.index, lines, LineBlock(lines).indents_at(target),

@@ -176,7 +176,7 @@ void SceneUndo::restore_state(const UndoState& state) {
 
 void SceneUndo::bring_back_lines(const UndoState& state) {
   const Arrangement arrangement = arrangement_of(scene_.document());
-  take_out(scene_.document(), state.del_items);
+  scene_.document().take_lines(state.del_items);
   put_back(scene_.document(), state.add_items);
   set_contents(scene_.document(), state.replace_content_of_lines);
   scene_.changed_layer_lists_check_subitems_and_boundary();

@@ -48,7 +48,7 @@ Result<> CanvasJsonWindow::set_items(const Json& value) {
   CanvasScene& scene = *canvas_widget_->canvas_scene();
   scene.edit().leave();
   scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
-    take_out(scene.document(), QList(scene.document().item_line_list_as_codelineno()));
+    scene.document().take_lines(scene.document().item_line_list_as_codelineno());
     put_back(scene.document(), lines);
     for (const auto& [line, picture] : pictures) {
       const QString file = picture["file"].to_string();
@@ -65,7 +65,7 @@ void CanvasJsonWindow::recover_canvas_items_from_undo(const UndoState& state) {
 }
 
 void CanvasJsonWindow::del_canvas_items_from_undo(const UndoState& state) {
-  take_out(canvas_widget_->canvas_scene()->document(), state.del_items);
+  canvas_widget_->canvas_scene()->document().take_lines(state.del_items);
 }
 
 void CanvasJsonWindow::set_indent_and_x_for_lines(const UndoState& state) {

@@ -4,7 +4,7 @@
 
 void restore(CanvasDocument& document, const LinesState& state) {
   const Arrangement old = arrangement_of(document);
-  take_out(document, state.del_items);
+  document.take_lines(state.del_items);
   put_back(document, state.add_items);
   set_contents(document, state.replace_content_of_lines);
   document.settle();
