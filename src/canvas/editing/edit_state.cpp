@@ -136,6 +136,10 @@ void EditState::show_text_cursor() {
   const double line_start = row_of(*line).left();
   if (!is_in_sight && place.right() - line_start <= visible.width() - 2 * room)
     place.setLeft(line_start);
+  // Once it has to scroll, it shows as much of the column as fits, or little might be left in
+  // sight.
+  const double most = std::max(place.right(), place.left() + visible.width() - 2 * room);
+  if (!is_in_sight) place.setRight(std::clamp(line->upitem()->right(), place.right(), most));
   view.ensureVisible(place, room, room);
 }
 
