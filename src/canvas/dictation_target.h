@@ -20,6 +20,11 @@ class DictationTarget {
   VoiceEditTarget* text_edit_2() const {
     return dynamic_cast<VoiceEditTarget*>(text_edit_2_.data());
   }
+  // The same while words can go there, else none.
+  VoiceEditTarget* for_words() const {
+    VoiceEditTarget* target = text_edit_2();
+    return target && target->takes_words() ? target : nullptr;
+  }
   Type text_edit_2_type() const { return text_edit_2_type_; }
 
  private:

@@ -1,33 +1,28 @@
 #pragma once
 
-#include <QPoint>
 #include <QPointer>
 #include <QStringList>
 
 class CanvasCodeLineItem;
+class CanvasScene;
+class VoiceEditTarget;
 
-// What finishes words and lines for whoever types: popups, the bar of candidates and the completion
-// agent. They belong to the main window; without it nothing is offered.
+// What finishes words and lines for whoever types or speaks: words that are offered at the text
+// cursor, the bar of candidates and the completion agent. They belong to the main window; without
+// it nothing is offered.
 class WordHelpers {
  public:
   virtual ~WordHelpers() = default;
 
-  // The popup that offers single words for what is typed.
-  struct WordList {
-    QStringList words;
-    QString to_complete;  // the fragment that they would replace
-    QPoint position;      // on the screen
-    bool no_del = false;  // nothing is replaced
-    bool is_opaque = false;
-    QStringList add_words;  // heard words that sound alike
-  };
-  virtual void hide_single_words() {}
-  virtual void add_word_list(const WordList&) {}
-  virtual void hide_mini_words() {}
-  // Combinations of words. Without `words` they are worked out from the text before the cursor.
-  virtual void show_buquan_for_text_edit_2(CanvasCodeLineItem&, const QStringList& /*words*/,
-                                           const QString& /*to_complete*/,
-                                           const QStringList& /*add_words*/) {}
+  // Offers words at the text cursor: `words`, then names that begin like what is typed there. With
+  // `no_del` the words replace nothing, and no names follow. Without any word the last offer goes.
+  virtual void show_buquan_for_text_edit_2(VoiceEditTarget&, const QStringList& /*words*/ = {},
+                                           bool /*no_del*/ = false) {}
+  virtual void hide_words() {}
+
+  // What the user has marked on a canvas is another text now, or none. What can be done with it may
+  // be offered beside it.
+  virtual void marked_text_changed(CanvasScene&) {}
   virtual void hide_copy_delete() {}
 
   // The bar with candidates for what was heard.

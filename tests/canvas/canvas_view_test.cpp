@@ -7,6 +7,7 @@
 
 #include "canvas/document/canvas_tree.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/search/command_line_edit.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
@@ -53,16 +54,6 @@ struct ShownCanvas : TestCanvas {
     view().verticalScrollBar()->setValue(2000);
     QCOMPARE(bars(view()), QPoint(500, 2000));
   }
-};
-
-struct KeyReader : QObject, VoiceEditTarget {
-  void set_cursor_position(std::optional<int>, bool) override {}
-  void move_cursor_left() override {}
-  void move_cursor_right() override {}
-  std::pair<QString, int> get_line_text_and_cursor_pos() const override { return {}; }
-  void handle_key(QKeyEvent* event) override { keys += event->text(); }
-
-  QString keys;
 };
 
 }  // namespace
@@ -292,13 +283,13 @@ class CanvasViewTest : public QObject {
 
   void keys_go_to_the_voice_input_when_it_asks_for_them() {
     TestCanvas canvas;
-    auto reader = std::make_unique<KeyReader>();
-    canvas.host().dictation_target.enter(*reader, DictationTarget::Code);
+    auto field = std::make_unique<CommandLineEdit>(canvas.scene());
+    canvas.host().dictation_target.enter(*field, DictationTarget::Code);
     QTest::keyClicks(&canvas.view(), "a");
-    canvas.host().dictation_target.enter(*reader, DictationTarget::Voice);
+    canvas.host().dictation_target.enter(*field, DictationTarget::Voice);
     QTest::keyClicks(&canvas.view(), "b ");
-    QCOMPARE(reader->keys, "b ");
-    reader.reset();
+    QCOMPARE(field->text(), "b ");
+    field.reset();
     QTest::keyClicks(&canvas.view(), "c");
   }
 

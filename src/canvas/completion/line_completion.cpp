@@ -52,17 +52,12 @@ void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer&
   if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
       show_completions_flag == Offers::Never)
     return;
-  host.shared_completion.buquan_len_remove = 0;
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
   if (scene_.posline || show_completions_flag == Offers::Always) {
+    if (old_completer && scene_.canvas_view)
+      open_completer(*scene_.canvas_view, words, QPointF(item.get_cursor_pos_x(), item.bottom()));
     const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
-    show_single_words(item, words, no_del);
-    WordHelpers& helpers = host.word_helpers();
-    if (offer.clear_mini) helpers.hide_mini_words();
-    if (!offer.combinations.isEmpty())
-      helpers.show_buquan_for_text_edit_2(item, offer.combinations, no_del ? "" : "=", {});
-    else if (!no_del && offer.words.isEmpty())
-      helpers.show_buquan_for_text_edit_2(item, {}, "", host.shared_completion.voice_similar_words);
+    host.word_helpers().show_buquan_for_text_edit_2(item, words, no_del);
   }
   middle_add_punc.clear();
 }
@@ -79,28 +74,6 @@ QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
   suggestions.removeDuplicates();
   return host.word_helpers().now_homophones() + heard + suggestions.mid(0, 5) +
          (has_commands ? word_commands : QStringList());
-}
-
-void LineCompletion::show_single_words(CanvasCodeLineItem& item, const QStringList& words,
-                                       bool no_del) {
-  QPoint position = CanvasCodeLineItem::beside_cursor;
-  if (scene_.item_in_edit() == &item)
-    position = item.get_textCursor_position_xy();
-  else if (const auto last_position = item.get_cursor_position())
-    position = *last_position - CanvasCodeLineItem::beside_cursor;
-  if (old_completer && scene_.canvas_view)
-    open_completer(*scene_.canvas_view, words, QPointF(item.get_cursor_pos_x(), item.bottom()));
-
-  CanvasHost& host = scene_.main_window();
-  WordHelpers& helpers = host.word_helpers();
-  helpers.hide_single_words();
-  if (words.isEmpty()) return;
-  if (no_del) return helpers.add_word_list({words, "", position, true, false, {}});
-  if (show_completions_flag == Offers::Always)
-    return helpers.add_word_list({words, "", position, false, true, {}});
-  const auto [text, index] = item.get_line_text_and_cursor_pos();
-  helpers.add_word_list({words, split_words_at_punctuation(text, index).last, position, false,
-                         false, host.shared_completion.voice_similar_words});
 }
 
 QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString& pyline,

@@ -10,10 +10,8 @@ struct WordOffer {
   // Words that could finish what is typed, statements that a line can begin with, or nothing.
   enum Kind { Suggestions, Statements, Nothing };
   Kind kind = Suggestions;
-  QStringList words = {};         // the caller's own, in place of those
-  QStringList combinations = {};  // of several words, the caller's own, too
-  bool no_del = false;            // they replace nothing that is typed
-  bool clear_mini = true;         // combinations of an earlier offer go
+  QStringList words = {};  // the caller's own, in place of those
+  bool no_del = false;     // they replace nothing that is typed
 };
 
 // Offers words to whoever types in a line of code, and puts in what is picked.
@@ -38,7 +36,6 @@ class LineCompletion {
 
  private:
   QStringList words_to_offer(const CanvasCodeLineItem& item, WordOffer::Kind kind) const;
-  void show_single_words(CanvasCodeLineItem& item, const QStringList& words, bool no_del);
 
   CanvasScene& scene_;
 };

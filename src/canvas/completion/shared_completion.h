@@ -11,7 +11,6 @@ class SharedCompletion {
   QStringList voice_similar_words;        // that sound like the last one heard
 
   bool in_buquan_edit = false;  // a picked word is being put in
-  int buquan_len_remove = 0;    // by how many characters before the cursor it was found
 
   // The next offer is left out.
   void refuse_show_completions_once() { is_refused_ = true; }

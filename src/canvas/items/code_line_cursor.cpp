@@ -8,6 +8,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/long_line_layout.h"
+#include "canvas/scene_view.h"
 
 int CanvasCodeLineItem::get_char_position(double index) const {
   const int size = real_text().size();
@@ -93,8 +94,11 @@ std::pair<QString, int> CanvasCodeLineItem::get_code_and_cursor_row_and_col(
   return {text, start + cursor.positionInBlock()};
 }
 
-QPoint CanvasCodeLineItem::get_textCursor_position_xy() {
-  const QPoint place = canvas_scene()->scene_point_to_screen_point(get_cursor_pos_x(), bottom());
-  textCursor_position_xy_ = place + beside_cursor;
-  return place;
+QRect CanvasCodeLineItem::cursor_rect_on_screen() const {
+  const CanvasScene& scene = *canvas_scene();
+  const double x = get_cursor_pos_x();
+  return {scene.scene_point_to_screen_point(x, bottom() - h()),
+          scene.scene_point_to_screen_point(x, bottom())};
 }
+
+QWidget* CanvasCodeLineItem::shown_in() const { return canvas_scene()->view_in_use().viewport(); }

@@ -39,7 +39,6 @@ void CanvasCodeLineItem::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   if (event->button() != Qt::LeftButton) return setTextCursor(cursor);
   enter_in_edit(cursor, place);
   if (scene.kind() == CanvasKind::AiArea) return;
-  get_textCursor_position_xy();
   QTimer::singleShot(0, this, [this] {
     if (CanvasScene* now = canvas_scene()) now->send_message_to_super_from_item(*this);
   });

@@ -61,13 +61,15 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // Changes before the cursor, which stays behind the same characters. The n-th place of a word is
   // counted from the cursor; it may be a part of another word.
   void delete_chars_before_cursor(int n);
-  void delete_cursor_left(int n = 1) { delete_chars_before_cursor(n); }
+  void delete_cursor_left(int n = 1) override { delete_chars_before_cursor(n); }
   void replace_chars_before_cursor(int n, const QString& new_char);
-  // False when the word does not stand there so often.
-  bool delete_nth_abs_before_cursor(int n, const QString& del_word,
-                                    bool set_cursor_at_start = false);
-  void instead_nth_abs_before_cursor(int n, const QString& del_word, const QString& instead_word);
-  void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
+  bool delete_nth_abs_before_cursor(int n, const QString& del_word) override {
+    return delete_nth_abs_before_cursor(n, del_word, false);
+  }
+  bool delete_nth_abs_before_cursor(int n, const QString& del_word, bool set_cursor_at_start);
+  bool instead_nth_abs_before_cursor(int n, const QString& del_word,
+                                     const QString& instead_word) override;
+  void insert_text_before_first_non_space_in_line(const QString& text_to_insert) override;
 
   // Cursor
   void set_cursor_position(std::optional<int> position, bool end = false) override;
@@ -108,6 +110,9 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // Puts text in at the cursor and gives back the place behind it. On the AI area `mode` says where
   // and how: 0 with a blank on each side, 1 at the end of the line, 2 as it is.
   int insert_text(const QString& text, bool show_completions = true, int from_kaldi = 0);
+  void insertPlainText(const QString& text) override;
+  bool takes_words() const override;
+  void edit_by_voice(const std::function<void()>& edit) override;
   // After every change of the text by the user: the document and the canvas follow.
   void when_text_changed();
 
@@ -119,10 +124,8 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void focusout_moni();  // as if it had lost the focus
   void sim_mousepressevent();
 
-  // On the screen, below the cursor. `get_cursor_position` is right of where this was last.
-  static constexpr QPoint beside_cursor{85, 0};
-  QPoint get_textCursor_position_xy();
-  std::optional<QPoint> get_cursor_position() const { return textCursor_position_xy_; }
+  QRect cursor_rect_on_screen() const override;
+  QWidget* shown_in() const override;
 
   ItemProperties output_property() override;
   // Has every view of the scene remember where it stands.
@@ -159,5 +162,4 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void drawTextMethod(QPainter& painter) const;
 
   LexerState lexer_state_;
-  std::optional<QPoint> textCursor_position_xy_;
 };

@@ -76,9 +76,11 @@ bool CanvasCodeLineItem::delete_nth_abs_before_cursor(int n, const QString& del_
   return true;
 }
 
-void CanvasCodeLineItem::instead_nth_abs_before_cursor(int n, const QString& del_word,
+bool CanvasCodeLineItem::instead_nth_abs_before_cursor(int n, const QString& del_word,
                                                        const QString& instead_word) {
-  if (const auto place = nth_word_before_cursor(n, del_word)) replace(*place, instead_word);
+  const std::optional<QTextCursor> place = nth_word_before_cursor(n, del_word);
+  if (place) replace(*place, instead_word);
+  return place.has_value();
 }
 
 void CanvasCodeLineItem::insert_text_before_first_non_space_in_line(const QString& text_to_insert) {
@@ -131,6 +133,23 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
     if (offers_words) scene->text_came_in(*this);
   }
   return cursor.position();
+}
+
+void CanvasCodeLineItem::insertPlainText(const QString& text) {
+  replace(textCursor(), with_line_ends_as_blanks(text));
+}
+
+bool CanvasCodeLineItem::takes_words() const {
+  const CanvasScene* scene = canvas_scene();
+  return scene && scene->item_in_edit() == this;
+}
+
+// Like text that is typed, but between what was typed before and what is typed next.
+void CanvasCodeLineItem::edit_by_voice(const std::function<void()>& edit) {
+  canvas_scene()->record_typing();
+  edit();
+  when_text_changed();
+  if (CanvasScene* scene = canvas_scene()) scene->record_typing();
 }
 
 void CanvasCodeLineItem::when_text_changed() {

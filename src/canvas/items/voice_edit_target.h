@@ -1,22 +1,48 @@
 #pragma once
 
+#include <QRect>
 #include <QString>
+#include <functional>
 #include <optional>
 #include <utility>
 
 class QKeyEvent;
+class QWidget;
 
-// What spoken edits work on: a line of code or an input for spoken text.
+// What spoken edits work on: a line of code or an input for text.
 class VoiceEditTarget {
  public:
   virtual ~VoiceEditTarget() = default;
 
-  // Without a position, to the end when `end` is true.
+  // False while the user is elsewhere: a line of code takes words only in edit, the search line
+  // only in sight.
+  virtual bool takes_words() const = 0;
+  // Makes one step of what `edit` does with the operations below, for undo and for whoever follows
+  // the text. Nobody's focus changes.
+  virtual void edit_by_voice(const std::function<void()>& edit) = 0;
+
+  // Text. All changes but the first are before the cursor, which stays behind the same characters.
+  // The n-th place of a word is counted from the cursor; it may be a part of another word. False
+  // when the word does not stand there so often.
+  virtual void insertPlainText(const QString& text) = 0;  // in the place of what is selected
+  virtual void delete_cursor_left(int n = 1) = 0;
+  virtual bool delete_nth_abs_before_cursor(int n, const QString& del_word) = 0;
+  virtual bool instead_nth_abs_before_cursor(int n, const QString& del_word,
+                                             const QString& instead_word) = 0;
+  virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert) = 0;
+
+  // Cursor. Without a position, to the end when `end` is true.
   virtual void set_cursor_position(std::optional<int> position, bool end = false) = 0;
   virtual void move_cursor_left() = 0;
   virtual void move_cursor_right() = 0;
-  // The text and the place of the cursor in it.
+  // The text of the line with the cursor, and its place in it.
   virtual std::pair<QString, int> get_line_text_and_cursor_pos() const = 0;
+
+  // On the screen: the text cursor, as high as its line, and the widget within which words can be
+  // offered for it.
+  virtual QRect cursor_rect_on_screen() const = 0;
+  virtual QWidget* shown_in() const = 0;
+
   // A key that was typed elsewhere.
   virtual void handle_key(QKeyEvent* event) = 0;
 };

@@ -45,6 +45,12 @@ CommandLineEdit::CommandLineEdit(CanvasScene& scene) : scene_(&scene) {
   connect(history, &QAction::triggered, this, &CommandLineEdit::history_wanted);
 }
 
+// A letter whose key is still held down was typed before.
+void CommandLineEdit::edit_by_voice(const std::function<void()>& edit) {
+  write_waiting_letter();
+  edit();
+}
+
 void CommandLineEdit::delete_cursor_left(int num) {
   deselect();
   cursorBackward(true, num);
@@ -57,14 +63,15 @@ bool CommandLineEdit::deleteHighlighted() {
   return has_selection;
 }
 
-void CommandLineEdit::delete_nth_abs_before_cursor(int n, const QString& del_word) {
-  instead_nth_abs_before_cursor(n, del_word, {});
+bool CommandLineEdit::delete_nth_abs_before_cursor(int n, const QString& del_word) {
+  return instead_nth_abs_before_cursor(n, del_word, {});
 }
 
-void CommandLineEdit::instead_nth_abs_before_cursor(int n, const QString& del_word,
+bool CommandLineEdit::instead_nth_abs_before_cursor(int n, const QString& del_word,
                                                     const QString& instead_word) {
   const auto start = nth_word_before_end(text().first(cursorPosition()), del_word, n);
   if (start) replace(*start, int(del_word.size()), instead_word);
+  return start.has_value();
 }
 
 void CommandLineEdit::insert_text_before_first_non_space_in_line(const QString& text_to_insert) {
@@ -80,7 +87,10 @@ void CommandLineEdit::replace(int start, int length, const QString& new_text) {
   setCursorPosition(cursor < start ? cursor : int(text().size()) - behind);
 }
 
-QPoint CommandLineEdit::get_cursor_position() const { return mapToGlobal(cursorRect().topLeft()); }
+QRect CommandLineEdit::cursor_rect_on_screen() const {
+  const QRect cursor = cursorRect();
+  return {mapToGlobal(cursor.topLeft()), cursor.size()};
+}
 
 std::pair<QString, int> CommandLineEdit::get_line_text_and_cursor_pos() const {
   return {text(), cursorPosition()};

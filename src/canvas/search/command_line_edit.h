@@ -15,18 +15,20 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
  public:
   explicit CommandLineEdit(CanvasScene& scene);
 
-  void insertPlainText(const QString& text) { insert(text); }
+  bool takes_words() const override { return isVisible(); }
+  void edit_by_voice(const std::function<void()>& edit) override;
+  void insertPlainText(const QString& text) override { insert(text); }
   void insert_text(const QString& text) { insertPlainText(text); }
-  void delete_cursor_left(int num = 1);
+  void delete_cursor_left(int num = 1) override;
   bool deleteHighlighted();  // false when nothing is selected
 
-  // The n-th place of a word is counted from the cursor; it may be a part of another word. The
-  // cursor stays behind the same characters.
-  void delete_nth_abs_before_cursor(int n, const QString& del_word);
-  void instead_nth_abs_before_cursor(int n, const QString& del_word, const QString& instead_word);
-  void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
+  bool delete_nth_abs_before_cursor(int n, const QString& del_word) override;
+  bool instead_nth_abs_before_cursor(int n, const QString& del_word,
+                                     const QString& instead_word) override;
+  void insert_text_before_first_non_space_in_line(const QString& text_to_insert) override;
 
-  QPoint get_cursor_position() const;  // on the screen
+  QRect cursor_rect_on_screen() const override;
+  QWidget* shown_in() const override { return window(); }
   std::pair<QString, int> get_line_text_and_cursor_pos() const override;
   void set_cursor_position(std::optional<int> position, bool end = false) override;
   void move_cursor_left() override { move_cursor_left(1); }

@@ -6,26 +6,15 @@
 
 namespace {
 
-// Notes what the popups of the main window would show.
+// Notes what would be offered.
 class NotedWords : public WordHelpers {
  public:
-  QStringList calls;
+  QString offer;
   QStringList homophones;
-  QPoint position;
 
-  void hide_single_words() override { calls += "hide single"; }
-  void hide_mini_words() override { calls += "hide mini"; }
-  void add_word_list(const WordList& list) override {
-    position = list.position;
-    calls +=
-        QStringList{"single " + list.words.join(' '), list.to_complete, list.add_words.join(' '),
-                    list.no_del ? "no_del" : "", list.is_opaque ? "opaque" : ""}
-            .join('|');
-  }
-  void show_buquan_for_text_edit_2(CanvasCodeLineItem&, const QStringList& words,
-                                   const QString& to_complete,
-                                   const QStringList& add_words) override {
-    calls += QStringList{"mini " + words.join(' '), to_complete, add_words.join(' ')}.join('|');
+  void show_buquan_for_text_edit_2(VoiceEditTarget&, const QStringList& words,
+                                   bool no_del) override {
+    offer = words.join(' ') + (no_del ? "|no_del" : "");
   }
   QStringList now_homophones() const override { return homophones; }
 };
@@ -62,27 +51,20 @@ class LineCompletionTest : public QObject {
   Q_OBJECT
 
  private slots:
-  void offers_words_and_combinations() {
-    const QString templates =
-        "single if : elif : else : for : while : return  self. print(\"\",) break try : except : "
-        "def : class : pass continue||";
-    const std::pair<WordOffer, QStringList> cases[] = {
-        {{}, {"single print private Prime|pr|||", "hide mini", "mini ||"}},
-        {{WordOffer::Nothing}, {"hide mini", "mini ||"}},
-        {{WordOffer::Statements}, {templates + "|no_del|", "hide mini"}},
-        {{.words = letters("a b c")}, {"single a b c|pr|||", "hide mini"}},
-        {{.words = letters("a b c d e"), .combinations = letters("f g h i j")},
-         {"single a b c d e|pr|||", "hide mini", "mini f g h i j|=|"}},
-        {{.words = letters("a b c d e f g"), .combinations = letters("h i j k")},
-         {"single a b c d e f g|pr|||", "hide mini", "mini h i j k|=|"}},
-        {{.words = letters("a b c d e f"), .combinations = letters("g h i j k l"), .no_del = true},
-         {"single a b c d e f|||no_del|", "hide mini", "mini g h i j k l||"}},
+  void offers_what_could_be_typed_there() {
+    const std::pair<WordOffer, QString> cases[] = {
+        {{}, "print private Prime"},
+        {{WordOffer::Nothing}, ""},
+        {{WordOffer::Statements},
+         "if : elif : else : for : while : return  self. print(\"\",) break try : except : def : "
+         "class : pass continue|no_del"},
+        {{.words = letters("a b c")}, "a b c"},
+        {{.words = letters("a b c"), .no_del = true}, "a b c|no_del"},
     };
     WordCanvas canvas("x = pr\n");
-    for (const auto& [offer, calls] : cases) {
-      canvas.words.calls.clear();
+    for (const auto& [offer, words] : cases) {
       canvas.show_completions(offer);
-      QCOMPARE(canvas.words.calls, QStringList("hide single") + calls);
+      QCOMPARE(canvas.words.offer, words);
     }
   }
 
@@ -92,44 +74,31 @@ class LineCompletionTest : public QObject {
     canvas.words.homophones = {"pea"};
     shared.voice_similar_words = {"Add.", "pay", "Add."};
     shared.new_add_words_to_complete = {"part", "part", "p1", "p2"};
-    canvas.show_completions({.clear_mini = false});
-    QCOMPARE(
-        canvas.words.calls,
-        QStringList({"hide single",
-                     "single pea pay Add. part p1 p2 print private Add. Del. Del..|p|pay Add.||",
-                     "mini ||pay Add."}));
+    canvas.show_completions();
+    QCOMPARE(canvas.words.offer, "pea pay Add. part p1 p2 print private Add. Del. Del..");
     QCOMPARE(shared.voice_similar_words, letters("pay Add."));
   }
 
   void can_be_kept_from_offering_words() {
     WordCanvas canvas("x = pr\n");
     LineCompletion& completion = canvas.scene().completion();
-    const auto calls = [&canvas] {
-      canvas.words.calls.clear();
+    const auto offer = [&canvas] {
+      canvas.words.offer = "none";
       canvas.show_completions();
-      return canvas.words.calls.join('\n');
+      return canvas.words.offer;
     };
     canvas.host().shared_completion.refuse_show_completions_once();
-    QCOMPARE(calls(), "");
-    QVERIFY(!calls().isEmpty());
+    QCOMPARE(offer(), "none");
+    QCOMPARE(offer(), "print private Prime");
     completion.show_completions_flag = LineCompletion::Offers::Never;
-    QCOMPARE(calls(), "");
+    QCOMPARE(offer(), "none");
     completion.show_completions_flag = LineCompletion::Offers::Normally;
     canvas.scene().posline = nullptr;
     completion.middle_add_punc = ",";
-    QCOMPARE(calls(), "");
+    QCOMPARE(offer(), "none");
     QCOMPARE(completion.middle_add_punc, "");
     completion.show_completions_flag = LineCompletion::Offers::Always;
-    QVERIFY(calls().contains("single print private Prime||||opaque"));
-  }
-
-  void words_open_below_the_text_cursor() {
-    WordCanvas canvas("x = pr + 1\n", 6);
-    canvas.show_completions();
-    const QRect cursor = canvas.view().inputMethodQuery(Qt::ImCursorRectangle).toRect();
-    const QPoint foot = canvas.view().viewport()->mapToGlobal(cursor.bottomLeft());
-    QVERIFY((canvas.words.position - foot).manhattanLength() < 8);
-    QCOMPARE(canvas.item().get_cursor_position(), canvas.words.position + QPoint(85, 0));
+    QCOMPARE(offer(), "print private Prime");
   }
 
   void a_picked_word_replaces_the_fragment_before_the_cursor() {
