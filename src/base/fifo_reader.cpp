@@ -32,7 +32,7 @@ FifoReader::~FifoReader() {
 }
 
 bool FifoReader::setup_fifo() {
-  return ::mkfifo(QFile::encodeName(fifo_path_).constData(), 0666) == 0 || errno == EEXIST;
+  return ::mkfifo(QFile::encodeName(fifo_path_).constData(), 0600) == 0 || errno == EEXIST;
 }
 
 bool FifoReader::setup_nonblocking() {

@@ -10,7 +10,7 @@
 // Reads what another process writes into a named pipe, without ever waiting for it.
 class FifoReader {
  public:
-  // Makes the pipe unless something stands at the path already.
+  // Makes the pipe, for this user only, unless something stands at the path already.
   static Result<std::unique_ptr<FifoReader>> open(const QString& fifo_path);
   ~FifoReader();
   FifoReader(const FifoReader&) = delete;
@@ -19,6 +19,7 @@ class FifoReader {
   // At most 1024 of the bytes that are waiting, or nothing. Empty bytes: the writer has closed its
   // end and everything has been read.
   std::optional<QByteArray> read_data();
+  int descriptor() const { return fd_; }  // to be told when something is waiting
   void cleanup() {}  // the reader goes on working; its end closes the pipe
 
  private:

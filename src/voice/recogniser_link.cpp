@@ -1,0 +1,88 @@
+#include "voice/recogniser_link.h"
+
+#include <QCoreApplication>
+#include <QDir>
+#include <QSocketNotifier>
+#include <cerrno>
+#include <csignal>
+
+#include "base/background.h"
+
+namespace {
+
+constexpr char pipe_name[] = "voice_%1.pipe";  // of the program with this process number
+
+void remove_old_pipes(const QString& folder) {
+  const QDir dir(folder);
+  for (const QString& name :
+       dir.entryList({QString(pipe_name).arg("*")}, QDir::System | QDir::Files)) {
+    const pid_t process = name.section('_', 1).section('.', 0, 0).toInt();
+    if (process > 0 && ::kill(process, 0) == -1 && errno == ESRCH)
+      QFile::remove(dir.filePath(name));
+  }
+}
+
+}  // namespace
+
+RecogniserLink::RecogniserLink() {
+  next_utterance_.setSingleShot(true);
+  connect(&next_utterance_, &QTimer::timeout, this, &RecogniserLink::check_queue_for_voice_input);
+}
+
+RecogniserLink::~RecogniserLink() {
+  if (reader_) QFile::remove(fifo_path_);
+}
+
+QString RecogniserLink::pipe_path(const QString& folder) {
+  return folder + '/' + QString(pipe_name).arg(QCoreApplication::applicationPid());
+}
+
+void RecogniserLink::open_pipe(const QString& folder) {
+  fifo_path_ = pipe_path(folder);
+  const auto open = [folder, path = fifo_path_] {
+    remove_old_pipes(folder);
+    return FifoReader::open(path);
+  };
+  in_background(this, open, [this](Result<std::unique_ptr<FifoReader>> reader) {
+    if (reader)
+      begin_reading(std::move(*reader));
+    else
+      log_error(reader.error().english);
+  });
+}
+
+void RecogniserLink::begin_reading(std::unique_ptr<FifoReader> reader) {
+  if (notifier_) {  // this may be its call
+    notifier_->setEnabled(false);
+    notifier_->deleteLater();
+  }
+  reader_ = std::move(reader);
+  notifier_ = new QSocketNotifier(reader_->descriptor(), QSocketNotifier::Read, this);
+  connect(notifier_, &QSocketNotifier::activated, this, &RecogniserLink::read_lines);
+}
+
+void RecogniserLink::read_lines() {
+  const std::optional<QByteArray> data = reader_->read_data();
+  if (!data) return;
+  const bool has_ended = data->isEmpty();
+  unfinished_line_ += has_ended && !unfinished_line_.isEmpty() ? "\n" : *data;
+  QList<QByteArray> lines = unfinished_line_.split('\n');
+  unfinished_line_ = lines.takeLast();
+  for (const QByteArray& line : lines) queue_.enqueue(QString::fromUtf8(line).trimmed());
+  if (has_ended) {
+    queue_.enqueue(std::nullopt);
+    // A pipe without a writer reports its end again and again, one that was opened anew does not.
+    if (auto reader = FifoReader::open(fifo_path_)) begin_reading(std::move(*reader));
+  }
+  next_utterance_.start(0);
+}
+
+void RecogniserLink::check_queue_for_voice_input() {
+  if (queue_.isEmpty()) return;
+  const std::optional<QString> utterance = queue_.dequeue();
+  if (!queue_.isEmpty()) next_utterance_.start(0);
+  if (!utterance)
+    emit ended();
+  else if (!utterance->isEmpty())
+    emit heard(*utterance);
+}

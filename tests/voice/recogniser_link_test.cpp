@@ -1,0 +1,84 @@
+#include "voice/recogniser_link.h"
+
+#include <QSignalSpy>
+#include <QTemporaryDir>
+
+#include "base/files.h"
+#include "test_registry.h"
+
+namespace {
+
+constexpr auto only_owner =
+    QFile::ReadOwner | QFile::WriteOwner | QFile::ReadUser | QFile::WriteUser;
+
+// Notes what comes in, with "|" for the end.
+struct Listener {
+  explicit Listener(const QString& folder) : path(RecogniserLink::pipe_path(folder)) {
+    QObject::connect(&link, &RecogniserLink::heard, &link, [this](const QString& text) {
+      heard += text;
+      QTimer::singleShot(0, &link, [this] { ++passes; });
+    });
+    QObject::connect(&link, &RecogniserLink::ended, &link, [this] { heard += "|"; });
+    link.open_pipe(folder);
+    QTRY_VERIFY(QFile::exists(path));
+  }
+  // As another program would.
+  void write(const QByteArrayList& pieces) const {
+    QFile pipe(path);
+    QVERIFY(pipe.open(QFile::WriteOnly | QFile::Unbuffered));
+    for (const QByteArray& piece : pieces) {
+      pipe.write(piece);
+      QTest::qWait(1);
+    }
+  }
+
+  RecogniserLink link;
+  QString path;
+  QStringList heard;
+  int passes = 0;  // of the event loop since
+};
+
+}  // namespace
+
+class RecogniserLinkTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void hands_over_one_utterance_at_a_time() {
+    const QTemporaryDir folder;
+    Listener listener(folder.path());
+    const QByteArray chinese = QString("删除").toUtf8();
+    listener.write({"self\nna", "me\r\n\n", chinese.first(2), chinese.mid(2) + "\nlast"});
+    QTRY_COMPARE(listener.heard, QStringList({"self", "name", "删除", "last", "|"}));
+    QVERIFY(listener.passes >= 3);
+  }
+
+  void hears_the_next_writer_too_and_rests_in_between() {
+    const QTemporaryDir folder;
+    Listener listener(folder.path());
+    for (int i = 0; i < 3; ++i) {
+      listener.write({"a\n"});
+      QTRY_COMPARE(listener.heard.size(), 2 * (i + 1));
+    }
+    const clock_t before = clock();
+    QTest::qWait(300);
+    QVERIFY(double(clock() - before) / CLOCKS_PER_SEC < 0.1);
+    QCOMPARE(listener.heard.join(""), "a|a|a|");
+  }
+
+  void the_pipe_is_for_the_owner_and_goes_with_the_program() {
+    const QTemporaryDir folder;
+    QVERIFY(write_file(folder.filePath("voice_999999999.pipe"), {}));  // of a program that crashed
+    QVERIFY(write_file(folder.filePath("voice_1.pipe"), {}));          // that runs
+    QVERIFY(write_file(folder.filePath("english_words.txt"), {}));
+    {
+      const Listener listener(folder.path());
+      QCOMPARE(QFile::permissions(listener.path), only_owner);
+      QVERIFY(!QFile::exists(folder.filePath("voice_999999999.pipe")));
+    }
+    QCOMPARE(QDir(folder.path()).entryList(QDir::System | QDir::Files),
+             QStringList({"english_words.txt", "voice_1.pipe"}));
+  }
+};
+
+const AddTest<RecogniserLinkTest> add("recogniser_link_test");
+#include "recogniser_link_test.moc"
