@@ -55,7 +55,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // Up to `end_index`, or to the end when that is -1.
   void del_words(int first_index, int end_index);
   // The cursor stays where it is in the rest of the text.
-  void replace_characters(int start, int length, const QString& text);
+  void replace_characters(int start, int length, const QString& text) override;
   void del_words0(int first_index, int end_index) { del_words(first_index, end_index); }
 
   // Changes before the cursor, which stays behind the same characters. The n-th place of a word is

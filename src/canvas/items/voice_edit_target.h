@@ -21,15 +21,16 @@ class VoiceEditTarget {
   // the text. Nobody's focus changes.
   virtual void edit_by_voice(const std::function<void()>& edit) = 0;
 
-  // Text. All changes but the first are before the cursor, which stays behind the same characters.
-  // The n-th place of a word is counted from the cursor; it may be a part of another word. False
-  // when the word does not stand there so often.
+  // Text. With all changes but the first, the cursor stays behind the same characters. The n-th
+  // place of a word is counted from the cursor; it may be a part of another word. False when the
+  // word does not stand there so often.
   virtual void insertPlainText(const QString& text) = 0;  // in the place of what is selected
   virtual void delete_cursor_left(int n = 1) = 0;
-  virtual bool delete_nth_abs_before_cursor(int n, const QString& del_word) = 0;
+  virtual void replace_characters(int start, int length, const QString& text) = 0;
+  virtual bool delete_nth_abs_before_cursor(int n, const QString& del_word);
   virtual bool instead_nth_abs_before_cursor(int n, const QString& del_word,
-                                             const QString& instead_word) = 0;
-  virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert) = 0;
+                                             const QString& instead_word);
+  virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
 
   // Cursor. Without a position, to the end when `end` is true.
   virtual void set_cursor_position(std::optional<int> position, bool end = false) = 0;
@@ -37,6 +38,10 @@ class VoiceEditTarget {
   virtual void move_cursor_right() = 0;
   // The text of the line with the cursor, and its place in it.
   virtual std::pair<QString, int> get_line_text_and_cursor_pos() const = 0;
+  // The same for the whole text, where that can have several lines.
+  virtual std::pair<QString, int> get_text_and_cursor_pos() const {
+    return get_line_text_and_cursor_pos();
+  }
 
   // On the screen: the text cursor, as high as its line, and the widget within which words can be
   // offered for it.

@@ -9,7 +9,6 @@
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/items/word_occurrence.h"
 
 namespace {
 
@@ -63,23 +62,8 @@ bool CommandLineEdit::deleteHighlighted() {
   return has_selection;
 }
 
-bool CommandLineEdit::delete_nth_abs_before_cursor(int n, const QString& del_word) {
-  return instead_nth_abs_before_cursor(n, del_word, {});
-}
-
-bool CommandLineEdit::instead_nth_abs_before_cursor(int n, const QString& del_word,
-                                                    const QString& instead_word) {
-  const auto start = nth_word_before_end(text().first(cursorPosition()), del_word, n);
-  if (start) replace(*start, int(del_word.size()), instead_word);
-  return start.has_value();
-}
-
-void CommandLineEdit::insert_text_before_first_non_space_in_line(const QString& text_to_insert) {
-  replace(int(text().size() - strip_left(text()).size()), 0, text_to_insert);
-}
-
 // setText() would forget what can be undone, and report the change with the cursor at the end.
-void CommandLineEdit::replace(int start, int length, const QString& new_text) {
+void CommandLineEdit::replace_characters(int start, int length, const QString& new_text) {
   const int cursor = cursorPosition();
   const int behind = int(text().size()) - cursor;
   setSelection(start, length);

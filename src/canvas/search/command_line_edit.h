@@ -22,10 +22,7 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
   void delete_cursor_left(int num = 1) override;
   bool deleteHighlighted();  // false when nothing is selected
 
-  bool delete_nth_abs_before_cursor(int n, const QString& del_word) override;
-  bool instead_nth_abs_before_cursor(int n, const QString& del_word,
-                                     const QString& instead_word) override;
-  void insert_text_before_first_non_space_in_line(const QString& text_to_insert) override;
+  void replace_characters(int start, int length, const QString& text) override;
 
   QRect cursor_rect_on_screen() const override;
   QWidget* shown_in() const override { return window(); }
@@ -48,7 +45,6 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
   void keyReleaseEvent(QKeyEvent* event) override;
 
  private:
-  void replace(int start, int length, const QString& text);
   void type(int key, const QString& text);
   void write_waiting_letter(bool is_drawn = false);
 

@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QLabel>
+#include <QPointer>
+#include <optional>
+
+class CanvasHost;
+class VoiceEditTarget;
+
+// The last two places that the user has marked in the line that takes his words, and what he does
+// with the text between them. A click marks the place of the text cursor.
+class CursorMarks : public QLabel {
+  Q_OBJECT
+ public:
+  explicit CursorMarks(CanvasHost& host);
+
+  void store_cursor_position();
+  void clear_cursor_stored();
+  void copy_input_selected_words();
+  void delete_text_between_positions();
+
+ protected:
+  void mousePressEvent(QMouseEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+
+ private:
+  VoiceEditTarget* follow_text();
+  std::pair<int, int> marked_range() const;
+  void show_marks();
+
+  CanvasHost& host_;
+  std::optional<int> input_cursor_1_;  // the older one
+  std::optional<int> input_cursor_2_;
+  QPointer<QObject> text_edit_;  // in which they are
+  QString text_;                 // its text when they were looked at last
+};

@@ -1,0 +1,127 @@
+#include "voice/voice_line_edit.h"
+
+#include <QAction>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QTextBlock>
+
+#include "canvas/canvas_host.h"
+
+VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host), history_(text) {
+  setPlainText(text);
+  setAcceptRichText(false);
+  setUndoRedoEnabled(false);  // the toolkit's history
+  setWordWrapMode(QTextOption::NoWrap);
+  setCursorWidth(2);
+  typing_pause_.setSingleShot(true);
+  typing_pause_.setInterval(1000);
+  connect(&typing_pause_, &QTimer::timeout, this, &VoiceLineEdit::add_history);
+  connect(this, &QTextEdit::textChanged, this, &VoiceLineEdit::on_text_changed);
+}
+
+void VoiceLineEdit::edit_by_voice(const std::function<void()>& edit) {
+  add_history();
+  edit();
+  add_history();
+  ensureCursorVisible();
+  host_.word_helpers().show_buquan_for_text_edit_2(*this);
+}
+
+void VoiceLineEdit::on_text_changed() {
+  typing_pause_.start();
+  if (host_.voice_input().vosk_ready()) host_.word_helpers().show_buquan_for_text_edit_2(*this);
+}
+
+void VoiceLineEdit::delete_cursor_left(int n) {
+  QTextCursor cursor = textCursor();
+  cursor.clearSelection();
+  cursor.movePosition(QTextCursor::Left, QTextCursor::KeepAnchor, n);
+  cursor.removeSelectedText();
+}
+
+void VoiceLineEdit::replace_characters(int start, int length, const QString& text) {
+  QTextCursor place(document());
+  place.setPosition(start);
+  place.setPosition(start + length, QTextCursor::KeepAnchor);
+  place.insertText(text);
+}
+
+void VoiceLineEdit::set_cursor_position(std::optional<int> position, bool end) {
+  if (!position) return end ? moveCursor(QTextCursor::End) : void();
+  QTextCursor cursor = textCursor();
+  cursor.setPosition(*position);
+  setTextCursor(cursor);
+}
+
+std::pair<QString, int> VoiceLineEdit::get_line_text_and_cursor_pos() const {
+  const QTextCursor cursor = textCursor();
+  return {cursor.block().text(), cursor.positionInBlock()};
+}
+
+std::pair<QString, int> VoiceLineEdit::get_text_and_cursor_pos() const {
+  return {toPlainText(), textCursor().position()};
+}
+
+QRect VoiceLineEdit::cursor_rect_on_screen() const {
+  const QRect cursor = cursorRect();
+  return {viewport()->mapToGlobal(cursor.topLeft()), cursor.size()};
+}
+
+void VoiceLineEdit::add_history() {
+  history_.add_history({toPlainText(), textCursor().position()});
+}
+
+void VoiceLineEdit::undo() {
+  add_history();
+  show_snapshot(history_.undo());
+}
+
+void VoiceLineEdit::redo() {
+  add_history();
+  show_snapshot(history_.redo());
+}
+
+void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
+  const QSignalBlocker no_offer(this);
+  setPlainText(snapshot.text);
+  set_cursor_position(snapshot.cursor);
+  host_.word_helpers().hide_words();  // they were for another text
+}
+
+void VoiceLineEdit::take_dictation() {
+  host_.dictation_target.enter(*this, DictationTarget::Voice);
+  host_.word_helpers().clear_candidates();
+}
+
+void VoiceLineEdit::focusInEvent(QFocusEvent* event) {
+  QTextEdit::focusInEvent(event);
+  // Back from a menu or another window, the user goes on where he was.
+  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
+    take_dictation();
+}
+
+void VoiceLineEdit::mousePressEvent(QMouseEvent* event) {
+  QTextEdit::mousePressEvent(event);
+  take_dictation();
+}
+
+void VoiceLineEdit::keyPressEvent(QKeyEvent* event) {
+  if (!isReadOnly() && event->matches(QKeySequence::Undo)) return undo();
+  if (!isReadOnly() && event->matches(QKeySequence::Redo)) return redo();
+  QTextEdit::keyPressEvent(event);
+}
+
+void VoiceLineEdit::contextMenuEvent(QContextMenuEvent* event) {
+  add_history();
+  QMenu* menu = createStandardContextMenu(event->pos());
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  const auto set_up = [&](const char* name, bool is_possible, void (VoiceLineEdit::*operation)()) {
+    auto* action = menu->findChild<QAction*>(name);
+    if (!action) return;  // nothing can be edited
+    action->setEnabled(is_possible);
+    connect(action, &QAction::triggered, this, operation);
+  };
+  set_up("edit-undo", history_.can_undo(), &VoiceLineEdit::undo);
+  set_up("edit-redo", history_.can_redo(), &VoiceLineEdit::redo);
+  menu->popup(event->globalPos());
+}

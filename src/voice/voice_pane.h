@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QWidget>
+
+#include "base/ui_text.h"
+
+class CanvasHost;
+class CursorMarks;
+class QLabel;
+class VoiceLineEdit;
+
+// What the voice input is doing, and what can be said now.
+struct VoiceHint {
+  UiText stage;
+  UiText mode;
+  UiText advice;
+  QString heard;
+};
+// `has_target` says that some line takes words.
+VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard);
+
+// The pane beside the canvases that belongs to the voice input. Its lower part stays free for what
+// floats there.
+class VoicePane : public QWidget {
+  Q_OBJECT
+ public:
+  explicit VoicePane(CanvasHost& host);
+
+  void show_hint(const VoiceHint& hint);
+
+  QLabel* const command_cursor_position_label;
+  VoiceLineEdit* const zimu_input_edit;
+  CursorMarks* const cursor_position_label;
+
+ signals:
+  void close_wanted();
+
+ protected:
+  void showEvent(QShowEvent* event) override;
+
+ private:
+  const Language language_;
+};

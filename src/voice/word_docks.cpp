@@ -1,0 +1,50 @@
+#include "voice/word_docks.h"
+
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QScreen>
+
+#include "canvas/canvas_host.h"
+#include "voice/voice_line_edit.h"
+#include "voice/word_tables.h"
+
+namespace {
+
+constexpr QSize dock_size(260, 360);
+
+// `column` 0 is at the place for what belongs to the voice input, the others are left of it.
+QDockWidget* make_word_dock(const UiText& title, VoiceLineEdit* text_edit, int column,
+                            CanvasHost& host, QMainWindow* main_window) {
+  auto* dock = new QDockWidget(title.in(host.state.language), main_window);
+  dock->hide();
+  dock->setAttribute(Qt::WA_ShowWithoutActivating);
+  dock->setWidget(text_edit);
+  main_window->addDockWidget(Qt::RightDockWidgetArea, dock);
+  dock->setFloating(true);
+  const QRect screen = main_window->screen()->availableGeometry();
+  const QPoint place(screen.width() * 7 / 10 - column * (dock_size.width() + 10),
+                     screen.height() / 10);
+  dock->setGeometry({screen.topLeft() + place, dock_size});
+  return dock;
+}
+
+}  // namespace
+
+QDockWidget* make_dock_widget_buquan(CanvasHost& host, QMainWindow* main_window) {
+  QStringList lines;
+  for (const QString& sign : python_punctuations())
+    lines += QString("%1.   %2").arg(lines.size() + 1).arg(sign);
+  return make_word_dock(ui_text("Completion", "补全"), new VoiceLineEdit(host, lines.join('\n')), 1,
+                        host, main_window);
+}
+
+QDockWidget* make_dock_widget_zuheci(CanvasHost& host, QMainWindow* main_window) {
+  auto* text_edit_zuheci = new VoiceLineEdit(host);
+  text_edit_zuheci->setReadOnly(true);
+  return make_word_dock(ui_text("Combination", "组合   -包括函数"), text_edit_zuheci, 0, host,
+                        main_window);
+}
+
+void set_zuheci_text(const QDockWidget& dock_widget_zuheci, const QString& text) {
+  static_cast<VoiceLineEdit*>(dock_widget_zuheci.widget())->setPlainText(text);
+}

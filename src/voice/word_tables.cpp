@@ -1,0 +1,32 @@
+#include "voice/word_tables.h"
+
+#include "base/python_text.h"
+
+namespace {
+
+const QStringList& buchangyong_python_punctuations() {
+  static const QStringList rare_signs = split_words(
+      u"!= < > <= >= += -= *= /= %= **= //= % ** // ; @ -> ... __ & | ^ ~ << >> &= |= ^= <<= >>=");
+  return rare_signs;
+}
+
+}  // namespace
+
+const QStringList& changyong_punc() {
+  static const QStringList common_signs = split_words(u"= () . , : [] {} _ == + - * /");
+  return common_signs;
+}
+
+const QStringList& python_punctuations() {
+  static const QStringList signs = changyong_punc() + buchangyong_python_punctuations();
+  return signs;
+}
+
+const QStringList& python_keywords() {
+  static const QStringList words =
+      buchangyong_python_punctuations() +
+      QStringList{"def ():",  "if :",     "else:",  "elif :",  "for :",      "while :", "try:",
+                  "except :", "finally:", "with :", "class :", "nonlocal",   "lambda",  "del",
+                  "yield",    "async",    "await",  "main",    "print(\"\")"};
+  return words;
+}
