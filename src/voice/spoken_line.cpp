@@ -64,7 +64,9 @@ bool needs_blank(QStringView before, QStringView next) {
   }
   if (next == u"=") return open_bracket(before) != '(';
   if (QStringView(u".([{_").contains(first)) return false;
-  if (last == '_' && last_word(before).size() > 1) return false;  // the name goes on
+  const QStringView rest = before.chopped(1);
+  const bool is_name = rest.isEmpty() || !(is_in_word(rest.back()) || rest.back() == '.');
+  if (last == '_' && !is_name) return false;  // it goes on
   return !contains_cjk_ideograph(before.last(1)) || !contains_cjk_ideograph(next.first(1));
 }
 
@@ -97,6 +99,13 @@ void SpokenLine::add(const SpokenPart& part) {
 
 void SpokenLine::change(qsizetype number, const QString& text) {
   replace(number, number, text, false);
+}
+
+void SpokenLine::pick(qsizetype number, const QString& text) {
+  SpokenPart& part = parts_[number];
+  part.others.removeAll(text);
+  part.others.prepend(part.text);
+  change(number, text);
 }
 
 void SpokenLine::remove(qsizetype number) {

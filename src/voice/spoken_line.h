@@ -33,6 +33,8 @@ class SpokenLine {
   void add(const SpokenPart& part);
   // Blanks around the text follow it.
   void change(qsizetype number, const QString& text);
+  // The same for one of the others: it changes places with the text.
+  void pick(qsizetype number, const QString& text);
   void correct(qsizetype number, const QString& text) { parts_[number].correction = text; }
   // Takes out a word with its separator, or joins the words beside a separator.
   void remove(qsizetype number);
