@@ -4,7 +4,6 @@
 
 #include "base/background.h"
 #include "base/python_text.h"
-#include "base/word_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/search/scene_words.h"
 
@@ -24,6 +23,14 @@ QStringView separator_in(QStringView text) {
   if (text.isEmpty()) return u" ";
   const bool is_short = character_count(text) <= 3;
   return is_short && std::none_of(text.begin(), text.end(), is_ascii_digit) ? text : QStringView();
+}
+
+void add_count(WordCounts& counts, const QString& word, int count) {
+  const auto known = std::ranges::find(counts, word, &WordCounts::value_type::first);
+  if (known == counts.end())
+    counts += {word, count};
+  else
+    known->second += count;
 }
 
 }  // namespace
@@ -59,29 +66,24 @@ WordCounter::WordCounter(const QString& text) {
     numbers_[word.toString()] = number;
     counts_[word.toString()] = counts[number];
   }
+  std::ranges::stable_sort(pairs_, {}, &Pair::words);
 }
 
-std::pair<int, int> WordCounter::numbers_of(const QString& word, const QString& next) const {
-  return {numbers_.value(word), numbers_.value(next)};
+std::span<const WordCounter::Pair> WordCounter::pairs_of(const QString& word,
+                                                         const QString& next) const {
+  const std::pair words(numbers_.value(word), numbers_.value(next));
+  return std::ranges::equal_range(pairs_, words, {}, &Pair::words);
 }
 
 int WordCounter::count(const QString& word, const QString& next) const {
-  return int(std::count(pairs_.begin(), pairs_.end(), numbers_of(word, next)));
+  return int(pairs_of(word, next).size());
 }
 
-QStringList WordCounter::separators(const QString& word, const QString& next) const {
-  const std::pair words = numbers_of(word, next);
+WordCounts WordCounter::separators(const QString& word, const QString& next) const {
   WordCounts counts;
-  for (const Pair& pair : pairs_) {
-    if (pair != words || !pair.separator[0]) continue;
-    const QString separator = QString::fromUtf16(pair.separator);
-    const auto known = std::ranges::find(counts, separator, &WordCounts::value_type::first);
-    if (known == counts.end())
-      counts += {separator, 1};
-    else
-      ++known->second;
-  }
-  return top_completions_by_count({}, counts, counts.size());
+  for (const Pair& pair : pairs_of(word, next))
+    if (pair.separator[0]) add_count(counts, QString::fromUtf16(pair.separator), 1);
+  return counts;
 }
 
 void ProjectWords::count_words_in_file(CanvasScene* scene, const QString& text) {
@@ -89,6 +91,8 @@ void ProjectWords::count_words_in_file(CanvasScene* scene, const QString& text) 
       this, [text] { return WordCounter(text); },
       [this, scene = QPointer(scene)](WordCounter words) {
         if (scene) scene->words().project_words_counter = words.counts();
+        for (const auto& [word, count] : words.counts().asKeyValueRange())
+          all_files_words_counter_[word] += count;
         files_ += std::move(words);
       },
       computing_threads());
@@ -101,5 +105,9 @@ int ProjectWords::count(const QString& word, const QString& next) const {
 }
 
 QStringList ProjectWords::most_common_word(const QString& pre_word, const QString& text) const {
-  return files_.isEmpty() ? QStringList() : files_.last().separators(pre_word, text);
+  WordCounts counts;
+  for (const WordCounter& file : files_)
+    for (const auto& [separator, count] : file.separators(pre_word, text))
+      add_count(counts, separator, count);
+  return top_completions_by_count({}, counts, counts.size());
 }

@@ -3,7 +3,10 @@
 #include <QHash>
 #include <QObject>
 #include <QStringList>
+#include <span>
 #include <vector>
+
+#include "base/word_text.h"
 
 class CanvasScene;
 
@@ -15,9 +18,9 @@ class WordCounter {
   const QHash<QString, int>& counts() const { return counts_; }
   // How often `next` came right after `word`.
   int count(const QString& word, const QString& next) const;
-  // What stood between the two, most often first, where it was short and without digits. Blanks are
+  // What stood between the two, and how often, where it was short and without digits. Blanks are
   // one.
-  QStringList separators(const QString& word, const QString& next) const;
+  WordCounts separators(const QString& word, const QString& next) const;
 
  private:
   struct Pair {
@@ -25,15 +28,13 @@ class WordCounter {
     int next;
     char16_t separator[7];  // up to three characters and a 0
 
-    bool operator==(const std::pair<int, int>& words) const {
-      return word == words.first && next == words.second;
-    }
+    std::pair<int, int> words() const { return {word, next}; }
   };
-  std::pair<int, int> numbers_of(const QString& word, const QString& next) const;
+  std::span<const Pair> pairs_of(const QString& word, const QString& next) const;
 
   QHash<QString, int> counts_;
   QHash<QString, int> numbers_;
-  std::vector<Pair> pairs_;  // as they stand in the file
+  std::vector<Pair> pairs_;  // sorted by their words, the same ones as they stand in the file
 };
 
 // What the opened files tell the voice input: which words go together.
@@ -43,11 +44,14 @@ class ProjectWords : public QObject {
   // In the background. The canvas gets the words of its own file.
   void count_words_in_file(CanvasScene* scene, const QString& text);
 
-  // How often `next` came right after `word` in all files.
+  // Of all files.
+  const QHash<QString, int>& counts() const { return all_files_words_counter_; }
+  // How often `next` came right after `word`.
   int count(const QString& word, const QString& next) const;
-  // What stood between two words in the file that was opened last, most often first.
+  // What stood between two words, most often first.
   QStringList most_common_word(const QString& pre_word, const QString& text) const;
 
  private:
   QList<WordCounter> files_;
+  QHash<QString, int> all_files_words_counter_;
 };

@@ -1,6 +1,7 @@
 #include "voice/word_lists.h"
 
 #include <QFile>
+#include <mutex>
 
 #include "base/files.h"
 #include "base/list_tools.h"
@@ -9,6 +10,8 @@
 namespace {
 
 constexpr char ai_model[] = "ai_model";
+
+std::mutex words_writing;  // held from reading a vocabulary until it is written
 
 constexpr const char* known_ai_models[] = {"gemini-1.5-pro-latest",
                                            "gemini-1.5-flash-latest",
@@ -93,6 +96,7 @@ QStringList words_to_hear(const QString& name, const QStringList& entries) {
 }
 
 Result<> update_words_file(const QString& folder, const QString& name, const QString& del_word) {
+  const std::scoped_lock lock(words_writing);
   Result<QStringList> words = load_word_lists(folder, name);
   if (!words) return Error{words.error()};
   if (words->removeAll(del_word) == 0) return {};
@@ -108,6 +112,7 @@ Result<QStringList> write_word_list_and_recreate_recognizer(const QString& folde
                                                             const QStringList& word_list2,
                                                             bool only_not_simily,
                                                             bool append_flag) {
+  const std::scoped_lock lock(words_writing);
   Result<QStringList> words = load_word_lists(folder, file_name);
   if (!words) return words;
   if (!append_flag) words->clear();
@@ -138,6 +143,7 @@ WordLists load_all_word_lists(const QString& folder) {
   };
   WordLists lists;
   lists.all_words_to_complete = load("english");
+  lists.deleted_words = load("deleted_english");
   lists.short_word_list = words_to_hear("short", load("short"));
   lists.check_word_list = words_to_hear("check", load("check"));
   for (const QString& entry : load("similar")) {

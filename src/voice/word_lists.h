@@ -44,6 +44,7 @@ QList<SimilarWords> merge_words(QStringList& word_list, const QStringList& word_
 // What the program knows of them from its start on.
 struct WordLists {
   QStringList all_words_to_complete;
+  QStringList deleted_words;                 // that are never offered again
   QStringList short_word_list;               // that the user says often
   QStringList check_word_list;               // and rarely
   QHash<QString, QStringList> similar_dict;  // what is heard instead of a word

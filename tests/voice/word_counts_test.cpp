@@ -72,7 +72,9 @@ class WordCountsTest : public QObject {
         const QString word = pair[0].toString();
         const QString next = pair[1].toString();
         QCOMPARE(words.count(word, next), pair[2].toInt());
-        QCOMPARE(QJsonArray::fromStringList(words.separators(word, next)), pair[3].toArray());
+        const WordCounts separators = words.separators(word, next);
+        QCOMPARE(QJsonArray::fromStringList(top_completions_by_count({}, separators, INT_MAX)),
+                 pair[3].toArray());
       }
     }
   }
@@ -85,11 +87,12 @@ class WordCountsTest : public QObject {
     QTRY_COMPARE(words.count("self", "name"), 3);
     QCOMPARE(words.most_common_word("self", "name"), QStringList({".", "("}));
     QCOMPARE(tide.scene().words().project_words_counter.value("self"), 3);
-    words.count_words_in_file(&wave.scene(), "self name\n");
-    QTRY_COMPARE(words.count("self", "name"), 4);
-    QCOMPARE(words.most_common_word("self", "name"), QStringList(" "));  // only of the last file
-    QCOMPARE(wave.scene().words().project_words_counter.value("self"), 1);
-    QCOMPARE(words.count("name", "self"), 1);
+    words.count_words_in_file(&wave.scene(), "self name self(name\n");
+    QTRY_COMPARE(words.count("self", "name"), 5);
+    QCOMPARE(words.most_common_word("self", "name"), QStringList({".", "(", " "}));
+    QCOMPARE(words.counts().value("self"), 5);
+    QCOMPARE(wave.scene().words().project_words_counter.value("self"), 2);
+    QCOMPARE(words.count("name", "self"), 2);
     QCOMPARE(words.count("never", "seen"), 0);
     QCOMPARE(words.most_common_word("never", "seen"), QStringList());
   }

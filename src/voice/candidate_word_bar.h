@@ -1,0 +1,83 @@
+#pragma once
+
+#include <QDeadlineTimer>
+#include <QHash>
+#include <QPointer>
+#include <QTimer>
+#include <QWidget>
+#include <functional>
+
+#include "voice/letter_groups.h"
+#include "voice/letter_word_buttons.h"
+#include "voice/spoken_line.h"
+
+class CanvasHost;
+class ProjectWords;
+class VoiceEditTarget;
+
+// Floats over the main window and shows for each spoken word what else it could have been. Never
+// takes the keyboard.
+class CandidateWordBar : public QWidget {
+  Q_OBJECT
+ public:
+  CandidateWordBar(CanvasHost& host, const ProjectWords& words,
+                   const QHash<QString, QStringList>& similar_dict);
+
+  // What to write for a heard text at the cursor of `target`, where nothing is selected: it may be
+  // another word that fits the project better. "jieshou" is to receive.
+  struct SpokenWord {
+    QString separator;
+    QString word;
+  };
+  SpokenWord jieshou_text(const VoiceEditTarget& target, const QString& text);
+  // Columns of words that begin with spelled letters, one for each length.
+  void jieshou_text_from_letters(const QString& letters, const QStringList& suggestions);
+  void remove_all_buttons();
+  // Forgets what was heard last.
+  void clear_compile();
+  // What sounds like the last text.
+  QStringList now_homophones() const { return now_homophones_; }
+  // In the main window; the bar may be elsewhere while it would cover the line in edit.
+  void set_top(int y);
+
+ signals:
+  void letters_picked(const QString& word);  // takes the place of the letters spelled so far
+
+ protected:
+  bool eventFilter(QObject* window, QEvent* event) override;
+
+ private:
+  using Act = LetterWordButtons::Act;
+  using Cells = QList<LetterWordButtons::Cell>;
+
+  SpokenPart meant_part(const QString& text);
+  void edit_line(qsizetype number, const std::function<void(SpokenLine&, qsizetype)>& edit);
+  void act(qsizetype column, Act act, const QString& word);
+  void add_similar_word_for_word(const QString& heard, const QString& word);
+  void never_offer(const QString& word);
+  void add_to_vocabulary(const QString& name, const QStringList& words);
+
+  void follow_words();
+  void show_columns();
+  QList<Cells> word_cells() const;
+  QList<Cells> letter_cells() const;
+  void place();
+  QRect line_in_edit() const;
+
+  CanvasHost& host_;
+  const ProjectWords& words_;
+  QHash<QString, QStringList> similar_dict_;
+  QStringList now_homophones_;
+
+  QPointer<const QObject> target_;
+  SpokenLine line_;
+  QDeadlineTimer pre_word_;  // until then the last word and the next one may correct each other
+  LetterGroups letter_words_;
+  QStringList deleted_words_;
+  QAction* const del_file_word_;  // when checked, clicked words are never offered again
+
+  QList<LetterWordButtons*> columns_;
+  QTimer show_timer_;
+  int top_ = 100;
+  int full_height_ = 0;
+};

@@ -1,0 +1,71 @@
+#include "voice/word_prediction.h"
+
+#include "base/list_tools.h"
+#include "voice/spoken_line.h"
+#include "voice/word_counts.h"
+
+namespace {
+
+// The first of those with the highest count above 0, or an empty text.
+template <typename Count>
+QString most_frequent(const QStringList& texts, const Count& count) {
+  QString best;
+  int highest = 0;
+  for (const QString& text : texts) {
+    const int now = count(text);
+    if (now > highest) best = text;
+    highest = std::max(highest, now);
+  }
+  return best;
+}
+
+// Texts and brackets that end before the next word began elsewhere.
+bool can_follow_any_word(const QString& separator) {
+  int open = 0;
+  for (const QChar character : separator) {
+    if (QStringView(u"'\"#\\").contains(character)) return false;
+    if (QStringView(u"([{").contains(character)) ++open;
+    if (QStringView(u")]}").contains(character) && --open < 0) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+QString get_next_right_word(const ProjectWords& words, const QString& pre_word, const QString& text,
+                            const QStringList& now_all_similar_texts) {
+  const QString best = most_frequent(now_all_similar_texts, [&](const QString& candidate) {
+    return words.count(pre_word, candidate);
+  });
+  return best == text ? QString() : best;
+}
+
+QString get_pre_right_word(const ProjectWords& words, const QStringList& pre_top_texts,
+                           const QString& text) {
+  const QString best = most_frequent(
+      pre_top_texts, [&](const QString& candidate) { return words.count(candidate, text); });
+  return best == text ? QString() : best;
+}
+
+QStringList create_similar_list(const QString& received_word) {
+  static const QHash<QString, QStringList> variants = {
+      {" ", {".", "_", "="}}, {".", {" ", "_"}}, {"_", {" ", "."}}, {":", {";", ","}},
+      {",", {";", ":"}},      {";", {":", ","}}, {"(", {"[", "{"}}};
+  return unique_in_order(QStringList(received_word) + variants.value(received_word) +
+                         QStringList{" ", ".", "_", "=", "("});
+}
+
+QStringList separators_before_word(const ProjectWords& words, const QString& before,
+                                   const QString& word) {
+  static const QRegularExpression last_word("[a-zA-Z]+$");
+  static const QRegularExpression first_word("^[a-zA-Z]+");
+  const bool is_after_word =
+      !before.isEmpty() && (before.back().isLetterOrNumber() || before.back() == '_');
+  if (!is_after_word || word.isEmpty() || !word.front().isLetterOrNumber() ||
+      !needs_blank(before, word))
+    return {};
+  QStringList known =
+      words.most_common_word(last_word.match(before).captured(), first_word.match(word).captured());
+  known.removeIf([](const QString& separator) { return !can_follow_any_word(separator); });
+  return unique_in_order(known + create_similar_list(" ")).mid(0, 10);
+}

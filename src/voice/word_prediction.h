@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QStringList>
+
+class ProjectWords;
+
+// What was meant by a heard word, going by what the project's files write.
+
+// The one of `now_all_similar_texts` that most often came after `pre_word`. Empty when that is
+// `text`, which is the first of them, or when none did.
+QString get_next_right_word(const ProjectWords& words, const QString& pre_word, const QString& text,
+                            const QStringList& now_all_similar_texts);
+// The one of `pre_top_texts` after which `text` came most often. Empty when that is `text` itself.
+QString get_pre_right_word(const ProjectWords& words, const QStringList& pre_top_texts,
+                           const QString& text);
+
+// A separator and those that may be meant instead.
+QStringList create_similar_list(const QString& received_word);
+// What can stand between the text before the cursor and a word that comes there, the best first.
+// Empty where there is nothing to choose.
+QStringList separators_before_word(const ProjectWords& words, const QString& before,
+                                   const QString& word);

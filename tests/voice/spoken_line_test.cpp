@@ -1,0 +1,143 @@
+#include "voice/spoken_line.h"
+
+#include "test_registry.h"
+
+namespace {
+
+// What was said, behind `text`; "~" before a separator that came by itself.
+SpokenLine spoken(const QString& text, const QStringList& parts) {
+  SpokenLine line;
+  line.follow(text);
+  for (const QString& part : parts)
+    line.add(part.startsWith('~') ? SpokenPart{part.sliced(1), {}} : SpokenPart{part, {}, part});
+  return line;
+}
+
+QString texts(const SpokenLine& line) {
+  QStringList texts;
+  for (const SpokenPart& part : line.parts()) {
+    texts += part.text;
+    if (line.text().sliced(part.start, part.gap.size() + part.text.size()) != part.gap + part.text)
+      return "wrong place of " + part.text;
+  }
+  return texts.join('|');
+}
+
+}  // namespace
+
+class SpokenLineTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void blanks_are_where_people_write_them() {
+    const char* const lines[] = {"title = self.name",
+                                 "f(a, key=value, *rest)",
+                                 "def plan(boat, port=None):",
+                                 "return -x + y ** 2",
+                                 "x = [a, -1, b[i:j]]",
+                                 "if not (a == b):",
+                                 "print('a', \"b\" % c)",
+                                 "for _ in names:",
+                                 "for name_of in rows():",
+                                 "x: int = 'a'.join(b)",
+                                 "n += 1  # a note",
+                                 "from . import sea",
+                                 "@property",
+                                 "a = b @ c",
+                                 "# 潮汐的时间 now"};
+    static const QRegularExpression piece("\\w+|'[^']*'|\"[^\"]*\"|[-+*=!<>]+|\\S");
+    for (const QString line : lines) {
+      QString written;
+      for (const QRegularExpressionMatch& match : piece.globalMatch(line))
+        written += (needs_blank(written, match.captured()) ? " " : "") + match.captured();
+      QCOMPARE(written, QString(line).replace("  ", " "));
+    }
+  }
+
+  void changes_only_what_was_spoken() {
+    const struct {
+      QString before;
+      QStringList parts;
+      std::function<void(SpokenLine&)> change;
+      QString text;
+      QString left;
+    } rows[] = {
+        {"x =",
+         {"self", "~.", "name"},
+         [](auto& line) { line.change(0, "Self"); },
+         "x = Self.name",
+         "Self|.|name"},
+        {"x =",
+         {"self", "~.", "name"},
+         [](auto& line) { line.change(1, "="); },
+         "x = self = name",
+         "self|=|name"},
+        {"x =",
+         {"self", "~ ", "name"},
+         [](auto& line) { line.change(1, "_"); },
+         "x = self_name",
+         "self|_|name"},
+        {"",
+         {"title", "=", "self"},
+         [](auto& line) { line.change(1, "."); },
+         "title.self",
+         "title|.|self"},
+        {"x =", {"self", "~.", "name"}, [](auto& line) { line.remove(0); }, "x = name", "name"},
+        {"x =", {"self", "~.", "name"}, [](auto& line) { line.remove(2); }, "x = self", "self"},
+        {"x =",
+         {"self", "~.", "name"},
+         [](auto& line) { line.remove(1); },
+         "x = selfname",
+         "self|name"},
+        {"", {"title", "=", "self"}, [](auto& line) { line.remove(2); }, "title =", "title|="},
+        {"",
+         {"title", "=", "self"},
+         [](auto& line) { line.remove(1); },
+         "title self",
+         "title|self"},
+        {"",
+         {"title", "=", "self", "~.", "name"},
+         [](auto& line) { line.remove(2); },
+         "title = name",
+         "title|=|name"},
+        {"f(", {"a", "~,", "b", "~,", "c"}, [](auto& line) { line.remove(2); }, "f(a, c", "a|,|c"},
+        {"",
+         {"a", "~ ", "b", "~ ", "c", "~ ", "d", "~ ", "e"},
+         [](auto& line) { line.remove(6); },
+         "a b c d",
+         "b| |c| |d"},
+    };
+    for (const auto& [before, parts, change, text, left] : rows) {
+      SpokenLine line = spoken(before, parts);
+      change(line);
+      QCOMPARE(line.text(), text);
+      QCOMPARE(texts(line), left);
+    }
+  }
+
+  // The text had "self", ".", "name" and "self" spoken into it.
+  void knows_where_its_words_stand_after_an_edit_by_hand() {
+    const std::pair<const char*, const char*> rows[] = {
+        {"x = self.name self", "self|.|name| |self"},
+        {"xx = self.name self", "self|.|name| |self"},
+        {"x = self.name", "self|.|name"},
+        {"x = self.names self", "self|.| |self"},
+        {"x = myself.name self", ".|name| |self"},
+        {"x = self.name selfish", "self|.|name| "},
+        {"x = self.name self.", "self|.|name| |self"},
+        {"x = self", "self"},
+        {"y = self.name self + 1", ""},
+        {"", ""},
+    };
+    for (const auto& [text, left] : rows) {
+      SpokenLine line = spoken("x =", {"self", "~.", "name", "~ ", "self"});
+      line.follow(text);
+      QCOMPARE(texts(line), left);
+    }
+    SpokenLine line = spoken("x =", {"self", "~.", "name"});
+    QCOMPARE(line.follow("x = Self.name", 2), 1);
+    QCOMPARE(line.follow("x = Self", 1), -1);
+  }
+};
+
+const AddTest<SpokenLineTest> add("spoken_line_test");
+#include "spoken_line_test.moc"
