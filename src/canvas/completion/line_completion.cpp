@@ -4,17 +4,11 @@
 
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/scene_view.h"
 
 namespace {
-
-const QStringList statement_templates{
-    "if :",  "elif :", "else :",   "for :", "while :", "return ", "self.",   "print(\"\",)",
-    "break", "try :",  "except :", "def :", "class :", "pass",    "continue"};
-
-// They stand behind heard words, but are none that a line could get.
-const QStringList word_commands{"Add.", "Del.", "Del.."};
 
 bool is_identifier_key(int key) {
   return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
@@ -84,15 +78,6 @@ QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString&
 }
 
 void LineCompletion::insertCompletion(CanvasCodeLineItem& item, const QString& completion) {
-  if (word_commands.contains(completion)) return;
-  // More may have been typed since the word was offered.
-  const auto [text, index] = item.get_line_text_and_cursor_pos();
-  const DottedWord word = split_words_at_punctuation(text, index);
-  const int length = word.last.isEmpty() ? 0 : int(word.last.size() + word.spaces);
-  item.replace_characters(index - length, length, completion);
-  const bool has_gap = (completion.endsWith(':') || completion.endsWith(')')) &&
-                       statement_templates.contains(completion);
-  item.put_cursor_at_index(index - length + int(completion.size()) - (has_gap ? 1 : 0));
-  item.when_text_changed();
+  put_in_word(item, completion);
   show_completions(item);
 }

@@ -1,5 +1,6 @@
 #include <QAbstractItemView>
 
+#include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -104,6 +105,7 @@ class LineCompletionTest : public QObject {
   void a_picked_word_replaces_the_fragment_before_the_cursor() {
     const struct {
       QString before, word, after;  // "|" is the text cursor
+      bool no_del = false;
     } cases[] = {{"x = pri|", "print", "x = print|"},
                  {"x = pri|(1)", "print", "x = print|(1)"},
                  {"x = pri  |", "print", "x = print|"},
@@ -115,11 +117,13 @@ class LineCompletionTest : public QObject {
                  {"|", "return ", "return |"},
                  {"|", "len()", "len()|"},
                  {"pri|", "Add.", "pri|"},
-                 {"pri|", "Del..", "pri|"}};
-    for (const auto& [before, word, after] : cases) {
+                 {"pri|", "Del..", "pri|"},
+                 {"ab.b ab  |", "abc", "ab.b abc|"},
+                 {"x |", "y", "x y|", true}};
+    for (const auto& [before, word, after, no_del] : cases) {
       const QString old_text = QString(before).remove('|') + '\n';
       WordCanvas canvas(old_text, int(before.indexOf('|')));
-      canvas.scene().completion().insertCompletion(canvas.item(), word);
+      put_in_word(canvas.item(), word, no_del);
       const QString text = canvas.scene().document().text();
       QCOMPARE(text.chopped(1).insert(canvas.item().textCursor().position(), '|'), after);
       canvas.scene().undo().undo();
