@@ -15,7 +15,7 @@ class WordButton : public QPushButton {
  public:
   static constexpr int room_for_number = 36;
 
-  using QPushButton::QPushButton;
+  explicit WordButton(QWidget* popup) : QPushButton(popup) { setFocusPolicy(Qt::NoFocus); }
 
   void show_word(const QString& word, int number, int widest) {
     ensurePolished();
@@ -57,6 +57,7 @@ constexpr int popup_margin = 6;   // with the edge
 constexpr int first_letter = 12;  // of a word, from the left
 constexpr int row_height = 24;
 constexpr int gap_to_text = 2;
+constexpr int gap_between_words = 2;  // side by side
 
 }  // namespace
 
@@ -76,51 +77,60 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
   const int above = line.top() - gap_to_text - room.top();
   const int below = room.bottom() - line.bottom() - gap_to_text;
   const auto rows_in = [](int height) { return (height - 2 * popup_margin) / row_height; };
-  const bool is_list = direction_ == Qt::Vertical;
-  const int wanted_rows = is_list ? int(words.size()) : 1;
-  const bool goes_below = rows_in(below) >= std::min(wanted_rows, rows_in(above));
-  const int rows = std::min(wanted_rows, rows_in(goes_below ? below : above));
-  if (rows < 1 || !window->isActiveWindow()) {
+  const int most_rows = rows_in(std::max(above, below));
+  if (words.isEmpty() || most_rows < 1 || !room.intersects(line) || !window->isActiveWindow()) {
     hide();
     return false;
   }
   if (parentWidget() != window) setParent(window);
-
-  const int count = is_list ? rows : int(words.size());
-  while (buttons_.size() < count) {
-    auto* button = new WordButton(this);
-    button->setFocusPolicy(Qt::NoFocus);
-    connect(button, &QPushButton::clicked, this,
-            [this, index = int(buttons_.size())] { emit clicked(index); });
-    buttons_ += button;
-  }
-  int width = 70 - 2 * popup_margin;
-  for (int i = 0; i < count; ++i) {
-    const int number = first_number + i;
-    buttons_[i]->show_word(words[i], with_numbers && number <= last_number ? number : 0,
-                           room.width() - 2 * popup_margin);
-    width = std::max(width, buttons_[i]->wanted_width());
-  }
-  QPoint place(popup_margin, popup_margin);
+  const int rows = std::min(lay_out(words, with_numbers, room.width()), most_rows);
+  QRect shown;
   for (int i = 0; i < buttons_.size(); ++i) {
-    buttons_[i]->setVisible(i < count);
-    if (i >= count) continue;
-    const int cell_width = is_list ? width : buttons_[i]->wanted_width();
-    buttons_[i]->setGeometry({place, QSize(cell_width, row_height)});
-    place += is_list ? QPoint(0, row_height) : QPoint(cell_width + 2, 0);
+    const QRect place = buttons_[i]->geometry();
+    const bool fits = i < words.size() && place.top() < popup_margin + rows * row_height;
+    buttons_[i]->setVisible(fits);
+    if (fits) shown |= place;
   }
-  const QRect last = buttons_[count - 1]->geometry();
-  const QSize size(last.right() + 1 + popup_margin, last.bottom() + 1 + popup_margin);
-  const int left = line.left() - (is_list ? first_letter : 0);
-  const int x = std::max(std::min(left, room.right() + 1 - size.width()), room.left());
-  const int y =
-      goes_below ? line.bottom() + 1 + gap_to_text : line.top() - gap_to_text - size.height();
-  setGeometry({{x, y}, size});
+  const QRect popup = shown.marginsAdded({popup_margin, popup_margin, popup_margin, popup_margin});
+  const int left = line.left() - (direction_ == Qt::Vertical ? first_letter : 0);
+  const bool goes_below = rows_in(below) >= rows;
+  setGeometry(
+      std::max(std::min(left, room.right() + 1 - popup.width()), room.left()),
+      goes_below ? line.bottom() + 1 + gap_to_text : line.top() - gap_to_text - popup.height(),
+      popup.width(), popup.height());
   for (QWidget* widget = &shown_in; widget; widget = widget->parentWidget())
     widget->installEventFilter(this);
   show();
   raise();
   return true;
+}
+
+// Gives back how many rows there are.
+int VoiceWordListPopup::lay_out(const QStringList& words, bool with_numbers, int room) {
+  const bool is_list = direction_ == Qt::Vertical;
+  int widest = is_list ? 70 - 2 * popup_margin : 0;
+  for (int i = 0; i < words.size(); ++i) {
+    if (i == buttons_.size()) {
+      buttons_ += new WordButton(this);
+      connect(buttons_[i], &QPushButton::clicked, this, [this, i] { emit clicked(i); });
+    }
+    const int number = first_number + i;
+    buttons_[i]->show_word(words[i], with_numbers && number <= last_number ? number : 0,
+                           room - 2 * popup_margin);
+    widest = std::max(widest, buttons_[i]->wanted_width());
+  }
+  int rows = 1;
+  int x = popup_margin;
+  for (int i = 0; i < words.size(); ++i) {
+    const int width = is_list ? widest : buttons_[i]->wanted_width();
+    if (i > 0 && (is_list || x + width + popup_margin > room)) {
+      ++rows;
+      x = popup_margin;
+    }
+    buttons_[i]->setGeometry(x, popup_margin + (rows - 1) * row_height, width, row_height);
+    x += width + gap_between_words;
+  }
+  return rows;
 }
 
 // From the window and all in it that holds the text.

@@ -31,6 +31,8 @@ class VoiceWordListPopup : public QWidget {
   void hideEvent(QHideEvent* event) override;
 
  private:
+  int lay_out(const QStringList& words, bool with_numbers, int room);
+
   const Qt::Orientation direction_;
   QList<WordButton*> buttons_;  // kept, as new ones take long
 };
