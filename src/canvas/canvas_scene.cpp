@@ -121,9 +121,8 @@ LineCompletion& CanvasScene::completion() const { return parts_->completion; }
 LineSuggestion& CanvasScene::suggestion() const { return parts_->suggestion; }
 
 void CanvasScene::text_typed(CanvasCodeLineItem& item) { edit().text_typed(item); }
-void CanvasScene::begin_key() { completion().begin_key(); }
-void CanvasScene::key_typed(CanvasCodeLineItem& item, int key) {
-  completion().key_typed(item, key);
+void CanvasScene::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event) {
+  completion().key_typed(item, event);
 }
 void CanvasScene::text_came_in(CanvasCodeLineItem& item) { completion().text_came_in(item); }
 void CanvasScene::send_message_to_super_from_item(CanvasCodeLineItem& item) {
@@ -133,6 +132,10 @@ void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
 void CanvasScene::lead_out(int key) { edit().lead_out(key); }
 void CanvasScene::record_typing() { undo().record_typing(); }
+void CanvasScene::edit_by_voice(const std::function<void()>& change) {
+  edit().edit_by_voice(change);
+}
+void CanvasScene::delete_marked_text() { clipboard().delete_act(); }
 bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
   return edit().focus_in_text_item(item);
 }
@@ -154,6 +157,10 @@ void CanvasScene::search_item_line_items_has_define() {
   navigation().search_item_line_items_has_define();
 }
 bool CanvasScene::inhighlight() const { return !highlighted_text().is_empty(); }
+std::pair<QString, int> CanvasScene::start_of_marked_text() const {
+  const HighlightedText::Range& first = highlighted_text().ranges().first();
+  return {first.line->text_find().toString(), first.start};
+}
 bool CanvasScene::in_compare_content() const { return compare().in_compare_content; }
 CanvasCodeLineItem* CanvasScene::item_in_edit() const { return edit().in_edit_text_item; }
 bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
@@ -358,7 +365,10 @@ void CanvasScene::drawForeground(QPainter* painter, const QRectF& exposed) {
 }
 
 bool CanvasScene::event(QEvent* event) {
-  return parts_->edit.event(event) || QGraphicsScene::event(event);
+  const bool is_done = parts_->edit.event(event) || QGraphicsScene::event(event);
+  const bool is_move = event->type() == QEvent::GraphicsSceneMouseMove;
+  if (event->isInputEvent() && !is_move) parts_->highlighted_text.look_for_change();
+  return is_done;
 }
 
 void CanvasScene::keyPressEvent(QKeyEvent* event) {

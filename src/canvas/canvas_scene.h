@@ -121,14 +121,15 @@ class CanvasScene : public QGraphicsScene {
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);
-  void begin_key();
-  void key_typed(CanvasCodeLineItem& item, int key);
+  void key_typed(CanvasCodeLineItem& item, const QKeyEvent& event);
   void text_came_in(CanvasCodeLineItem& item);
   void send_message_to_super_from_item(CanvasCodeLineItem& item);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void lead_out(int key);
   void record_typing();
+  void edit_by_voice(const std::function<void()>& edit);
+  void delete_marked_text();
   bool focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
   void begin_edit(CanvasCodeLineItem& item);
@@ -143,6 +144,8 @@ class CanvasScene : public QGraphicsScene {
   void search_item_line_items_has_define();
 
   bool inhighlight() const;
+  // The text of the line in which the marked text begins, and where.
+  std::pair<QString, int> start_of_marked_text() const;
   bool in_compare_content() const;
   // That takes what is typed; none while no line is in edit.
   CanvasCodeLineItem* item_in_edit() const;

@@ -67,8 +67,9 @@ QCompleter* SceneView::completer() {
 
 bool SceneView::shows_completer() const { return completer_ && completer_->popup()->isVisible(); }
 
-void SceneView::hide_completer() {
+void SceneView::hide_offered_words() {
   if (completer_) completer_->popup()->hide();
+  if (CanvasScene* scene = canvas_scene()) scene->completion().hide_words();
 }
 
 CanvasScene* SceneView::canvas_scene() const { return qobject_cast<CanvasScene*>(scene()); }
@@ -133,7 +134,7 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
 }
 
 void SceneView::mousePressEvent(QMouseEvent* event) {
-  hide_completer();
+  hide_offered_words();
   QGraphicsView::mousePressEvent(event);
   if (event->button() != Qt::MiddleButton) return;
   setDragMode(ScrollHandDrag);
@@ -196,7 +197,7 @@ void SceneView::focusInEvent(QFocusEvent* event) {
 }
 
 void SceneView::focusOutEvent(QFocusEvent* event) {
-  hide_completer();
+  hide_offered_words();
   // A menu of the menu bar takes the keyboard in two steps. At the second one the scene would
   // forget the line to which it comes back.
   if (scene() && scene()->hasFocus()) QGraphicsView::focusOutEvent(event);

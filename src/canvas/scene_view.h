@@ -62,7 +62,7 @@ class SceneView : public QGraphicsView {
  private:
   void prepare_letters_after(std::chrono::milliseconds time);
   bool shows_completer() const;
-  void hide_completer();
+  void hide_offered_words();
 
   QCompleter* completer_ = nullptr;
   QStringListModel completion_list_model_;

@@ -2,27 +2,16 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/editing/edit_state.h"
-#include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
-#include "canvas/editing/line_selection.h"
 #include "canvas/search/scene_search_bar.h"
 
-void copy_shiqu(CanvasScene& scene, const QString& word, const QString& picked,
-                const LinePtr& line) {
-  if (word == "search" || word == "replace")
-    return scene.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl(picked);
-  if (line && word != "paste") {
-    scene.edit().leave();
-    scene.highlighted_text().clear();
-    scene.selection().selected_item_lines = {line};
-    scene.update();
-  }
+void copy_shiqu(CanvasScene& scene, const QString& word) {
   if (word == "del") scene.clipboard().delete_act();
   if (word == "copy") scene.clipboard().copy_words_flag_fun();
   if (word == "cut") scene.clipboard().cut_itemss();
   if (word == "paste") scene.placer().paste_stored_item_lines();
-  if (word == "indent") scene.placer().voice_indent();
   if (word == "dedent") scene.placer().voice_dedent();
+  if (word == "indent") scene.placer().voice_indent();
+  if (word == "search") scene.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl();
 }

@@ -44,7 +44,7 @@ class RandomUser {
 
   // Gives back what was done.
   QString act() {
-    switch (below(15)) {
+    switch (below(16)) {
       case 0:
         return drag();
       case 1:
@@ -59,6 +59,8 @@ class RandomUser {
         return paste_odd_blanks();
       case 14:
         return search();
+      case 15:
+        return speak();
       case 4:
       case 5:
         return click();
@@ -139,6 +141,20 @@ class RandomUser {
     return "compose " + end.commitString();
   }
 
+  QString speak() {
+    VoiceEditTarget* target = canvas_.main_window().dictation_target.for_words();
+    if (!target) return "speak to nobody";
+    const int kind = below(5);
+    target->edit_by_voice([&] {
+      if (kind == 0) target->delete_cursor_left(1 + below(9));
+      if (kind == 1) target->instead_nth_abs_before_cursor(1 + below(2), "e", "éé");
+      if (kind == 2) target->insert_text_before_first_non_space_in_line(any_of(texts_));
+      if (kind >= 3) target->insertPlainText(any_of(texts_));
+      if (below(4) == 0) target->move_cursor_left();
+    });
+    return QString("speak %1").arg(kind);
+  }
+
   QString look_elsewhere() {
     view_.clearFocus();
     view_.setFocus();
@@ -211,6 +227,7 @@ class RandomUser {
   CanvasWidget& canvas_;
   CanvasView& view_;
   QRandomGenerator random_;
+  const QStringList texts_{"word", " ", "def f(a):", "", "你", "a\nb", "(["};
 };
 
 void show_pictures(CanvasScene& scene) {
@@ -360,8 +377,10 @@ class RandomUserTest : public QObject {
         {Qt::Key_Home, no_key},   {Qt::Key_End, no_key},        {Qt::Key_End, control},
         {Qt::Key_A, no_key},      {Qt::Key_Comma, no_key},      {Qt::Key_V, control}};
     const QStringList pasted{"p", "q\nr", "s\n", "\n"};
+    const QStringList spoken{"word", "and", "."};
     const QString text = "first\nsecond,line\n\nfourth\nx";
     QPlainTextEdit editor(text);
+    editor.setLineWrapMode(QPlainTextEdit::NoWrap);
     editor.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     editor.show();
     TestCanvas canvas(text);
@@ -376,9 +395,28 @@ class RandomUserTest : public QObject {
     for (int step = 0; step < 2000; ++step) {
       const Key key = keys[random.bounded(int(std::size(keys)))];
       QGuiApplication::clipboard()->setText(pasted[random.bounded(int(pasted.size()))]);
-      press(canvas.view(), key);
-      press(editor, key);
-      done += name_of(key);
+      if (random.bounded(5)) {
+        press(canvas.view(), key);
+        press(editor, key);
+        done += name_of(key);
+      } else {
+        const QString word = spoken[random.bounded(int(spoken.size()))];
+        const QString old_text = scene.document().text();
+        VoiceEditTarget& target = *canvas.host().dictation_target.for_words();
+        target.edit_by_voice([&] { target.insertPlainText(word); });
+        QTextCursor place = editor.textCursor();
+        place.insertText(word);
+        place.setPosition(place.position());  // or the next Up would know the old column
+        editor.setTextCursor(place);
+        done += "say " + word;
+        if (random.bounded(2)) {
+          const auto cursor = scene.edit().text_cursor();
+          press(canvas.view(), {Qt::Key_Z, control});
+          QCOMPARE(scene.document().text(), old_text);
+          press(canvas.view(), {Qt::Key_Z, control | shift});
+          scene.edit().enter(*cursor);
+        }
+      }
       const auto cursor = scene.edit().text_cursor();
       QVERIFY(cursor);
       QString now = scene.document().text();

@@ -2,36 +2,50 @@
 
 #include <QClipboard>
 
+#include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 class CanvasCommandsTest : public QObject {
   Q_OBJECT
  private slots:
-  void a_word_acts_on_the_line_that_was_picked() {
-    struct Case {
-      const char* word;
-      const char* text;
-      const char* clipboard;
+  void a_word_acts_on_the_marked_text() {
+    const QString text = "tide = 1\nif tide:\n    sea = tide\n";
+    struct Place {
+      int line;
+      int index;
     };
-    const Case cases[] = {{"del", "if a:\n", "old"},
-                          {"copy", "if a:\n    b\n", "    b\n"},
-                          {"cut", "if a:\n", "    b\n"},
-                          {"indent", "if a:\n        b\n", "old"},
-                          {"dedent", "if a:\nb\n", "old"}};
-    for (const auto& [word, text, clipboard] : cases) {
-      TestCanvas canvas("if a:\n    b\n");
+    const struct {
+      QString word;
+      Place from, to;
+      QString text;
+      QString clipboard = "old";
+    } cases[] = {{"del", {1, 0}, {1, 5}, "= 1\nif tide:\n    sea = tide\n"},
+                 {"copy", {1, 0}, {1, 4}, text, "tide"},
+                 {"cut", {1, 4}, {1, 8}, "tide\nif tide:\n    sea = tide\n", " = 1"},
+                 {"paste", {1, 0}, {1, 4}, "old = 1\nif tide:\n    sea = tide\n"},
+                 {"indent", {3, 0}, {3, 3}, "tide = 1\nif tide:\n        sea = tide\n"},
+                 {"dedent", {3, 0}, {3, 3}, "tide = 1\nif tide:\nsea = tide\n"},
+                 {"del", {1, 7}, {3, 6}, "tide = tide\n"},
+                 {"copy", {1, 7}, {2, 2}, text, "1\nif"},
+                 {"cut", {1, 7}, {3, 6}, "tide = tide\n", "1\nif tide:\n    sea = "},
+                 {"paste", {1, 7}, {3, 6}, "tide = oldtide\n"},
+                 {"indent", {2, 3}, {3, 3}, "tide = 1\n    if tide:\n        sea = tide\n"}};
+    for (const auto& [word, from, to, after, clipboard] : cases) {
+      TestCanvas canvas(text);
       QGuiApplication::clipboard()->setText("old");
-      canvas.scene().edit().enter({canvas.line(1), 0});
-      copy_shiqu(canvas.scene(), word, {}, canvas.line(2));
-      QCOMPARE(canvas.scene().document().text(), text);
+      canvas.scene().highlighted_text().select({canvas.line(from.line), from.index},
+                                               {canvas.line(to.line), to.index});
+      copy_shiqu(canvas.scene(), word);
+      QCOMPARE(canvas.scene().document().text(), after);
       QCOMPARE(QGuiApplication::clipboard()->text(), clipboard);
     }
   }
 
-  void a_text_that_was_picked_is_searched() {
+  void marked_text_is_searched() {
     TestCanvas canvas("tide = 1\nsea = tide\n");
-    copy_shiqu(canvas.scene(), "search", "tide", {});
+    canvas.scene().highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 4});
+    copy_shiqu(canvas.scene(), "search");
     QCOMPARE(canvas.scene().search().searched_item_lines_info.size(), 2);
   }
 };

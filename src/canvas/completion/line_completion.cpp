@@ -1,24 +1,25 @@
 #include "canvas/completion/line_completion.h"
 
 #include <QAbstractItemView>
+#include <QKeyEvent>
 
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/scene_view.h"
 
 namespace {
 
-const QStringList statement_templates{
-    "if :",  "elif :", "else :",   "for :", "while :", "return ", "self.",   "print(\"\",)",
-    "break", "try :",  "except :", "def :", "class :", "pass",    "continue"};
+// Modifiers, and keys for the sound and the like.
+bool leaves_text_alone(const QKeyEvent& event) {
+  const bool moves_cursor = event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
+  return event.text().isEmpty() && !moves_cursor;
+}
 
-// They stand behind heard words, but are none that a line could get.
-const QStringList word_commands{"Add.", "Del.", "Del.."};
-
-bool is_identifier_key(int key) {
-  return (key >= Qt::Key_A && key <= Qt::Key_Z) || (key >= Qt::Key_0 && key <= Qt::Key_9) ||
-         key == Qt::Key_Period || key == Qt::Key_Underscore;
+bool types_name(const QKeyEvent& event) {
+  const QChar last = event.text().isEmpty() ? QChar() : event.text().back();
+  return last.isLetterOrNumber() || last == '_' || last == '.';
 }
 
 // `foot` is the lower end of the text cursor in the scene.
@@ -31,29 +32,50 @@ void open_completer(SceneView& view, const QStringList& words, const QPointF& fo
 
 }  // namespace
 
-void LineCompletion::key_typed(CanvasCodeLineItem& item, int key) {
-  if (is_identifier_key(key)) {
-    show_completions_flag = Offers::Never;  // until the next key
-    return;
+LineCompletion::LineCompletion(CanvasScene& scene) : scene_(scene) {
+  constexpr int pause = 40;  // more than a key that is held down makes
+  pause_.setInterval(pause);
+  pause_.setSingleShot(true);
+  pause_.callOnTimeout([this] {
+    if (item_ && item_ == scene_.item_in_edit()) show_completions(*item_, {kind_});
+  });
+}
+
+void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event) {
+  if (leaves_text_alone(event)) return;
+  if (event.key() == Qt::Key_Backspace) {
+    const LinePtr line = scene_.upitem(item);
+    const bool is_empty_line = line && line->text_find().isEmpty();
+    offer_soon(item, is_empty_line ? WordOffer::Statements : WordOffer::Suggestions);
+  } else if (types_name(event)) {
+    offer_soon(item, WordOffer::Typed);
+  } else {
+    hide_words();
   }
-  if (key != Qt::Key_Backspace) return show_completions(item, {WordOffer::Nothing});
-  const LinePtr line = scene_.upitem(item);
-  const bool is_empty_line = line && line->text_find().isEmpty();
-  show_completions(item, {is_empty_line ? WordOffer::Statements : WordOffer::Suggestions});
 }
 
 void LineCompletion::text_came_in(CanvasCodeLineItem& item) {
-  if (middle_add_punc.isEmpty()) show_completions(item);
+  if (!item.composed_text().isEmpty()) return hide_words();  // the input method has its own
+  if (middle_add_punc.isEmpty()) offer_soon(item, WordOffer::Suggestions);
+}
+
+void LineCompletion::offer_soon(CanvasCodeLineItem& item, WordOffer::Kind kind) {
+  item_ = &item;
+  kind_ = kind;
+  pause_.start();
+}
+
+void LineCompletion::hide_words() {
+  pause_.stop();
+  scene_.main_window().word_helpers().hide_words();
 }
 
 void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
   CanvasHost& host = scene_.main_window();
-  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
-      show_completions_flag == Offers::Never)
-    return;
+  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea) return;
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
-  if (scene_.posline || show_completions_flag == Offers::Always) {
+  if (scene_.posline) {
     if (old_completer && scene_.canvas_view)
       open_completer(*scene_.canvas_view, words, QPointF(item.get_cursor_pos_x(), item.bottom()));
     const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
@@ -65,14 +87,15 @@ void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer&
 QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
                                            WordOffer::Kind kind) const {
   if (kind == WordOffer::Statements) return statement_templates;
-  if (kind == WordOffer::Nothing) return {};
-  CanvasHost& host = scene_.main_window();
-  QStringList& heard = host.shared_completion.voice_similar_words;
-  const bool has_commands = heard.removeOne(word_commands.first());
   const auto [text, index] = item.get_line_text_and_cursor_pos();
   QStringList suggestions = get_autocomplete_suggestions_textitem(text, index);
   suggestions.removeDuplicates();
-  return host.word_helpers().now_homophones() + heard + suggestions.mid(0, 5) +
+  suggestions = suggestions.mid(0, 5);
+  if (kind == WordOffer::Typed) return suggestions;
+  CanvasHost& host = scene_.main_window();
+  QStringList& heard = host.shared_completion.voice_similar_words;
+  const bool has_commands = heard.removeOne(word_commands.first());
+  return host.word_helpers().now_homophones() + heard + suggestions +
          (has_commands ? word_commands : QStringList());
 }
 
@@ -84,15 +107,5 @@ QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString&
 }
 
 void LineCompletion::insertCompletion(CanvasCodeLineItem& item, const QString& completion) {
-  if (word_commands.contains(completion)) return;
-  // More may have been typed since the word was offered.
-  const auto [text, index] = item.get_line_text_and_cursor_pos();
-  const DottedWord word = split_words_at_punctuation(text, index);
-  const int length = word.last.isEmpty() ? 0 : int(word.last.size() + word.spaces);
-  item.replace_characters(index - length, length, completion);
-  const bool has_gap = (completion.endsWith(':') || completion.endsWith(')')) &&
-                       statement_templates.contains(completion);
-  item.put_cursor_at_index(index - length + int(completion.size()) - (has_gap ? 1 : 0));
-  item.when_text_changed();
-  show_completions(item);
+  put_in_word(item, completion);
 }

@@ -3,8 +3,6 @@
 #include <QGuiApplication>
 #include <QInputMethod>
 #include <QKeyEvent>
-#include <QTextBlock>
-#include <QTextLayout>
 #include <QTimer>
 #include <QUndoStack>
 
@@ -13,6 +11,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_completion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/highlighted_text.h"
@@ -146,8 +145,7 @@ void EditState::show_text_cursor() {
 // What is still being composed goes into its line. Otherwise it would only stay in sight.
 void EditState::end_composing() {
   const auto composed = [this] {
-    const QTextDocument* document = in_edit_text_item ? in_edit_text_item->document() : nullptr;
-    return document ? document->firstBlock().layout()->preeditAreaText() : QString();
+    return in_edit_text_item ? in_edit_text_item->composed_text() : QString();
   };
   if (composed().isEmpty()) return;
   QInputMethod& input_method = *QGuiApplication::inputMethod();
@@ -220,6 +218,7 @@ void EditState::lose_focus(CanvasCodeLineItem& item) {
 
 void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   if (!item || in_edit_text_item != item) return;
+  scene_.completion().hide_words();
   scene_.undo().record_typing();
   in_edit_text_item = nullptr;
   scene_.show_same_text_at_cursor();  // nowhere now
@@ -268,6 +267,21 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
     scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [] {});
 }
 
+void EditState::edit_by_voice(const std::function<void()>& edit) {
+  scene_.undo().record_typing();
+  moves_.forget_column();
+  const QPointer<CanvasCodeLineItem> item = in_edit_text_item;
+  const int revision = item->document()->revision();
+  edit();
+  // Marked text that went may have taken its line along.
+  if (in_edit_text_item && (in_edit_text_item != item || item->document()->revision() != revision))
+    in_edit_text_item->when_text_changed();
+  scene_.undo().record_typing();
+  if (!in_edit_text_item) return;
+  show_text_cursor();
+  scene_.text_came_in(*in_edit_text_item);
+}
+
 // Nothing is left of what was typed into an empty house, so the file gets no line.
 void EditState::take_back_line(const LinePtr& line) {
   const HousePtr house = get_uphouse(*line);
@@ -313,6 +327,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
   const std::optional<Cursor> cursor = text_cursor();
   const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
   if (is_command(event)) {
+    scene_.completion().hide_words();
     if (house && !in_edit_text_item)  // the line has lost its place
       enter(present_line(cursor->line) ? *cursor : Cursor{house->name_line(), -1});
     return event->accept();

@@ -49,6 +49,8 @@ class EditState {
   void lose_focus(CanvasCodeLineItem& item);
   void begin(CanvasCodeLineItem& item);
   void text_typed(CanvasCodeLineItem& item);
+  // Of the line in edit. A step of its own between what was typed before and what is typed next.
+  void edit_by_voice(const std::function<void()>& edit);
   // At its text cursor.
   void split_line(const CanvasCodeLineItem& item) { change_border(item, &LineBreaks::split); }
   void remove_left_of(const CanvasCodeLineItem& item) {

@@ -11,6 +11,8 @@
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/layout/box_search.h"
+#include "canvas/scene_view.h"
 
 // What is marked of a line of the file.
 struct HighlightedText::Part {
@@ -66,6 +68,26 @@ void set_selection(CanvasCodeLineItem& item, int from, int to) {
 
 }  // namespace
 
+HighlightedText::HighlightedText(CanvasScene& scene) : scene_(scene) {
+  change_timer_.setSingleShot(true);
+  change_timer_.callOnTimeout([this] { tell_change(); });
+}
+
+void HighlightedText::look_for_change() {
+  const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
+  if (!is_empty() || !told_.isEmpty() || (item && item->textCursor().hasSelection()))
+    change_timer_.start(0);
+}
+
+void HighlightedText::tell_change() {
+  if (scene_.pointer().moving_state) return;  // the mouse is still marking
+  QList<Range> marked = ranges_;
+  if (const auto selection = selection_in_line(); selection && is_empty()) marked += *selection;
+  if (marked == told_) return;
+  told_ = marked;
+  scene_.main_window().word_helpers().marked_text_changed(scene_);
+}
+
 bool HighlightedText::contains(const Cursor& place) const {
   const auto holds = [&place](const Range& range) {
     return range.line == place.line && range.start <= place.index && place.index <= range.end;
@@ -119,6 +141,7 @@ void HighlightedText::mark(const Cursor& from, const Cursor& to) {
   from_ = from;
   if (ranges == ranges_) return;
   ranges_ = ranges;
+  look_for_change();
   scene_.update();
 }
 
@@ -133,6 +156,7 @@ std::optional<Cursor> HighlightedText::anchor() const {
 }
 
 void HighlightedText::clear() {
+  look_for_change();
   if (is_empty()) return;
   ranges_.clear();
   scene_.update();
@@ -271,4 +295,19 @@ bool HighlightedText::end_by_key() {
     return false;
   }
   return true;
+}
+
+std::optional<QRect> marked_room_on_screen(const CanvasScene& scene) {
+  QList<HighlightedText::Range> ranges = scene.highlighted_text().ranges();
+  if (const auto selection = scene.highlighted_text().selection_in_line();
+      selection && ranges.isEmpty())
+    ranges += *selection;
+  const QRectF visible = scene.view_in_use().visible_scene_rect();
+  QRectF room;
+  for (const auto& [line, start, end] : ranges) {
+    if (row_of(*line).intersects(visible)) room |= box_of(*line, start, end, 0) & visible;
+  }
+  if (room.isEmpty()) return {};
+  return QRect(scene.scene_point_to_screen_point(room.left(), room.top()),
+               scene.scene_point_to_screen_point(room.right(), room.bottom()));
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QTimer>
+
 #include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
@@ -18,7 +20,7 @@ class HighlightedText {
     bool operator==(const Range&) const = default;
   };
 
-  explicit HighlightedText(CanvasScene& scene) : scene_(scene) {}
+  explicit HighlightedText(CanvasScene& scene);
 
   const QList<Range>& ranges() const { return ranges_; }
   bool is_empty() const { return ranges_.isEmpty(); }
@@ -47,6 +49,9 @@ class HighlightedText {
   // Keys that mark text, and those that end what the mouse or the keyboard has begun. True when
   // nobody else shall see the key.
   bool key(QKeyEvent* event);
+  // Has the main window told when the text marked here or in the line in edit has changed. For
+  // after everything that can change it.
+  void look_for_change();
 
  private:
   struct Part;
@@ -54,8 +59,15 @@ class HighlightedText {
   QList<Part> parts_in_file() const;
   bool mark_by_key(const QKeyEvent& event);
   bool end_by_key();
+  void tell_change();
 
   CanvasScene& scene_;
   QList<Range> ranges_;
   Cursor from_;
+  QList<Range> told_;  // of the last change that the main window knows
+  QTimer change_timer_;
 };
+
+// The room that marked text takes on the screen, as far as it is in sight: that marked across lines
+// or in the line in edit.
+std::optional<QRect> marked_room_on_screen(const CanvasScene& scene);

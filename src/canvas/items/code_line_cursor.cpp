@@ -85,7 +85,9 @@ bool CanvasCodeLineItem::cursor_at_end() const {
 }
 
 std::pair<QString, int> CanvasCodeLineItem::get_line_text_and_cursor_pos() const {
-  return {real_text(), textCursor().position()};
+  const CanvasScene* scene = canvas_scene();
+  if (scene && scene->inhighlight()) return scene->start_of_marked_text();
+  return {real_text(), textCursor().selectionStart()};
 }
 
 std::pair<QString, int> CanvasCodeLineItem::get_code_and_cursor_row_and_col(

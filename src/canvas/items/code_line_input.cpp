@@ -74,7 +74,6 @@ void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
 
 void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   CanvasScene& scene = *canvas_scene();
-  scene.begin_key();
   if (!scene.posline) return;
   if (scene.main_window().state.use_small_keyboard_flag) {
     if (event->key() == Qt::Key_Meta) return;
@@ -137,5 +136,5 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   const int revision = document()->revision();
   if (!moves_in_long_line(*event)) QGraphicsTextItem::keyPressEvent(event);
   if (document()->revision() != revision) when_text_changed();
-  scene.key_typed(in_edit(scene, *this), event->key());
+  scene.key_typed(in_edit(scene, *this), *event);
 }

@@ -71,6 +71,9 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
                                      const QString& instead_word) override;
   void insert_text_before_first_non_space_in_line(const QString& text_to_insert) override;
 
+  // What an input method is composing at the text cursor. It is no part of the text yet.
+  QString composed_text() const;
+
   // Cursor
   void set_cursor_position(std::optional<int> position, bool end = false) override;
   void move_cursor_left() override;
@@ -150,6 +153,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
 
  private:
   QTextCursor cursor_over(int start, int end) const;
+  void keep_composed_text_at_cursor();
   std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
   void replace(QTextCursor place, const QString& text);
   void clear_scene_searched_item_lines_at_press();

@@ -1,4 +1,6 @@
+#include <QTextBlock>
 #include <QTextDocument>
+#include <QTextLayout>
 
 #include "base/list_tools.h"
 #include "base/text_difference.h"
@@ -136,6 +138,12 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
 }
 
 void CanvasCodeLineItem::insertPlainText(const QString& text) {
+  CanvasScene* scene = canvas_scene();
+  if (scene && scene->inhighlight()) {
+    scene->delete_marked_text();
+    if (CanvasCodeLineItem* item = scene->item_in_edit()) item->insertPlainText(text);
+    return;
+  }
   replace(textCursor(), with_line_ends_as_blanks(text));
 }
 
@@ -144,12 +152,29 @@ bool CanvasCodeLineItem::takes_words() const {
   return scene && scene->item_in_edit() == this;
 }
 
-// Like text that is typed, but between what was typed before and what is typed next.
 void CanvasCodeLineItem::edit_by_voice(const std::function<void()>& edit) {
-  canvas_scene()->record_typing();
-  edit();
-  when_text_changed();
-  if (CanvasScene* scene = canvas_scene()) scene->record_typing();
+  if (!takes_words()) return;
+  canvas_scene()->edit_by_voice([&] {
+    edit();
+    keep_composed_text_at_cursor();
+  });
+}
+
+QString CanvasCodeLineItem::composed_text() const {
+  return document()->firstBlock().layout()->preeditAreaText();
+}
+
+// The toolkit leaves it where it was, until the input method says more.
+void CanvasCodeLineItem::keep_composed_text_at_cursor() {
+  QTextLayout* layout = document()->firstBlock().layout();
+  const QString text = layout->preeditAreaText();
+  const int way = textCursor().position() - layout->preeditAreaPosition();
+  if (text.isEmpty() || way == 0) return;
+  QList<QTextLayout::FormatRange> formats = layout->formats();
+  for (QTextLayout::FormatRange& format : formats) format.start += way;
+  layout->setPreeditArea(textCursor().position(), text);
+  layout->setFormats(formats);  // of the composed text; the others are made anew
+  colour_tokens();
 }
 
 void CanvasCodeLineItem::when_text_changed() {

@@ -5,6 +5,7 @@
 #include <QValidator>
 
 #include "base/python_text.h"
+#include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
@@ -42,12 +43,50 @@ CommandLineEdit::CommandLineEdit(CanvasScene& scene) : scene_(&scene) {
   history->setToolTip(
       ui_text("Earlier searches", "查看历史记录").in(scene.main_window().state.language));
   connect(history, &QAction::triggered, this, &CommandLineEdit::history_wanted);
+
+  constexpr int pause = 40;  // as in a line of code
+  pause_.setInterval(pause);
+  pause_.setSingleShot(true);
+  connect(this, &QLineEdit::textEdited, &pause_, qOverload<>(&QTimer::start));
+  pause_.callOnTimeout([this] {
+    if (scene_ && isVisible())
+      scene_->main_window().word_helpers().show_buquan_for_text_edit_2(*this);
+  });
 }
 
-// A letter whose key is still held down was typed before.
+void CommandLineEdit::hide_words() {
+  pause_.stop();
+  if (scene_) scene_->main_window().word_helpers().hide_words();
+}
+
+// The toolkit makes several steps of an edit that moves the cursor, and one of all that is typed
+// while the cursor does not move. So the edit is made again, in one piece.
 void CommandLineEdit::edit_by_voice(const std::function<void()>& edit) {
-  write_waiting_letter();
+  write_waiting_letter();  // its key may still be held down, but it was typed before
+  const QString old_text = text();
+  end_step();
+  blockSignals(true);
   edit();
+  const QString new_text = text();
+  const int cursor = cursorPosition();
+  while (text() != old_text && isUndoAvailable()) undo();
+  blockSignals(false);
+  if (new_text != old_text) {
+    const auto [start, old_end, new_end] = difference_of(old_text, new_text);
+    setSelection(int(start), int(old_end - start));
+    insert(new_text.sliced(start, new_end - start));
+  }
+  setCursorPosition(cursor);
+  end_step();
+}
+
+// What is typed next can be undone by itself. Text that replaces a selection always can.
+void CommandLineEdit::end_step() {
+  if (hasSelectedText()) return;
+  const QSignalBlocker quiet(this);
+  const int cursor = cursorPosition();
+  setCursorPosition(cursor > 0 ? cursor - 1 : 1);
+  setCursorPosition(cursor);
 }
 
 void CommandLineEdit::delete_cursor_left(int num) {
@@ -77,7 +116,7 @@ QRect CommandLineEdit::cursor_rect_on_screen() const {
 }
 
 std::pair<QString, int> CommandLineEdit::get_line_text_and_cursor_pos() const {
-  return {text(), cursorPosition()};
+  return {text(), hasSelectedText() ? selectionStart() : cursorPosition()};
 }
 
 void CommandLineEdit::set_cursor_position(std::optional<int> position, bool to_end) {
@@ -88,6 +127,7 @@ void CommandLineEdit::handle_key(QKeyEvent* key_event) { event(key_event); }
 
 void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();
+  hide_words();
   QLineEdit::mousePressEvent(event);
   CanvasHost& host = scene_->main_window();
   host.dictation_target.enter(*this, DictationTarget::Command);
@@ -96,7 +136,13 @@ void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
 
 void CommandLineEdit::focusOutEvent(QFocusEvent* event) {
   write_waiting_letter();
+  hide_words();
   QLineEdit::focusOutEvent(event);
+}
+
+void CommandLineEdit::hideEvent(QHideEvent* event) {
+  hide_words();
+  QLineEdit::hideEvent(event);
 }
 
 void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
@@ -111,6 +157,10 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
         scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
     return;
   }
+  const bool moves_cursor = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
+  const bool ends_offer = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ||
+                          event->key() == Qt::Key_Escape || moves_cursor;
+  if (ends_offer) hide_words();
   if (event->key() == Qt::Key_Down) return emit history_wanted();
   if (!is_typed(*event) || !scene_->main_window().state.use_small_keyboard_flag)
     return QLineEdit::keyPressEvent(event);

@@ -2,6 +2,7 @@
 
 #include <QLineEdit>
 #include <QPointer>
+#include <QTimer>
 
 #include "canvas/items/voice_edit_target.h"
 
@@ -41,14 +42,18 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
  protected:
   void mousePressEvent(QMouseEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void keyReleaseEvent(QKeyEvent* event) override;
 
  private:
   void type(int key, const QString& text);
   void write_waiting_letter(bool is_drawn = false);
+  void end_step();
+  void hide_words();
 
   const QPointer<CanvasScene> scene_;
   QChar store_event_;  // the letter whose key is held, or null
   quint64 pressed_at_ = 0;
+  QTimer pause_;  // until words are offered for what was typed last
 };

@@ -61,7 +61,7 @@ void read_tokens(const CodeLine& line, NameUses& uses, QList<QStringView>& attri
   bool after_dot = false;
   for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
     const QStringView token = source.sliced(start, end - start);
-    if (kind == TokenKind::Name) ++uses[token];
+    if (kind == TokenKind::Name && !is_python_keyword(token)) ++uses[token];
     if (kind == TokenKind::Name && after_dot) attributes += token;
     after_dot = token == u".";
   }
@@ -89,7 +89,7 @@ SceneNames names_in(const QString& text) {
                             &names.def_word_list, &names.var_word_list})
     *kind = most_used_first(*kind, uses);
   for (const auto& [name, count] : uses.asKeyValueRange())
-    if (name.contains('_')) names.complete_counter_zuheci[name.toString()] = count;
+    names.complete_counter_zuheci[name.toString()] = count;
   return names;
 }
 
@@ -121,12 +121,33 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
 
 void SceneWords::collect_names(const CodeLine& line) {
   if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
-  for (const QString& name : extract_expression_names(line.text_find().toString())) {
-    if (name.contains('_'))
-      ++complete_counter_zuheci[name];
-    else
+  NameUses uses;
+  QList<QStringView> attributes;
+  read_tokens(line, uses, attributes);
+  for (const auto& [view, count] : uses.asKeyValueRange()) {
+    const QString name = view.toString();
+    complete_counter_zuheci[name] += count;
+    if (!name.contains('_'))
       append_unique_value(name, scene_.main_window().shared_completion.new_add_words_to_complete);
   }
+}
+
+QStringList SceneWords::names_to_complete(const QString& typed, int at_most) const {
+  if (typed.isEmpty()) return {};
+  QList<std::pair<QString, int>> found;
+  for (const QString& first : {QString(typed[0].toLower()), QString(typed[0].toUpper())}) {
+    for (auto name = complete_counter_zuheci.lowerBound(first);
+         name != complete_counter_zuheci.cend() && name.key().startsWith(first); ++name) {
+      if (name.key().startsWith(typed, Qt::CaseInsensitive) && name.key() != typed)
+        found.emplaceBack(name.key(), name.value());
+    }
+    if (typed[0].toLower() == typed[0].toUpper()) break;
+  }
+  std::ranges::stable_sort(found, std::ranges::greater(), &std::pair<QString, int>::second);
+  QStringList names;
+  for (const auto& [name, count] : found.first(std::min<qsizetype>(found.size(), at_most)))
+    names += name;
+  return names;
 }
 
 bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {

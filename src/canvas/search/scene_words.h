@@ -23,7 +23,7 @@ struct SceneNames {
   QStringList mingci_word_list;   // nouns: the others
   QStringList connect_word_list;  // "and", "of" and the like
 
-  QMap<QString, int> complete_counter_zuheci;  // how often names of several words are used
+  QMap<QString, int> complete_counter_zuheci;  // how often each name is used
 };
 
 // What the names in a file tell: words to offer, and how much its functions are used.
@@ -38,6 +38,9 @@ class SceneWords : public SceneNames {
   void collect_classfied_words_of_onefile_to_complete();
   // The names of a line that somebody has worked on are offered from now on.
   void collect_names(const CodeLine& line);
+  // Those that begin with `typed`, in capitals or not, the most used first. Takes a small part of a
+  // millisecond, however many names there are.
+  QStringList names_to_complete(const QString& typed, int at_most = 10) const;
   // Over the name of a function or class. False elsewhere.
   bool show_tip(QGraphicsSceneHelpEvent& event) const;
 

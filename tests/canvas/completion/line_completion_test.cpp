@@ -1,5 +1,6 @@
 #include <QAbstractItemView>
 
+#include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -10,12 +11,15 @@ namespace {
 class NotedWords : public WordHelpers {
  public:
   QString offer;
+  int offers = 0;
   QStringList homophones;
 
   void show_buquan_for_text_edit_2(VoiceEditTarget&, const QStringList& words,
                                    bool no_del) override {
     offer = words.join(' ') + (no_del ? "|no_del" : "");
+    ++offers;
   }
+  void hide_words() override { offer = "hidden"; }
   QStringList now_homophones() const override { return homophones; }
 };
 
@@ -54,7 +58,6 @@ class LineCompletionTest : public QObject {
   void offers_what_could_be_typed_there() {
     const std::pair<WordOffer, QString> cases[] = {
         {{}, "print private Prime"},
-        {{WordOffer::Nothing}, ""},
         {{WordOffer::Statements},
          "if : elif : else : for : while : return  self. print(\"\",) break try : except : def : "
          "class : pass continue|no_del"},
@@ -65,6 +68,56 @@ class LineCompletionTest : public QObject {
     for (const auto& [offer, words] : cases) {
       canvas.show_completions(offer);
       QCOMPARE(canvas.words.offer, words);
+    }
+  }
+
+  void who_types_is_offered_words_once_he_pauses() {
+    WordCanvas canvas("x = \n");
+    canvas.words.homophones = {"pea"};  // of an earlier word
+    QTest::keyClicks(&canvas.view(), "pri");
+    QCOMPARE(canvas.words.offers, 0);
+    QTRY_COMPARE(canvas.words.offer, "print private Prime");
+    QCOMPARE(canvas.words.offers, 1);
+    QTest::keyClick(&canvas.view(), Qt::Key_Shift, Qt::ShiftModifier);
+    QTest::keyClick(&canvas.view(), Qt::Key_Alt, Qt::AltModifier);
+    QCOMPARE(canvas.words.offer, "print private Prime");
+    QTest::keyClicks(&canvas.view(), "v");
+    QTRY_COMPARE(canvas.words.offer, "private");
+  }
+
+  void offered_words_go_when_they_do_not_fit_any_more() {
+    const auto click_at = [](WordCanvas& canvas, int number) {
+      const LinePtr line = canvas.line(number);
+      QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {},
+                        canvas.view().mapFromScene(line->left() + 9, line->top() + line->h / 2));
+    };
+    const auto press = [](int key, Qt::KeyboardModifiers held = {}) {
+      return [=](WordCanvas& canvas) { QTest::keyClick(&canvas.view(), Qt::Key(key), held); };
+    };
+    const std::pair<const char*, std::function<void(WordCanvas&)>> ends[] = {
+        {"Enter", press(Qt::Key_Return)},
+        {"Escape", press(Qt::Key_Escape)},
+        {"another line", press(Qt::Key_Down)},
+        {"another place", press(Qt::Key_Left)},
+        {"a blank", press(Qt::Key_Space)},
+        {"undo", press(Qt::Key_Z, Qt::ControlModifier)},
+        {"Tab", press(Qt::Key_Tab)},
+        {"a click into the line", [&](WordCanvas& canvas) { click_at(canvas, 1); }},
+        {"a click elsewhere", [&](WordCanvas& canvas) { click_at(canvas, 2); }},
+        {"another widget", [](WordCanvas& canvas) { canvas.view().clearFocus(); }},
+        {"the end of the edit", [](WordCanvas& canvas) { canvas.scene().edit().leave(); }},
+    };
+    for (const bool is_shown : {true, false}) {  // or is just about to be
+      for (const auto& [name, end] : ends) {
+        WordCanvas canvas("x = p\ny\n");
+        QTest::keyClicks(&canvas.view(), "r");
+        if (is_shown) QTRY_COMPARE(canvas.words.offer, "print private Prime");
+        end(canvas);
+        QVERIFY2(canvas.words.offer == "hidden", name);
+        const int offers = canvas.words.offers;
+        QTest::qWait(60);  // nothing may come
+        QVERIFY2(canvas.words.offers == offers, name);
+      }
     }
   }
 
@@ -90,20 +143,16 @@ class LineCompletionTest : public QObject {
     canvas.host().shared_completion.refuse_show_completions_once();
     QCOMPARE(offer(), "none");
     QCOMPARE(offer(), "print private Prime");
-    completion.show_completions_flag = LineCompletion::Offers::Never;
-    QCOMPARE(offer(), "none");
-    completion.show_completions_flag = LineCompletion::Offers::Normally;
     canvas.scene().posline = nullptr;
     completion.middle_add_punc = ",";
     QCOMPARE(offer(), "none");
     QCOMPARE(completion.middle_add_punc, "");
-    completion.show_completions_flag = LineCompletion::Offers::Always;
-    QCOMPARE(offer(), "print private Prime");
   }
 
   void a_picked_word_replaces_the_fragment_before_the_cursor() {
     const struct {
       QString before, word, after;  // "|" is the text cursor
+      bool no_del = false;
     } cases[] = {{"x = pri|", "print", "x = print|"},
                  {"x = pri|(1)", "print", "x = print|(1)"},
                  {"x = pri  |", "print", "x = print|"},
@@ -115,11 +164,13 @@ class LineCompletionTest : public QObject {
                  {"|", "return ", "return |"},
                  {"|", "len()", "len()|"},
                  {"pri|", "Add.", "pri|"},
-                 {"pri|", "Del..", "pri|"}};
-    for (const auto& [before, word, after] : cases) {
+                 {"pri|", "Del..", "pri|"},
+                 {"ab.b ab  |", "abc", "ab.b abc|"},
+                 {"x |", "y", "x y|", true}};
+    for (const auto& [before, word, after, no_del] : cases) {
       const QString old_text = QString(before).remove('|') + '\n';
       WordCanvas canvas(old_text, int(before.indexOf('|')));
-      canvas.scene().completion().insertCompletion(canvas.item(), word);
+      put_in_word(canvas.item(), word, no_del);
       const QString text = canvas.scene().document().text();
       QCOMPARE(text.chopped(1).insert(canvas.item().textCursor().position(), '|'), after);
       canvas.scene().undo().undo();
@@ -153,9 +204,12 @@ class LineCompletionTest : public QObject {
     WordCanvas canvas("x = pri\n");
     canvas.scene().completion().old_completer = old_completer;
     QWindow* window = canvas.widget.windowHandle();
-    QTest::keyClick(window, Qt::Key_Backspace);
-    QCOMPARE(canvas.list().isVisible(), old_completer);
-    for (const int key : keys) QTest::keyClick(window, Qt::Key(key));
+    const auto press = [&](int key) {
+      QTest::keyClick(window, Qt::Key(key));
+      if (key == Qt::Key_Backspace) QTRY_COMPARE(canvas.list().isVisible(), old_completer);
+    };
+    press(Qt::Key_Backspace);
+    for (const int key : keys) press(key);
     QVERIFY(!canvas.list().isVisible());
     QTEST(canvas.scene().document().text(), "expected");
   }

@@ -27,7 +27,8 @@ class SceneWordsTest : public QObject {
     QCOMPARE(scene.words().mingci_word_list, QStringList({"http", "header", "file"}));
     QCOMPARE(scene.words().connect_word_list, QStringList({"of", "all"}));
     QCOMPARE(scene.words().complete_counter_zuheci.value("low_tide"), 2);
-    QCOMPARE(scene.words().complete_counter_zuheci.size(), 4);
+    QCOMPARE(scene.words().complete_counter_zuheci.value("np"), 3);
+    QVERIFY(!scene.words().complete_counter_zuheci.contains("def"));
   }
 
   void the_names_follow_the_text() {
@@ -38,6 +39,28 @@ class SceneWordsTest : public QObject {
                         [&] { scene.document().set_text(canvas.line(1), "second = 1"); });
     scene.words().collect_classfied_words_of_onefile_to_complete();
     QTRY_COMPARE(scene.words().var_word_list, QStringList("second"));
+  }
+
+  void names_are_found_by_their_first_letters() {
+    TestCanvas canvas("read = Reader(resume, resume)  # rest\nÄra = 'red'\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.view().setFocus();
+    SceneWords& words = canvas.scene().words();
+    words.collect_classfied_words_of_onefile_to_complete();
+    QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "read", "Reader"}));
+    QCOMPARE(words.names_to_complete("re", 1), QStringList("resume"));
+    QCOMPARE(words.names_to_complete("READ"), QStringList({"read", "Reader"}));
+    QCOMPARE(words.names_to_complete("read"), QStringList("Reader"));
+    QCOMPARE(words.names_to_complete("ä"), QStringList("Ära"));
+    QCOMPARE(words.names_to_complete(""), QStringList());
+
+    canvas.scene().edit().enter({canvas.line(2), -1});
+    QTest::keyClicks(&canvas.view(), "; region{reply}");
+    QCOMPARE(words.names_to_complete("reg"), QStringList());
+    QTest::keyClick(&canvas.view(), Qt::Key_Return);
+    QCOMPARE(words.names_to_complete("reg"), QStringList("region"));
+    QCOMPARE(words.names_to_complete("rep"), QStringList("reply"));
   }
 
   void the_name_of_a_function_tells_how_much_it_is_used() {

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+#include <QStringList>
+
+class CanvasHost;
+class VoiceEditTarget;
+class VoiceWordListPopup;
+
+// Offers words at the text cursor of whoever types or speaks.
+class WordCompletion : public QObject {
+  Q_OBJECT
+ public:
+  explicit WordCompletion(CanvasHost& host) : host_(host) {}
+
+  // `words`, then names of the file that begin like what is typed there. With `no_del` the words
+  // replace nothing, and no names follow. Nothing is offered while another window is in front.
+  void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words = {},
+                                   bool no_del = false);
+  void hide_words();
+
+  // While they are offered. The first eight have the numbers from 91 on.
+  QStringList numbered_zuheci_buquan_words() const { return words_; }
+  // One in each line, with its number.
+  QString zuheci_buquan_text() const;
+  // Like a click on the word. False when no word has this number.
+  bool pick_number(int number);
+
+ signals:
+  void word_picked(const QString& word);
+  void words_offered();  // others than before, or none
+
+ private:
+  QStringList names_that_begin_with(const QString& fragment) const;
+  void pick(int index);
+
+  CanvasHost& host_;
+  QPointer<VoiceWordListPopup> popup_;
+  QPointer<QObject> target_;  // a VoiceEditTarget
+  QStringList words_;
+  bool no_del_ = false;
+};
