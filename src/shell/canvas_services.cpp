@@ -10,6 +10,7 @@
 #include "shell/messenger.h"
 #include "shell/project_files.h"
 #include "shell/search_session.h"
+#include "shell/voice_area.h"
 
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
 
@@ -84,3 +85,11 @@ bool CanvasServices::check_debugpy_started() {
 void CanvasServices::breakpoints_changed(CanvasScene& scene) {
   services_.docks.debugger.breakpoints_changed(scene);
 }
+
+void CanvasServices::clear_all_button_widgets() {
+  services_.voice.widgets.clear_all_button_widgets();
+}
+
+WordHelpers& CanvasServices::word_helpers() { return services_.voice.widgets; }
+
+VoiceInput& CanvasServices::voice_input() { return services_.voice.session; }

@@ -8,6 +8,7 @@ class LineJumpWindows;
 class Messenger;
 class ProjectFiles;
 class SearchSession;
+class VoiceArea;
 
 // They need not exist yet: they get the CanvasServices when they are made, and canvases come later.
 struct AnsweringServices {
@@ -16,6 +17,7 @@ struct AnsweringServices {
   SearchSession& search;
   LineJumpWindows& line_jumps;
   BottomDocks& docks;
+  VoiceArea& voice;
 };
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
@@ -42,7 +44,9 @@ class CanvasServices : public CanvasHost {
   QTextEdit* make_text_pane(const QString& title) override;
   bool check_debugpy_started() override;
   void breakpoints_changed(CanvasScene& scene) override;
-  void clear_all_button_widgets() override {}
+  void clear_all_button_widgets() override;
+  WordHelpers& word_helpers() override;
+  VoiceInput& voice_input() override;
 
  private:
   QWidget& window_;

@@ -22,6 +22,9 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
       runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))),
       debugger_action(view_menu->addAction(ui_text("Debugger", "调试器").in(settings.language))),
+      completion_action(view_menu->addAction(ui_text("Completion", "补全").in(settings.language))),
+      combination_action(
+          view_menu->addAction(ui_text("Combination", "组合").in(settings.language))),
       next_pane_action(
           new QAction(ui_text("Next Pane", "下一个窗格").in(settings.language), this)) {
   // Pictures would delay the program's start.
@@ -29,7 +32,8 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     English_action->setIcon(QIcon(res_path + "/images/English.png"));
     zh_action->setIcon(QIcon(res_path + "/images/中文.png"));
   });
-  for (QAction* action : {console_action, runner_action, debugger_action})
+  for (QAction* action :
+       {console_action, runner_action, debugger_action, completion_action, combination_action})
     action->setCheckable(true);
   view_menu->addSeparator();
   view_menu->addAction(next_pane_action);

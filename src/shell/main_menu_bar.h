@@ -28,6 +28,8 @@ class MainMenuBar : public QMenuBar {
   QAction* const console_action;
   QAction* const runner_action;
   QAction* const debugger_action;
+  QAction* const completion_action;  // lists of words for whoever speaks
+  QAction* const combination_action;
   QAction* const next_pane_action;  // the keyboard goes there
 
  signals:

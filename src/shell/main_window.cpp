@@ -59,6 +59,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
   // The window comes up first.
   QTimer::singleShot(0, this, [this, input_directory_path] {
     bottom_docks_.run_code_window();
+    voice_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
     project_pane_.project_folder.begin(input_directory_path);
   });
 }
@@ -138,12 +139,13 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(1s, [this](auto) { voice_area_.close(); });
   shutdown_.add(1s, [this](auto) { line_jump_windows_.close_all(); });
   shutdown_.add(3s, [this](auto) { bottom_docks_.close_processes(); });
 }
 
 void MainWindow::load_words() {
-  connect(&project_files_, &ProjectFiles::file_read, &project_words_,
+  connect(&project_files_, &ProjectFiles::file_read, &voice_area_.project_words,
           &ProjectWords::count_words_in_file);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     if (const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
@@ -153,6 +155,7 @@ void MainWindow::load_words() {
   const auto load = [folder] { return load_all_word_lists(folder); };
   in_background(this, load, [this](const WordLists& lists) {
     canvas_services_.shared_completion.all_words_to_complete = lists.all_words_to_complete;
+    voice_area_.widgets.vocabularies = lists;
   });
 }
 

@@ -14,7 +14,7 @@
 #include "shell/search_session.h"
 #include "shell/settings.h"
 #include "shell/shutdown.h"
-#include "voice/word_counts.h"
+#include "shell/voice_area.h"
 
 class CanvasMdiArea;
 class FileTabBar;
@@ -61,10 +61,10 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{
-      *this,
-      messenger_,
-      {project_files_, canvas_registry_, search_session_, line_jump_windows_, bottom_docks_}};
+  CanvasServices canvas_services_{*this,
+                                  messenger_,
+                                  {project_files_, canvas_registry_, search_session_,
+                                   line_jump_windows_, bottom_docks_, voice_area_}};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
 
@@ -80,7 +80,7 @@ class MainWindow : public QMainWindow {
   ProjectPane project_pane_{canvas_services_, messenger_, *menu_bar_, canvas_registry_,
                             project_files_};
   BottomDocks bottom_docks_{*this, *menu_bar_, canvas_services_};
-  ProjectWords project_words_;
+  VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_};
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

@@ -32,6 +32,8 @@ VoicePane::VoicePane(CanvasHost& host)
   command_cursor_position_label->setTextFormat(Qt::RichText);
   command_cursor_position_label->setWordWrap(true);
   command_cursor_position_label->setAlignment(Qt::AlignTop);
+  connect(command_cursor_position_label, &QLabel::linkActivated, this,
+          &VoicePane::mode_switch_wanted);
   command_cursor_position_label->setFixedHeight(hint_lines * fontMetrics().lineSpacing());
   zimu_input_edit->setFixedHeight(96);
   zimu_input_edit->setPlaceholderText(
@@ -65,13 +67,17 @@ void VoicePane::showEvent(QShowEvent*) {
   zimu_input_edit->setPalette(colors);
 }
 
+bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }
+
 void VoicePane::show_hint(const VoiceHint& hint) {
   const auto coloured = [](const QString& text, QRgb color) {
     return QString("<span style='color:%1'>%2</span>")
         .arg(QColor(color).name(), text.toHtmlEscaped());
   };
   QString text = "<b>" + coloured(hint.stage.in(language_), strong_text_color) + "</b>" +
-                 coloured(" · " + hint.mode.in(language_), muted_text_color) + "<br>" +
+                 coloured(" · ", muted_text_color) +
+                 "<a href='mode' style='text-decoration:none'>" +
+                 coloured(hint.mode.in(language_), muted_text_color) + "</a><br>" +
                  coloured(hint.advice.in(language_), text_color);
   if (!hint.heard.isEmpty()) {
     const QString heard = ui_text("Heard: %1", "听到：%1").arg(hint.heard).in(language_);

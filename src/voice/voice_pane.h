@@ -27,6 +27,7 @@ class VoicePane : public QWidget {
   explicit VoicePane(CanvasHost& host);
 
   void show_hint(const VoiceHint& hint);
+  bool is_empty() const;  // nothing stands in the field
 
   QLabel* const command_cursor_position_label;
   VoiceLineEdit* const zimu_input_edit;
@@ -34,6 +35,7 @@ class VoicePane : public QWidget {
 
  signals:
   void close_wanted();
+  void mode_switch_wanted();  // from words to letters, or back
 
  protected:
   void showEvent(QShowEvent* event) override;

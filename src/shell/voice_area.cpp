@@ -1,0 +1,86 @@
+#include "shell/voice_area.h"
+
+#include <QApplication>
+#include <QMainWindow>
+#include <QSplitter>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "shell/main_menu_bar.h"
+#include "voice/voice_pane.h"
+#include "voice/word_docks.h"
+
+VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar,
+                     CanvasHost& host)
+    : widgets(host, project_words),
+      session(host, widgets),
+      window_(window),
+      panes_(panes),
+      host_(host) {
+  connect_docks(menu_bar);
+  connect(&widgets, &VoiceWidgets::letters_picked, this,
+          [this](const QString& word) { session.intake.take_word_for_letters(word); });
+  connect(&session, &VoiceSession::ready_changed, this, &VoiceArea::follow_session);
+  connect(&session, &VoiceSession::heard_text, this, &VoiceArea::show_hint);
+  connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
+  connect(qApp, &QApplication::focusChanged, this, &VoiceArea::show_hint);
+}
+
+void VoiceArea::begin(const QString& res_path) {
+  link_ = std::make_unique<RecogniserLink>();
+  connect(link_.get(), &RecogniserLink::heard, &session, &VoiceSession::take);
+  connect(link_.get(), &RecogniserLink::ended, &session, &VoiceSession::end);
+  link_->open_pipe(res_path);
+}
+
+void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
+  connect(menu_bar.view_menu, &QMenu::aboutToShow, this, [this, &menu_bar] {
+    menu_bar.completion_action->setChecked(dock_widget_buquan_ && dock_widget_buquan_->isVisible());
+    menu_bar.combination_action->setChecked(dock_widget_zuheci_ &&
+                                            dock_widget_zuheci_->isVisible());
+  });
+  connect(menu_bar.completion_action, &QAction::triggered, this, [this](bool shows) {
+    if (!dock_widget_buquan_) dock_widget_buquan_ = make_dock_widget_buquan(host_, &window_);
+    dock_widget_buquan_->setVisible(shows);
+  });
+  const auto show_combinations = [this] {
+    if (dock_widget_zuheci_)
+      set_zuheci_text(*dock_widget_zuheci_, widgets.completion.zuheci_buquan_text());
+  };
+  connect(menu_bar.combination_action, &QAction::triggered, this, [=, this](bool shows) {
+    if (!dock_widget_zuheci_) dock_widget_zuheci_ = make_dock_widget_zuheci(host_, &window_);
+    dock_widget_zuheci_->setVisible(shows);
+    show_combinations();
+  });
+  connect(&widgets.completion, &WordCompletion::words_offered, this, show_combinations);
+}
+
+// Lines have numbers while somebody can say them.
+void VoiceArea::follow_session() {
+  for (const CanvasWidget* canvas : host_.canvas_widgets()) {
+    canvas->canvas_scene()->update_view_blank_when_move();
+    canvas->canvas_scene()->update();
+  }
+  if (session.vosk_ready())
+    show_pane();
+  else if (pane_ && pane_->is_empty())
+    pane_->hide();
+  show_hint();
+}
+
+void VoiceArea::show_pane() {
+  if (!pane_) {
+    pane_ = new VoicePane(host_);
+    panes_.addWidget(pane_);
+    connect(pane_, &VoicePane::close_wanted, pane_, &QWidget::hide);
+    connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
+            &LetterMode::switch_letter_and_word);
+  }
+  pane_->show();
+}
+
+void VoiceArea::show_hint() {
+  if (!pane_ || !pane_->isVisible()) return;
+  pane_->show_hint(hint_for(session.letter_mode.letter_mode_on(), session.intake.text_edit_2(),
+                            session.last_heard()));
+}

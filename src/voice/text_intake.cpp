@@ -1,0 +1,46 @@
+#include "voice/text_intake.h"
+
+#include <QApplication>
+
+#include "canvas/canvas_host.h"
+#include "voice/candidate_word_bar.h"
+#include "voice/voice_widgets.h"
+
+VoiceEditTarget* TextIntake::text_edit_2() const {
+  VoiceEditTarget* target = host_.dictation_target.for_words();
+  return target && target->shown_in()->window() == QApplication::activeWindow() ? target : nullptr;
+}
+
+void TextIntake::insert_text_edit_2(const QString& text) {
+  VoiceEditTarget* target = text_edit_2();
+  if (!target) return;
+  letters_.clear();
+  target->edit_by_voice([&] {
+    target->insertPlainText({});  // what is selected gives way
+    const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
+    target->insertPlainText(separator + word);
+  });
+}
+
+void TextIntake::insert_letters(const QString& letters) {
+  VoiceEditTarget* target = text_edit_2();
+  if (!target) return;
+  letters_ = follows_letters(*target) ? letters_ + letters : letters;
+  target->edit_by_voice([&] { target->insertPlainText(letters); });
+  widgets_.offer_words_for_letters(letters_);
+}
+
+void TextIntake::take_word_for_letters(const QString& word) {
+  VoiceEditTarget* target = text_edit_2();
+  if (!target || !follows_letters(*target)) return;
+  target->edit_by_voice([&] {
+    target->delete_cursor_left(int(letters_.size()));
+    target->insertPlainText(word);
+  });
+  letters_.clear();
+}
+
+bool TextIntake::follows_letters(const VoiceEditTarget& target) const {
+  const auto [text, index] = target.get_line_text_and_cursor_pos();
+  return text.first(index).endsWith(letters_);
+}

@@ -1,0 +1,48 @@
+#include "voice/voice_widgets.h"
+
+#include <QGuiApplication>
+
+#include "canvas/canvas_host.h"
+#include "voice/candidate_word_bar.h"
+#include "voice/letter_words.h"
+
+VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
+    : completion(host), edit_buttons(host), host_(host), words_(words) {
+  connect(qApp, &QGuiApplication::applicationStateChanged, this,
+          &VoiceWidgets::on_application_state_changed);
+}
+
+CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
+  if (!bar_) {
+    bar_ = new CandidateWordBar(host_, words_, vocabularies.similar_dict);
+    connect(bar_, &CandidateWordBar::letters_picked, this, &VoiceWidgets::letters_picked);
+  }
+  return *bar_;
+}
+
+void VoiceWidgets::offer_words_for_letters(const QString& letters) {
+  edit_buttons_widget().jieshou_text_from_letters(
+      letters, get_suggestions(letters, words_.counts(), vocabularies.all_words_to_complete,
+                               vocabularies.deleted_words));
+}
+
+void VoiceWidgets::clear_all_button_widgets() {
+  completion.hide_words();
+  clear_candidates();
+}
+
+void VoiceWidgets::clear_candidates() {
+  if (!bar_) return;
+  bar_->remove_all_buttons();
+  bar_->clear_compile();
+}
+
+QStringList VoiceWidgets::now_homophones() const {
+  return bar_ ? bar_->now_homophones() : QStringList();
+}
+
+void VoiceWidgets::on_application_state_changed(Qt::ApplicationState state) {
+  if (state == Qt::ApplicationActive) return;
+  completion.hide_words();
+  edit_buttons.clear_copy_del_buttons();
+}

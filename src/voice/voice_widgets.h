@@ -1,0 +1,47 @@
+#pragma once
+
+#include "canvas/word_helpers.h"
+#include "voice/edit_buttons.h"
+#include "voice/word_completion.h"
+#include "voice/word_lists.h"
+
+class CandidateWordBar;
+class CanvasHost;
+class ProjectWords;
+
+// What floats over the code and offers words or edits. Nothing of it ever has the keyboard, and all
+// of it is gone while another program is in front.
+class VoiceWidgets : public QObject, public WordHelpers {
+  Q_OBJECT
+ public:
+  VoiceWidgets(CanvasHost& host, const ProjectWords& words);
+
+  WordCompletion completion;
+  EditButtons edit_buttons;
+  // The bar, made with the first word that is heard.
+  CandidateWordBar& edit_buttons_widget();
+  void offer_words_for_letters(const QString& letters);
+  WordLists vocabularies;  // of the user
+
+  void clear_all_button_widgets();
+
+  void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words,
+                                   bool no_del) override {
+    completion.show_buquan_for_text_edit_2(target, words, no_del);
+  }
+  void hide_words() override { completion.hide_words(); }
+  void marked_text_changed(CanvasScene& scene) override { edit_buttons.marked_text_changed(scene); }
+  void hide_copy_delete() override { edit_buttons.clear_copy_del_buttons(); }
+  void clear_candidates() override;
+  QStringList now_homophones() const override;
+
+ signals:
+  void letters_picked(const QString& word);
+
+ private:
+  void on_application_state_changed(Qt::ApplicationState state);
+
+  CanvasHost& host_;
+  const ProjectWords& words_;
+  CandidateWordBar* bar_ = nullptr;
+};
