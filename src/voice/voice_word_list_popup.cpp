@@ -2,7 +2,6 @@
 
 #include <QApplication>
 #include <QEvent>
-#include <QPainterPath>
 #include <QPushButton>
 #include <QStyleOptionButton>
 #include <QStylePainter>
@@ -13,6 +12,7 @@
 // A word, and the number with which it can be chosen, or 0.
 class WordButton : public QPushButton {
  public:
+  static constexpr int padding = 6;
   static constexpr int room_for_number = 36;
 
   explicit WordButton(QWidget* popup) : QPushButton(popup) { setFocusPolicy(Qt::NoFocus); }
@@ -46,15 +46,12 @@ class WordButton : public QPushButton {
   }
 
  private:
-  static constexpr int padding = 6;
-
   int number_ = 0;
 };
 
 namespace {
 
-constexpr int popup_margin = 6;   // with the edge
-constexpr int first_letter = 12;  // of a word, from the left
+constexpr int popup_margin = 6;  // with the edge
 constexpr int row_height = 24;
 constexpr int gap_to_text = 2;
 constexpr int gap_between_words = 2;  // side by side
@@ -92,7 +89,8 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
     if (fits) shown |= place;
   }
   const QRect popup = shown.marginsAdded({popup_margin, popup_margin, popup_margin, popup_margin});
-  const int left = line.left() - (direction_ == Qt::Vertical ? first_letter : 0);
+  const int left =
+      line.left() - (direction_ == Qt::Vertical ? popup_margin + WordButton::padding : 0);
   const bool goes_below = rows_in(below) >= rows;
   setGeometry(
       std::max(std::min(left, room.right() + 1 - popup.width()), room.left()),
@@ -140,12 +138,6 @@ bool VoiceWordListPopup::eventFilter(QObject*, QEvent* event) {
       type == QEvent::WindowDeactivate)
     hide();
   return false;
-}
-
-void VoiceWordListPopup::resizeEvent(QResizeEvent*) {
-  QPainterPath edge;
-  edge.addRoundedRect(rect(), 5, 5);
-  setMask(QRegion(edge.toFillPolygon().toPolygon()));
 }
 
 void VoiceWordListPopup::hideEvent(QHideEvent*) { emit closed(); }

@@ -1,7 +1,6 @@
 #include "voice/word_completion.h"
 
 #include "base/completion_words.h"
-#include "base/word_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/picked_word.h"
 #include "canvas/drawing/code_metrics.h"
@@ -27,7 +26,9 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
                                                  bool no_del) {
   const auto [text, index] = target.get_line_text_and_cursor_pos();
   const QString typed = no_del ? QString() : split_words_at_punctuation(text, index).last;
-  QStringList offered = words + names_that_begin_with(typed);
+  QStringList offered = words;
+  if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
+    offered += scene->words().names_to_complete(typed, most_words);
   offered.removeDuplicates();
   offered.removeAll(typed);
   if (offered.isEmpty()) return hide_words();
@@ -55,15 +56,6 @@ void WordCompletion::hide_words() {
   words_.clear();
   if (popup_) popup_->hide();
   emit words_offered();
-}
-
-QStringList WordCompletion::names_that_begin_with(const QString& fragment) const {
-  const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
-  if (fragment.isEmpty() || !scene) return {};
-  WordCounts names;
-  for (const auto& [name, count] : scene->words().complete_counter_zuheci.asKeyValueRange())
-    if (name.startsWith(fragment, Qt::CaseInsensitive)) names += {name, count};
-  return top_completions_by_count({}, names, most_words + 1);  // the fragment may be among them
 }
 
 QString WordCompletion::zuheci_buquan_text() const {

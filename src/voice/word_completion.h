@@ -32,7 +32,6 @@ class WordCompletion : public QObject {
   void words_offered();  // others than before, or none
 
  private:
-  QStringList names_that_begin_with(const QString& fragment) const;
   void pick(int index);
 
   CanvasHost& host_;

@@ -111,6 +111,7 @@ class WordCompletionTest : public QObject {
         {"move", [&] { canvas.widget.move(20, 20); }},
         {"keyboard", [&] { other->setFocus(); }},
         {"hidden view", [&] { canvas.view().hide(); }},
+        {"no line any more", [&] { canvas.scene().create_canvas_scene_content_from_py("x\n"); }},
         {"other window",
          [&] {
            window.show();
@@ -126,7 +127,7 @@ class WordCompletionTest : public QObject {
       }
       const QSignalSpy offered(&canvas.words, &WordCompletion::words_offered);
       happens();
-      QVERIFY2(!canvas.has_popup(), name);
+      QTRY_VERIFY2(!canvas.has_popup(), name);
       QVERIFY2(canvas.words.numbered_zuheci_buquan_words().isEmpty(), name);
     }
   }
