@@ -8,8 +8,9 @@
 // Editors in a window of their own, painted for the first time. Those that stay must never be
 // deleted: the application is gone before static objects are.
 
-// With a path the canvas writes there what is typed.
-std::unique_ptr<CanvasWidget> open_canvas(const QString& text, const QString& path = {});
+// With a path the canvas writes there what is typed, and with `words` it offers them.
+std::unique_ptr<CanvasWidget> open_canvas(const QString& text, const QString& path = {},
+                                          WordHelpers* words = nullptr);
 std::unique_ptr<QPlainTextEdit> open_text_edit(const QString& text);
 
 // Both take the same keys.

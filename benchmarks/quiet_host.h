@@ -14,6 +14,9 @@ class QuietHost : public CanvasHost {
   void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
   }
   void clear_all_button_widgets() override {}
+  WordHelpers& word_helpers() override { return words ? *words : CanvasHost::word_helpers(); }
+
+  WordHelpers* words = nullptr;
 
  private:
   QWidget* const window_;

@@ -29,6 +29,11 @@ struct Place {
   int index;
 };
 
+struct NotedMarks : WordHelpers {
+  void marked_text_changed(CanvasScene&) override { ++changes; }
+  int changes = 0;
+};
+
 struct UsedCanvas : TestCanvas {
   explicit UsedCanvas(const QString& text = code) : TestCanvas(text) {
     widget.show();
@@ -65,6 +70,15 @@ struct UsedCanvas : TestCanvas {
       QTest::keyClick(&view(), key[0].key(), key[0].keyboardModifiers());
   }
 
+  // How often the window heard of another marked text.
+  int changes_by(const std::function<void()>& act) {
+    QCoreApplication::processEvents();
+    marks.changes = 0;
+    act();
+    QCoreApplication::processEvents();
+    return marks.changes;
+  }
+
   // Across lines, or within one.
   QString marked_text() {
     if (scene().inhighlight()) return scene().highlighted_text().text();
@@ -80,6 +94,11 @@ struct UsedCanvas : TestCanvas {
     std::ranges::sort(numbers);
     return numbers;
   }
+
+  NotedMarks marks;
+
+ private:
+  WordHelpers& word_helpers() override { return marks; }
 };
 
 }  // namespace
@@ -192,6 +211,70 @@ class MarkingTest : public QObject {
              }),
              "    bo中 both + b|last = total(first, 2)");
     QCOMPARE(scene.document().text(), code);
+  }
+
+  void the_window_hears_once_of_each_change_of_the_mark() {
+    const std::pair<const char*, std::function<void(UsedCanvas&)>> acts[] = {
+        {"typing", [](UsedCanvas& canvas) { QTest::keyClicks(&canvas.view(), "ab"); }},
+        {"Escape and Left", [](UsedCanvas& canvas) { canvas.press_keys("Esc; Left"); }},
+        {"Down", [](UsedCanvas& canvas) { canvas.press_keys("Down"); }},
+        {"a click",
+         [](UsedCanvas& canvas) {
+           canvas.click(canvas.point({5, 3}));
+         }},
+        {"undo", [](UsedCanvas& canvas) { canvas.scene().undo().undo(); }},
+        {"a new text",
+         [](UsedCanvas& canvas) { canvas.scene().create_canvas_scene_content_from_py("x\n"); }},
+    };
+    const std::pair<const char*, std::function<void(UsedCanvas&)>> marks[] = {
+        {"keys in a line", [](UsedCanvas& canvas) { canvas.press_keys("Shift+Left"); }},
+        {"keys across lines", [](UsedCanvas& canvas) { canvas.press_keys("Shift+Down"); }},
+        {"the mouse in a line",
+         [](UsedCanvas& canvas) {
+           canvas.drag(canvas.point({1, 0}), canvas.point({1, 5}));
+         }},
+        {"the mouse across lines",
+         [](UsedCanvas& canvas) {
+           canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+         }},
+    };
+    for (const auto& [mark_name, mark] : marks) {
+      for (const auto& [name, act] : acts) {
+        UsedCanvas canvas;
+        canvas.click(canvas.point({1, 5}));
+        QTest::keyClicks(&canvas.view(), "x");
+        const auto changes = [&canvas](const auto& step) {
+          return canvas.changes_by([&] { step(canvas); });
+        };
+        const QByteArray row = QByteArray(mark_name) + ", " + name;
+        QVERIFY2(changes(mark) == 1, row);
+        QVERIFY2(changes(act) == 1, row);
+        QVERIFY2(changes(act) == 0, row);
+      }
+    }
+  }
+
+  void marked_text_tells_its_room_on_the_screen() {
+    UsedCanvas canvas;
+    const auto room = [&canvas] {
+      const auto on_screen = marked_room_on_screen(canvas.scene());
+      return on_screen ? on_screen->translated(-canvas.viewport()->mapToGlobal(QPoint())) : QRect();
+    };
+    const int height = int(canvas.line(1)->h);
+    QCOMPARE(room(), QRect());
+    canvas.drag(canvas.point({1, 2}), canvas.point({1, 5}));
+    QVERIFY(room().contains(canvas.point({1, 3})));
+    QVERIFY(!room().contains(canvas.point({1, 8})));
+    QVERIFY(std::abs(room().height() - height) < 4);
+    canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+    QVERIFY(room().contains(canvas.point({3, 3})) && room().contains(canvas.point({4, 1})));
+    QVERIFY(std::abs(room().height() - 2 * height) < 4);
+
+    UsedCanvas long_canvas(QString("x\n").repeated(1000));
+    long_canvas.click(long_canvas.point({1, 0}));
+    long_canvas.press_keys("Shift+Down");
+    long_canvas.view().verticalScrollBar()->setValue(5000);
+    QVERIFY(!marked_room_on_screen(long_canvas.scene()));
   }
 
   void presses_select_lines() {

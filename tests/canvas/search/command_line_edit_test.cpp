@@ -112,13 +112,74 @@ class CommandLineEditTest : public QObject {
     }
   }
 
-  void changes_by_voice_can_be_undone() {
+  void each_utterance_is_undone_by_itself() {
     TestCanvas canvas;
     CommandLineEdit edit(canvas.scene());
-    QTest::keyClicks(&edit, "find old");
-    edit.instead_nth_abs_before_cursor(1, "old", "new");
-    edit.undo();
-    QCOMPARE(edit.text(), "find old");
+    const QSignalSpy changes(&edit, &QLineEdit::textEdited);
+    QStringList texts;
+    const auto speak = [&](const std::function<void()>& change) {
+      texts += edit.text();
+      const qsizetype count = changes.size();
+      edit.edit_by_voice(change);
+      QCOMPARE(changes.size(), count + 1);
+    };
+    speak([&] { edit.insertPlainText("read"); });
+    speak([&] { edit.insertPlainText("_old"); });
+    texts += edit.text();
+    QTest::keyClicks(&edit, "xy");
+    speak([&] { edit.insertPlainText(" line"); });
+    speak([&] {
+      edit.delete_cursor_left(5);
+      edit.instead_nth_abs_before_cursor(1, "old", "new");
+      edit.insertPlainText("z");
+      edit.move_cursor_left();
+    });
+    QCOMPARE(text_with_cursor(edit), "read_newxy|z");
+    edit.selectAll();
+    speak([&] {
+      QCOMPARE(edit.get_line_text_and_cursor_pos().second, 0);
+      edit.insertPlainText("all");
+    });
+    texts += edit.text();
+    QTest::keyClicks(&edit, "xy");
+    while (!texts.isEmpty()) {
+      edit.undo();
+      QCOMPARE(edit.text(), texts.takeLast());
+    }
+    QVERIFY(!edit.isUndoAvailable());
+  }
+
+  void offers_words_for_what_is_typed_or_spoken() {
+    struct : WordHelpers {
+      void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList&, bool) override {
+        offered_for = target.get_line_text_and_cursor_pos().first;
+      }
+      void hide_words() override { offered_for = "hidden"; }
+      QString offered_for;
+    } words;
+    struct WordLine : TestCanvas {
+      explicit WordLine(WordHelpers& helpers) : helpers_(helpers) {}
+      WordHelpers& word_helpers() override { return helpers_; }
+      WordHelpers& helpers_;
+    } canvas(words);
+    auto* edit = new CommandLineEdit(canvas.scene());
+    canvas.widget.layout()->addWidget(edit);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    const std::function<void()> ends[] = {[&] { QTest::keyClick(edit, Qt::Key_Return); },
+                                          [&] { QTest::keyClick(edit, Qt::Key_Escape); },
+                                          [&] { QTest::mouseClick(edit, Qt::LeftButton); },
+                                          [&] { canvas.view().setFocus(); }, [&] { edit->hide(); }};
+    for (const auto& end : ends) {
+      edit->setText("");
+      edit->setFocus();
+      QTest::keyClicks(edit, "re");
+      QTRY_COMPARE(words.offered_for, "re");
+      edit->edit_by_voice([&] { edit->insertPlainText("ad"); });
+      QTRY_COMPARE(words.offered_for, "read");
+      end();
+      QCOMPARE(words.offered_for, "hidden");
+    }
   }
 
   void typed_text_arrives_as_it_was_typed() {
