@@ -1,6 +1,7 @@
 #include "shell/voice_area.h"
 
 #include <QApplication>
+#include <QDockWidget>
 #include <QMainWindow>
 #include <QSplitter>
 

@@ -5,6 +5,7 @@
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
 #include "voice/letter_words.h"
+#include "voice/word_counts.h"
 
 VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
     : completion(host), edit_buttons(host), host_(host), words_(words) {
@@ -28,6 +29,7 @@ void VoiceWidgets::offer_words_for_letters(const QString& letters) {
 
 void VoiceWidgets::clear_all_button_widgets() {
   completion.hide_words();
+  edit_buttons.clear_copy_del_buttons();
   clear_candidates();
 }
 

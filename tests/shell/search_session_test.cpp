@@ -3,6 +3,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMainWindow>
+#include <QSplitter>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -22,6 +23,7 @@
 #include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
 #include "shell/toast_label.h"
+#include "shell/voice_area.h"
 #include "test_registry.h"
 
 namespace {
@@ -77,7 +79,8 @@ struct TestProject {
   }
 
   QMainWindow window;
-  CanvasServices host{window, messenger, {project_files, registry, session, line_jumps, docks}};
+  CanvasServices host{window, messenger, {project_files, registry, session, line_jumps, docks,
+                     voice}};
   Messenger messenger{window, host.state};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
@@ -87,6 +90,8 @@ struct TestProject {
   LineJumpWindows line_jumps;
   MainMenuBar menu_bar{host.state, {}};
   BottomDocks docks{window, menu_bar, host};
+  QSplitter panes;
+  VoiceArea voice{window, panes, menu_bar, host};
 };
 
 }  // namespace
