@@ -3,13 +3,33 @@
 #include <QApplication>
 #include <QDockWidget>
 #include <QMainWindow>
+#include <QScreen>
 #include <QSplitter>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "shell/main_menu_bar.h"
+#include "voice/cursor_marks.h"
 #include "voice/voice_pane.h"
 #include "voice/word_docks.h"
+
+namespace {
+
+// The window grows when the new pane would leave too little to the code, as far as the screen has
+// room.
+void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
+  constexpr int enough = 500;
+  if (!window.isVisible() || window.isMaximized() || window.isFullScreen()) return;
+  const QRect screen = window.screen()->availableGeometry();
+  const int missing = std::min(enough - (code_width - pane_width), pane_width);
+  const int growth = std::min(missing, screen.width() - window.frameGeometry().width());
+  if (growth <= 0) return;
+  window.resize(window.width() + growth, window.height());
+  const int beyond_edge = window.frameGeometry().right() - screen.right();
+  if (beyond_edge > 0) window.move(std::max(screen.left(), window.x() - beyond_edge), window.y());
+}
+
+}  // namespace
 
 VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar,
                      CanvasHost& host)
@@ -73,15 +93,23 @@ void VoiceArea::show_pane() {
   if (!pane_) {
     pane_ = new VoicePane(host_);
     panes_.addWidget(pane_);
-    connect(pane_, &VoicePane::close_wanted, pane_, &QWidget::hide);
+    connect(pane_, &VoicePane::close_wanted, this, [this] {
+      pane_->hide();
+      show_hint();
+    });
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
   }
+  if (pane_->isHidden()) keep_width_for_code(window_, panes_.widget(1)->width(), pane_->width());
   pane_->show();
 }
 
 void VoiceArea::show_hint() {
-  if (!pane_ || !pane_->isVisible()) return;
+  constexpr int gap = 24;
+  constexpr int without_pane = 100;
+  if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
+  const QLabel& last = *pane_->cursor_position_label;
+  widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->show_hint(hint_for(session.letter_mode.letter_mode_on(), session.intake.text_edit_2(),
                             session.last_heard()));
 }

@@ -286,7 +286,8 @@ void CandidateWordBar::place() {
   constexpr int from_edge = 10;
   constexpr int from_line = 3;
   const int window_height = parentWidget()->height();
-  QRect place(parentWidget()->width() - from_edge - width(), top_, width(), full_height_);
+  const int top = std::clamp(window_height - from_edge - full_height_, 0, top_);
+  QRect place(parentWidget()->width() - from_edge - width(), top, width(), full_height_);
   if (const QRect line = line_in_edit(); line.intersects(place)) {
     const int above = line.top() - from_line;
     const int below = window_height - line.bottom() - from_line;

@@ -16,9 +16,15 @@ VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
 CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
   if (!bar_) {
     bar_ = new CandidateWordBar(host_, words_, vocabularies.similar_dict);
+    bar_->set_top(bar_top_);
     connect(bar_, &CandidateWordBar::letters_picked, this, &VoiceWidgets::letters_picked);
   }
   return *bar_;
+}
+
+void VoiceWidgets::set_bar_top(int y) {
+  bar_top_ = y;
+  if (bar_) bar_->set_top(y);
 }
 
 void VoiceWidgets::offer_words_for_letters(const QString& letters) {

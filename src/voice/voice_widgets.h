@@ -20,6 +20,7 @@ class VoiceWidgets : public QObject, public WordHelpers {
   EditButtons edit_buttons;
   // The bar, made with the first word that is heard.
   CandidateWordBar& edit_buttons_widget();
+  void set_bar_top(int y);  // in the window
   void offer_words_for_letters(const QString& letters);
   WordLists vocabularies;  // of the user
 
@@ -44,4 +45,5 @@ class VoiceWidgets : public QObject, public WordHelpers {
   CanvasHost& host_;
   const ProjectWords& words_;
   CandidateWordBar* bar_ = nullptr;
+  int bar_top_ = 0;
 };
