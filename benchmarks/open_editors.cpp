@@ -25,10 +25,7 @@ void show_painted(QWidget& widget, QWidget& viewport) {
 
 std::unique_ptr<CanvasWidget> open_canvas(const QString& text, const QString& path,
                                           WordHelpers* words) {
-  static QuietHost quiet_host;
-  static QuietHost offering_host;
-  QuietHost& host = words ? offering_host : quiet_host;
-  host.words = words;
+  auto& host = *new QuietHost(nullptr, words);  // never deleted: some canvases stay
   static const QTemporaryDir resources;
   host.state.up_res_path = resources.path();
   if (!path.isEmpty() && !write_file(path, text.toUtf8())) std::abort();

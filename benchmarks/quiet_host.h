@@ -6,7 +6,8 @@
 class QuietHost : public CanvasHost {
  public:
   // Only the search needs a window, to which it leads back.
-  explicit QuietHost(QWidget* window = nullptr) : window_(window) {}
+  explicit QuietHost(QWidget* window = nullptr, WordHelpers* words = nullptr)
+      : window_(window), words_(words) {}
 
   QWidget* window() override { return window_; }
   void message_box(const UiText&) override {}
@@ -14,10 +15,9 @@ class QuietHost : public CanvasHost {
   void ask(const UiText&, const UiText&, const UiText&, const std::function<void(bool)>&) override {
   }
   void clear_all_button_widgets() override {}
-  WordHelpers& word_helpers() override { return words ? *words : CanvasHost::word_helpers(); }
-
-  WordHelpers* words = nullptr;
+  WordHelpers& word_helpers() override { return words_ ? *words_ : CanvasHost::word_helpers(); }
 
  private:
   QWidget* const window_;
+  WordHelpers* const words_;
 };

@@ -366,8 +366,11 @@ void CanvasScene::drawForeground(QPainter* painter, const QRectF& exposed) {
 
 bool CanvasScene::event(QEvent* event) {
   const bool is_done = parts_->edit.event(event) || QGraphicsScene::event(event);
-  const bool is_move = event->type() == QEvent::GraphicsSceneMouseMove;
-  if (event->isInputEvent() && !is_move) parts_->highlighted_text.look_for_change();
+  constexpr QEvent::Type marking[] = {QEvent::KeyPress, QEvent::InputMethod,
+                                      QEvent::GraphicsSceneMouseRelease,
+                                      QEvent::GraphicsSceneMouseDoubleClick};
+  if (std::ranges::find(marking, event->type()) != std::end(marking))
+    parts_->highlighted_text.look_for_change();
   return is_done;
 }
 

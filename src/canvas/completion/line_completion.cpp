@@ -11,10 +11,9 @@
 
 namespace {
 
-// Modifiers, and keys for the sound and the like.
-bool leaves_text_alone(const QKeyEvent& event) {
-  const bool moves_cursor = event.key() >= Qt::Key_Home && event.key() <= Qt::Key_PageDown;
-  return event.text().isEmpty() && !moves_cursor;
+// Modifiers, and keys for the sound and the like. Those that edit or move the cursor come before.
+bool leaves_line_alone(const QKeyEvent& event) {
+  return event.text().isEmpty() && event.key() > Qt::Key_PageDown;
 }
 
 bool types_name(const QKeyEvent& event) {
@@ -42,7 +41,7 @@ LineCompletion::LineCompletion(CanvasScene& scene) : scene_(scene) {
 }
 
 void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event) {
-  if (leaves_text_alone(event)) return;
+  if (leaves_line_alone(event)) return;
   if (event.key() == Qt::Key_Backspace) {
     const LinePtr line = scene_.upitem(item);
     const bool is_empty_line = line && line->text_find().isEmpty();

@@ -274,8 +274,11 @@ void EditState::edit_by_voice(const std::function<void()>& edit) {
   const int revision = item->document()->revision();
   edit();
   // Marked text that went may have taken its line along.
-  if (in_edit_text_item && (in_edit_text_item != item || item->document()->revision() != revision))
+  const bool is_changed = in_edit_text_item != item || item->document()->revision() != revision;
+  if (in_edit_text_item && is_changed) {
+    scene_.highlighted_text().clear();
     in_edit_text_item->when_text_changed();
+  }
   scene_.undo().record_typing();
   if (!in_edit_text_item) return;
   show_text_cursor();

@@ -85,8 +85,7 @@ bool CanvasCodeLineItem::cursor_at_end() const {
 }
 
 std::pair<QString, int> CanvasCodeLineItem::get_line_text_and_cursor_pos() const {
-  const CanvasScene* scene = canvas_scene();
-  if (scene && scene->inhighlight()) return scene->start_of_marked_text();
+  if (replaces_marked_lines()) return canvas_scene()->start_of_marked_text();
   return {real_text(), textCursor().selectionStart()};
 }
 

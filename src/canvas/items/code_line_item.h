@@ -154,6 +154,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
  private:
   QTextCursor cursor_over(int start, int end) const;
   void keep_composed_text_at_cursor();
+  bool replaces_marked_lines() const;  // what comes in now
   std::optional<QTextCursor> nth_word_before_cursor(int n, const QString& word) const;
   void replace(QTextCursor place, const QString& text);
   void clear_scene_searched_item_lines_at_press();

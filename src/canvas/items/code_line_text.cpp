@@ -138,13 +138,14 @@ int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int 
 }
 
 void CanvasCodeLineItem::insertPlainText(const QString& text) {
-  CanvasScene* scene = canvas_scene();
-  if (scene && scene->inhighlight()) {
-    scene->delete_marked_text();
-    if (CanvasCodeLineItem* item = scene->item_in_edit()) item->insertPlainText(text);
-    return;
-  }
-  replace(textCursor(), with_line_ends_as_blanks(text));
+  if (!replaces_marked_lines()) return replace(textCursor(), with_line_ends_as_blanks(text));
+  const CanvasScene& scene = *canvas_scene();
+  canvas_scene()->delete_marked_text();  // perhaps with this line
+  if (CanvasCodeLineItem* item = scene.item_in_edit()) item->insertPlainText(text);
+}
+
+bool CanvasCodeLineItem::replaces_marked_lines() const {
+  return takes_words() && canvas_scene()->inhighlight();
 }
 
 bool CanvasCodeLineItem::takes_words() const {

@@ -134,19 +134,22 @@ void SceneWords::collect_names(const CodeLine& line) {
 
 QStringList SceneWords::names_to_complete(const QString& typed, int at_most) const {
   if (typed.isEmpty()) return {};
-  QList<std::pair<QString, int>> found;
+  using Entry = QMap<QString, int>::const_iterator;
+  std::vector<Entry> found;
   for (const QString& first : {QString(typed[0].toLower()), QString(typed[0].toUpper())}) {
     for (auto name = complete_counter_zuheci.lowerBound(first);
          name != complete_counter_zuheci.cend() && name.key().startsWith(first); ++name) {
       if (name.key().startsWith(typed, Qt::CaseInsensitive) && name.key() != typed)
-        found.emplaceBack(name.key(), name.value());
+        found.push_back(name);
     }
     if (typed[0].toLower() == typed[0].toUpper()) break;
   }
-  std::ranges::stable_sort(found, std::ranges::greater(), &std::pair<QString, int>::second);
+  const auto end = found.begin() + std::min<qsizetype>(std::ssize(found), at_most);
+  std::partial_sort(found.begin(), end, found.end(), [](const Entry& name, const Entry& other) {
+    return name.value() != other.value() ? name.value() > other.value() : name.key() < other.key();
+  });
   QStringList names;
-  for (const auto& [name, count] : found.first(std::min<qsizetype>(found.size(), at_most)))
-    names += name;
+  for (const Entry& name : std::span(found.begin(), end)) names += name.key();
   return names;
 }
 

@@ -99,6 +99,7 @@ class LineCompletionTest : public QObject {
         {"Escape", press(Qt::Key_Escape)},
         {"another line", press(Qt::Key_Down)},
         {"another place", press(Qt::Key_Left)},
+        {"Delete", press(Qt::Key_Delete)},
         {"a blank", press(Qt::Key_Space)},
         {"undo", press(Qt::Key_Z, Qt::ControlModifier)},
         {"Tab", press(Qt::Key_Tab)},

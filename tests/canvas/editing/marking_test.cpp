@@ -216,6 +216,12 @@ class MarkingTest : public QObject {
   void the_window_hears_once_of_each_change_of_the_mark() {
     const std::pair<const char*, std::function<void(UsedCanvas&)>> acts[] = {
         {"typing", [](UsedCanvas& canvas) { QTest::keyClicks(&canvas.view(), "ab"); }},
+        {"an input method",
+         [](UsedCanvas& canvas) {
+           QInputMethodEvent event;
+           event.setCommitString("中");
+           QCoreApplication::sendEvent(&canvas.view(), &event);
+         }},
         {"Escape and Left", [](UsedCanvas& canvas) { canvas.press_keys("Esc; Left"); }},
         {"Down", [](UsedCanvas& canvas) { canvas.press_keys("Down"); }},
         {"a click",
@@ -229,6 +235,10 @@ class MarkingTest : public QObject {
     const std::pair<const char*, std::function<void(UsedCanvas&)>> marks[] = {
         {"keys in a line", [](UsedCanvas& canvas) { canvas.press_keys("Shift+Left"); }},
         {"keys across lines", [](UsedCanvas& canvas) { canvas.press_keys("Shift+Down"); }},
+        {"two clicks",
+         [](UsedCanvas& canvas) {
+           QTest::mouseDClick(canvas.viewport(), Qt::LeftButton, {}, canvas.point({1, 3}));
+         }},
         {"the mouse in a line",
          [](UsedCanvas& canvas) {
            canvas.drag(canvas.point({1, 0}), canvas.point({1, 5}));

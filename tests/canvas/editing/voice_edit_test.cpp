@@ -114,6 +114,18 @@ class VoiceEditTest : public QObject {
     QCOMPARE(canvas.text(), "x = self你|1\n");
   }
 
+  void composing_can_begin_in_an_empty_file() {
+    TestCanvas canvas;
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {200, 200});
+    for (const char* composed : {"n", "ni"}) {
+      QInputMethodEvent event(composed, {});
+      QCoreApplication::sendEvent(&canvas.view(), &event);
+      QCOMPARE(canvas.scene().edit().in_edit_text_item->composed_text(), composed);
+    }
+  }
+
   void an_empty_house_gets_a_word_and_loses_it_again() {
     const QString text = "class A:\n    def f(self):\n        pass\n";
     SpokenCanvas canvas("class A:\n    def f(self):\n        pass|\n");

@@ -48,9 +48,9 @@ class SceneWordsTest : public QObject {
     canvas.view().setFocus();
     SceneWords& words = canvas.scene().words();
     words.collect_classfied_words_of_onefile_to_complete();
-    QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "read", "Reader"}));
+    QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "Reader", "read"}));
     QCOMPARE(words.names_to_complete("re", 1), QStringList("resume"));
-    QCOMPARE(words.names_to_complete("READ"), QStringList({"read", "Reader"}));
+    QCOMPARE(words.names_to_complete("READ"), QStringList({"Reader", "read"}));
     QCOMPARE(words.names_to_complete("read"), QStringList("Reader"));
     QCOMPARE(words.names_to_complete("ä"), QStringList("Ära"));
     QCOMPARE(words.names_to_complete(""), QStringList());
