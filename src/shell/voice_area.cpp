@@ -92,6 +92,7 @@ void VoiceArea::follow_session() {
 void VoiceArea::show_pane() {
   if (!pane_) {
     pane_ = new VoicePane(host_);
+    pane_->hide();
     panes_.addWidget(pane_);
     connect(pane_, &VoicePane::close_wanted, this, [this] {
       pane_->hide();
@@ -100,7 +101,8 @@ void VoiceArea::show_pane() {
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
   }
-  if (pane_->isHidden()) keep_width_for_code(window_, panes_.widget(1)->width(), pane_->width());
+  if (pane_->isHidden())
+    keep_width_for_code(window_, panes_.widget(1)->width(), pane_->minimumWidth());
   pane_->show();
 }
 
