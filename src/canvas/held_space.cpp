@@ -29,15 +29,17 @@ void HeldSpace::remember(CanvasScene& scene) {
   text_ = item_->toPlainText(false);
   anchor_ = item_->textCursor().anchor();
   position_ = item_->textCursor().position();
-  if (!scene.inhighlight()) return;
-  scene.record_typing();
+  replaces_lines_ = scene.inhighlight();
+  if (replaces_lines_) scene.record_typing();
   steps_ = scene.canvas_widget()->undo_stack.index();
 }
 
 void HeldSpace::take_back(CanvasScene& scene) {
-  if (released_at_ || std::exchange(moves_canvas_, true)) return;
-  if (steps_) {
-    while (scene.canvas_widget()->undo_stack.index() > *steps_) scene.undo().undo();
+  if (released_at_ || std::exchange(moves_canvas_, true) || !steps_) return;
+  const QUndoStack& steps = scene.canvas_widget()->undo_stack;
+  if (steps.index() > *steps_ + replaces_lines_) return;  // a spoken word has come in since
+  if (replaces_lines_) {
+    while (steps.index() > *steps_) scene.undo().undo();
   } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText(false) != text_) {
     item_->setPlainText(text_);
     QTextCursor cursor = item_->textCursor();

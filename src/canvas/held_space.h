@@ -23,7 +23,8 @@ class HeldSpace {
   QString text_;
   int anchor_ = 0;
   int position_ = 0;
-  std::optional<int> steps_;  // on the undo stack, when marked text gives way to the blank
+  bool replaces_lines_ = false;  // text marked across lines gives way to the blank
+  std::optional<int> steps_;     // on the undo stack before that
   bool moves_canvas_ = false;
   std::optional<quint64> released_at_;
 };

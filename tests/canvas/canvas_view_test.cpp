@@ -180,6 +180,15 @@ class CanvasViewTest : public QObject {
       hold_space();
       QTest::keyRelease(&view, Qt::Key_Space);
       QCOMPARE(scene.document().text(), text);
+
+      QTest::keyClick(&view, mark, Qt::ShiftModifier);
+      QTest::keyPress(&view, Qt::Key_Space);
+      VoiceEditTarget& target = *canvas.host().dictation_target.for_words();
+      target.edit_by_voice([&target] { target.insertPlainText("spoken"); });
+      drag(view, Qt::LeftButton, {300, 300}, {290, 290});
+      QTest::keyRelease(&view, Qt::Key_Space);
+      QVERIFY(scene.document().text().contains(" spoken"));
+      for (int step = 0; step < 3; ++step) scene.undo().undo();
     }
   }
 
