@@ -82,6 +82,7 @@ void VoiceArea::follow_session() {
     canvas->canvas_scene()->update_view_blank_when_move();
     canvas->canvas_scene()->update();
   }
+  widgets.offer_edits();
   if (session.vosk_ready())
     show_pane();
   else if (pane_ && pane_->is_empty())
@@ -112,6 +113,8 @@ void VoiceArea::show_hint() {
   if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
-  pane_->show_hint(hint_for(session.letter_mode.letter_mode_on(), session.intake.text_edit_2(),
-                            session.last_heard()));
+  pane_->show_hint(session.vosk_ready()
+                       ? hint_for(session.letter_mode.letter_mode_on(),
+                                  session.intake.text_edit_2(), session.last_heard())
+                       : hint_without_voice());
 }

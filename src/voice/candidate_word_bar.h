@@ -23,8 +23,8 @@ class CandidateWordBar : public QWidget {
   CandidateWordBar(CanvasHost& host, const ProjectWords& words,
                    const QHash<QString, QStringList>& similar_dict);
 
-  // What to write for a heard text at the cursor of `target`, where nothing is selected: it may be
-  // another word that fits the project better. "jieshou" is to receive.
+  // What to write for a heard text at the cursor of `target`: it may be another word that
+  // fits the project better. "jieshou" is to receive.
   struct SpokenWord {
     QString separator;
     QString word;

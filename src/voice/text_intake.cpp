@@ -15,11 +15,8 @@ void TextIntake::insert_text_edit_2(const QString& text) {
   VoiceEditTarget* target = text_edit_2();
   if (!target) return;
   letters_.clear();
-  target->edit_by_voice([&] {
-    target->insertPlainText({});  // what is selected gives way
-    const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
-    target->insertPlainText(separator + word);
-  });
+  const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
+  target->edit_by_voice([&] { target->insertPlainText(separator + word); });
 }
 
 void TextIntake::insert_letters(const QString& letters) {

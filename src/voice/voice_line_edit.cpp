@@ -17,6 +17,10 @@ VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host
   typing_pause_.setInterval(1000);
   connect(&typing_pause_, &QTimer::timeout, this, &VoiceLineEdit::add_history);
   connect(this, &QTextEdit::textChanged, this, &VoiceLineEdit::on_text_changed);
+  connect(this, &QTextEdit::cursorPositionChanged, this, [this, line = 0]() mutable {
+    if (std::exchange(line, textCursor().blockNumber()) != line)
+      host_.word_helpers().clear_candidates();  // they were for another line
+  });
 }
 
 void VoiceLineEdit::edit_by_voice(const std::function<void()>& edit) {
@@ -54,12 +58,12 @@ void VoiceLineEdit::set_cursor_position(std::optional<int> position, bool end) {
 }
 
 std::pair<QString, int> VoiceLineEdit::get_line_text_and_cursor_pos() const {
-  const QTextCursor cursor = textCursor();
-  return {cursor.block().text(), cursor.positionInBlock()};
+  const QTextBlock line = document()->findBlock(textCursor().selectionStart());
+  return {line.text(), textCursor().selectionStart() - line.position()};
 }
 
 std::pair<QString, int> VoiceLineEdit::get_text_and_cursor_pos() const {
-  return {toPlainText(), textCursor().position()};
+  return {toPlainText(), textCursor().selectionStart()};
 }
 
 QRect VoiceLineEdit::cursor_rect_on_screen() const {

@@ -21,6 +21,13 @@ VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard) {
           letter_mode ? ui_text("letters", "字母") : ui_text("words", "单词"), advice, heard};
 }
 
+VoiceHint hint_without_voice() {
+  return {ui_text("Nobody is listening", "语音输入未启动"),
+          {},
+          ui_text("You can type into this field, too", "也可以在此输入框中打字"),
+          {}};
+}
+
 VoicePane::VoicePane(CanvasHost& host)
     : command_cursor_position_label(new QLabel),
       zimu_input_edit(new VoiceLineEdit(host)),
@@ -74,11 +81,12 @@ void VoicePane::show_hint(const VoiceHint& hint) {
     return QString("<span style='color:%1'>%2</span>")
         .arg(QColor(color).name(), text.toHtmlEscaped());
   };
-  QString text = "<b>" + coloured(hint.stage.in(language_), strong_text_color) + "</b>" +
-                 coloured(" · ", muted_text_color) +
-                 "<a href='mode' style='text-decoration:none'>" +
-                 coloured(hint.mode.in(language_), muted_text_color) + "</a><br>" +
-                 coloured(hint.advice.in(language_), text_color);
+  const QString mode = hint.mode.in(language_);
+  QString text = "<b>" + coloured(hint.stage.in(language_), strong_text_color) + "</b>";
+  if (!mode.isEmpty())
+    text += coloured(" · ", muted_text_color) + "<a href='mode' style='text-decoration:none'>" +
+            coloured(mode, muted_text_color) + "</a>";
+  text += "<br>" + coloured(hint.advice.in(language_), text_color);
   if (!hint.heard.isEmpty()) {
     const QString heard = ui_text("Heard: %1", "听到：%1").arg(hint.heard).in(language_);
     const int room = command_cursor_position_label->width();

@@ -18,6 +18,7 @@ struct VoiceHint {
 };
 // `has_target` says that some line takes words.
 VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard);
+VoiceHint hint_without_voice();
 
 // The pane beside the canvases that belongs to the voice input. Its lower part stays free for what
 // floats there.

@@ -33,6 +33,11 @@ void VoiceWidgets::offer_words_for_letters(const QString& letters) {
                                vocabularies.deleted_words));
 }
 
+void VoiceWidgets::offer_edits() {
+  CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  if (scene) edit_buttons.marked_text_changed(*scene);
+}
+
 void VoiceWidgets::clear_all_button_widgets() {
   completion.hide_words();
   edit_buttons.clear_copy_del_buttons();
@@ -50,7 +55,7 @@ QStringList VoiceWidgets::now_homophones() const {
 }
 
 void VoiceWidgets::on_application_state_changed(Qt::ApplicationState state) {
-  if (state == Qt::ApplicationActive) return;
+  if (state == Qt::ApplicationActive) return offer_edits();
   completion.hide_words();
   edit_buttons.clear_copy_del_buttons();
 }

@@ -24,6 +24,8 @@ class VoiceWidgets : public QObject, public WordHelpers {
   void offer_words_for_letters(const QString& letters);
   WordLists vocabularies;  // of the user
 
+  // For text that was marked before.
+  void offer_edits();
   void clear_all_button_widgets();
 
   void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words,

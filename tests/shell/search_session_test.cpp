@@ -79,8 +79,8 @@ struct TestProject {
   }
 
   QMainWindow window;
-  CanvasServices host{window, messenger, {project_files, registry, session, line_jumps, docks,
-                     voice}};
+  CanvasServices host{
+      window, messenger, {project_files, registry, session, line_jumps, docks, voice}};
   Messenger messenger{window, host.state};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;

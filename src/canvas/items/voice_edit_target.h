@@ -36,7 +36,8 @@ class VoiceEditTarget {
   virtual void set_cursor_position(std::optional<int> position, bool end = false) = 0;
   virtual void move_cursor_left() = 0;
   virtual void move_cursor_right() = 0;
-  // The text of the line with the cursor, and its place in it.
+  // The text of the line with the cursor, and its place in it: where text would go in, which is at
+  // the beginning of what is selected.
   virtual std::pair<QString, int> get_line_text_and_cursor_pos() const = 0;
   // The same for the whole text, where that can have several lines.
   virtual std::pair<QString, int> get_text_and_cursor_pos() const {
