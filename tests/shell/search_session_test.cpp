@@ -82,16 +82,16 @@ struct TestProject {
   CanvasServices host{
       window, messenger, {project_files, registry, session, line_jumps, docks, voice}};
   Messenger messenger{window, host.state};
+  MainMenuBar menu_bar{host.state, {}};
+  QSplitter panes;
+  VoiceArea voice{window, panes, menu_bar, host};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
   ProjectFiles project_files{host, registry};
   SearchSession session{host, registry};
   LineJumpWindows line_jumps;
-  MainMenuBar menu_bar{host.state, {}};
   BottomDocks docks{window, menu_bar, host};
-  QSplitter panes;
-  VoiceArea voice{window, panes, menu_bar, host};
 };
 
 }  // namespace
