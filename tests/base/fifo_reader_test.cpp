@@ -1,8 +1,11 @@
 #include "base/fifo_reader.h"
 
+#include <unistd.h>
+
 #include <QTemporaryDir>
 #include <QThread>
 
+#include "base/fifo_writer.h"
 #include "base/files.h"
 #include "test_registry.h"
 
@@ -27,20 +30,28 @@ class FifoReaderTest : public QObject {
 
   void receives_all_from_a_writer_that_has_to_wait() {
     const QTemporaryDir folder;
-    const auto reader = FifoReader::open(folder.filePath("pipe"));
-    QVERIFY(reader);
-    QByteArray sent;  // more than the pipe holds at once
-    for (int i = 0; sent.size() < 300000; ++i) sent += QByteArray::number(i) + ' ';
+    const QString path = folder.filePath("pipe");
+    QString sent;  // more than the pipe holds at once
+    for (int i = 0; sent.size() < 300000; ++i) sent += QString::number(i) + "字 ";
+    Result<> end;  // of the writer, when nobody reads any more
     const std::unique_ptr<QThread> thread(QThread::create([&] {
-      QFile writer(folder.filePath("pipe"));
-      if (writer.open(QIODevice::WriteOnly)) writer.write(sent);
+      Result<int> fd = open_fifo_nonblocking(path);
+      end = write_fifo_text(*fd, sent);
+      while (end) end = write_fifo_text(*fd, "more");
+      ::close(*fd);
     }));
+    auto reader = FifoReader::open(path);
+    QVERIFY(reader);
     thread->start();
     QByteArray received;
-    for (const QDeadlineTimer end(20000); received.size() < sent.size() && !end.hasExpired();)
+    for (const QDeadlineTimer limit(20000);
+         received.size() < sent.toUtf8().size() && !limit.hasExpired();)
       received += (*reader)->read_data().value_or(QByteArray());
+    reader->reset();
     QVERIFY(thread->wait(20000));
-    QVERIFY(received == sent);
+    QVERIFY(received.startsWith(sent.toUtf8()));
+    QVERIFY(!end);
+    QVERIFY(!open_fifo_nonblocking(folder.filePath("missing/pipe")));
   }
 
   void reads_a_file_that_stands_at_the_path() {
