@@ -2,6 +2,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QTextDocument>
 #include <QToolButton>
 
 #include "canvas/canvas_host.h"
@@ -47,6 +48,9 @@ VoicePane::VoicePane(CanvasHost& host)
       ui_text("Click here to dictate into this field. Copy from it what you need elsewhere.",
               "点击此处，即可听写到这个输入框，再把需要的内容复制到别处。")
           .in(language_));
+
+  connect(zimu_input_edit->document(), &QTextDocument::contentsChanged, cursor_position_label,
+          &CursorMarks::update_cursor_position_label);
 
   auto* close_button = new QToolButton;
   close_button->setIcon(QIcon(":/icons/close.svg"));

@@ -1,5 +1,7 @@
 #include "voice/voice_session.h"
 
+#include <QApplication>
+
 #include "voice/utterance_router.h"
 
 VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets) : intake(host, widgets) {
@@ -13,6 +15,8 @@ void VoiceSession::take(const QString& heard) {
     letter_mode.begin();
     return emit ready_changed();
   }
+  const bool is_for_others = QApplication::applicationState() != Qt::ApplicationActive;
+  if (is_for_others || QApplication::activePopupWidget()) return;
   const auto [kind, text] = understand(heard, letter_mode.letter_mode_on());
   if (kind == Utterance::Nothing) return;
   last_jieshou_text_ = text;

@@ -122,6 +122,22 @@ class VoiceAreaTest : public QObject {
     QCOMPARE(field->toPlainText(), "name");
   }
 
+  void the_hint_knows_whether_words_have_a_place() {
+    Speech speech;
+    speech.begin();
+    const auto words_are_welcome = [&speech] {
+      return speech.hint().contains("words for the line");
+    };
+    speech.go_to(last_line);
+    QTRY_VERIFY(words_are_welcome());
+    speech.view()->canvas_scene()->edit().leave();
+    QTRY_VERIFY(!words_are_welcome());
+    speech.click("other.py");
+    QTRY_VERIFY(words_are_welcome());  // with the text cursor in its first line
+    speech.press(Qt::Key_F, Qt::ControlModifier);
+    QTRY_VERIFY(words_are_welcome());
+  }
+
   void nothing_is_written_where_nobody_would_see_it() {
     Speech speech;
     speech.pipe.open(QFile::WriteOnly | QFile::Unbuffered);
@@ -203,8 +219,12 @@ class VoiceAreaTest : public QObject {
     Speech speech;
     speech.begin();
     QVERIFY(speech.pane()->isVisible());
+    speech.go_to(last_line);
+    speech.say("name");
+    QTRY_VERIFY(speech.bar() && speech.bar()->isVisible());
     speech.pipe.close();
     QTRY_VERIFY(!speech.pane()->isVisible());
+    QVERIFY(!speech.bar()->isVisible());
     speech.begin();
     QTRY_VERIFY(speech.pane()->isVisible());
     speech.pane()->findChild<VoiceLineEdit*>()->setPlainText("kept");
