@@ -70,14 +70,6 @@ VoicePane::VoicePane(CanvasHost& host)
   grid->setRowStretch(3, 1);
 }
 
-// The style sheet, which comes with the parent, gives half of the colour for text to placeholders.
-void VoicePane::showEvent(QShowEvent*) {
-  zimu_input_edit->ensurePolished();
-  QPalette colors = zimu_input_edit->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  zimu_input_edit->setPalette(colors);
-}
-
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }
 
 void VoicePane::show_hint(const VoiceHint& hint) {
