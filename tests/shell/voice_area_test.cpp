@@ -163,6 +163,21 @@ class VoiceAreaTest : public QObject {
     QCOMPARE(speech.line(last_line), "x = name");
   }
 
+  void edits_of_marked_text_come_back_with_the_window() {
+    Speech speech;
+    speech.begin();
+    speech.go_to(last_line);
+    speech.press(Qt::Key_Home, Qt::ShiftModifier);
+    QTRY_VERIFY(speech.popup() && speech.popup()->isVisible());
+    QLineEdit other_window;
+    other_window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other_window));
+    QTRY_VERIFY(!speech.popup()->isVisible());
+    other_window.hide();
+    speech.window->activateWindow();
+    QTRY_VERIFY(speech.popup()->isVisible());
+  }
+
   void spelled_letters_become_words() {
     Speech speech;
     speech.begin();
