@@ -44,7 +44,7 @@ VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& m
   connect(&session, &VoiceSession::ready_changed, this, &VoiceArea::follow_session);
   connect(&session, &VoiceSession::heard_text, this, &VoiceArea::show_hint);
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
-  connect(qApp, &QApplication::focusChanged, this, &VoiceArea::show_hint);
+  connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);
 }
 
 void VoiceArea::begin(const QString& res_path) {
@@ -83,11 +83,21 @@ void VoiceArea::follow_session() {
     canvas->canvas_scene()->update();
   }
   widgets.offer_edits();
-  if (session.vosk_ready())
+  if (session.vosk_ready()) {
     show_pane();
-  else if (pane_ && pane_->is_empty())
-    pane_->hide();
+  } else {
+    widgets.clear_candidates();
+    if (pane_ && pane_->is_empty()) pane_->hide();
+  }
   show_hint();
+}
+
+// Where words go is known once the focus has settled, which in a canvas goes from line to line.
+void VoiceArea::follow_focus() {
+  constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
+  if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
+    connect(scene, &CanvasScene::focusItemChanged, this, &VoiceArea::show_hint, later);
+  QMetaObject::invokeMethod(this, &VoiceArea::show_hint, Qt::QueuedConnection);
 }
 
 void VoiceArea::show_pane() {
@@ -113,6 +123,7 @@ void VoiceArea::show_hint() {
   if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
+  pane_->cursor_position_label->update_cursor_position_label();
   pane_->show_hint(session.vosk_ready()
                        ? hint_for(session.letter_mode.letter_mode_on(),
                                   session.intake.text_edit_2(), session.last_heard())

@@ -31,6 +31,7 @@ class VoiceArea : public QObject {
  private:
   void connect_docks(const MainMenuBar& menu_bar);
   void follow_session();
+  void follow_focus();
   void show_pane();
   void show_hint();
 

@@ -55,6 +55,7 @@ CandidateWordBar::CandidateWordBar(CanvasHost& host, const ProjectWords& words,
                                      "警告！现在朗读字母后点击的单词按钮将被删除，不再出现！")
                            : ui_text("Word buttons return to normal yet.", "单词按钮已恢复正常。"),
                        deletes ? 5000 : 2000);
+    show_columns();
   });
   show_timer_.setSingleShot(true);  // without an interval: when everything is painted
   connect(&show_timer_, &QTimer::timeout, this, &CandidateWordBar::follow_words);
@@ -271,10 +272,12 @@ QList<CandidateWordBar::Cells> CandidateWordBar::letter_cells() const {
   for (const QStringList& words : letter_words_.grouped) {
     Cells cells;
     for (const QString& word : words) {
-      const char* part = letter_words_.high_frequency_words.contains(word) ? "frequent"
-                         : letter_words_.not_used_words.contains(word)     ? "other"
-                                                                           : "";
-      cells += {int(cells.size()), Act::Pick, word, cells.isEmpty() ? "head" : part};
+      const char* part = del_file_word_->isChecked()                         ? "unwanted"
+                         : cells.isEmpty()                                   ? "head"
+                         : letter_words_.high_frequency_words.contains(word) ? "frequent"
+                         : letter_words_.not_used_words.contains(word)       ? "other"
+                                                                             : "";
+      cells += {int(cells.size()), Act::Pick, word, part};
     }
     if (!cells.isEmpty()) columns += cells;
   }

@@ -26,6 +26,7 @@ CursorMarks::CursorMarks(CanvasHost& host) : host_(host) {
                      "A right click copies what is between the last two marks.",
                      "单击可标记文本光标的位置，\n右键单击可复制最后两个标记之间的文字。")
                  .in(host.state.language));
+  setWordWrap(true);
   QPalette colors;
   colors.setColor(QPalette::WindowText, QColor(text_color));
   setPalette(colors);
@@ -50,6 +51,11 @@ VoiceEditTarget* CursorMarks::follow_text() {
 std::pair<int, int> CursorMarks::marked_range() const {
   if (!input_cursor_1_ || !input_cursor_2_) return {};
   return std::minmax(*input_cursor_1_, *input_cursor_2_);
+}
+
+void CursorMarks::update_cursor_position_label() {
+  follow_text();
+  show_marks();
 }
 
 void CursorMarks::store_cursor_position() {
@@ -90,8 +96,7 @@ void CursorMarks::mousePressEvent(QMouseEvent* event) {
 }
 
 void CursorMarks::contextMenuEvent(QContextMenuEvent* event) {
-  follow_text();
-  show_marks();
+  update_cursor_position_label();
   const auto [start, end] = marked_range();
   auto* menu = new QMenu(this);
   menu->setAttribute(Qt::WA_DeleteOnClose);

@@ -14,6 +14,8 @@ class CursorMarks : public QLabel {
  public:
   explicit CursorMarks(CanvasHost& host);
 
+  // After the text or the line may have changed.
+  void update_cursor_position_label();
   void store_cursor_position();
   void clear_cursor_stored();
   void copy_input_selected_words();

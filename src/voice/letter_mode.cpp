@@ -27,7 +27,7 @@ bool LetterMode::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::KeyPress:
     case QEvent::KeyRelease:
       break;
-    case QEvent::ApplicationStateChange:  // somebody else sees the release
+    case QEvent::WindowDeactivate:  // somebody else may see the release
       take_back();
       [[fallthrough]];
     default:

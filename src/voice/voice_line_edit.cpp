@@ -6,6 +6,7 @@
 #include <QTextBlock>
 
 #include "canvas/canvas_host.h"
+#include "canvas/drawing/canvas_colors.h"
 
 VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host), history_(text) {
   setPlainText(text);
@@ -33,7 +34,8 @@ void VoiceLineEdit::edit_by_voice(const std::function<void()>& edit) {
 
 void VoiceLineEdit::on_text_changed() {
   typing_pause_.start();
-  if (host_.voice_input().vosk_ready()) host_.word_helpers().show_buquan_for_text_edit_2(*this);
+  if (takes_words() && host_.voice_input().vosk_ready())
+    host_.word_helpers().show_buquan_for_text_edit_2(*this);
 }
 
 void VoiceLineEdit::delete_cursor_left(int n) {
@@ -95,6 +97,14 @@ void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
 void VoiceLineEdit::take_dictation() {
   host_.dictation_target.enter(*this, DictationTarget::Voice);
   host_.word_helpers().clear_candidates();
+}
+
+// The style sheet, which comes with the parent, gives half of the colour for text to placeholders.
+void VoiceLineEdit::showEvent(QShowEvent* event) {
+  QPalette colors = palette();
+  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
+  setPalette(colors);
+  QTextEdit::showEvent(event);
 }
 
 void VoiceLineEdit::focusInEvent(QFocusEvent* event) {

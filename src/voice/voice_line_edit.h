@@ -34,6 +34,7 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   void redo();
 
  protected:
+  void showEvent(QShowEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;

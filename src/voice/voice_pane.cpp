@@ -2,6 +2,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QTextDocument>
 #include <QToolButton>
 
 #include "canvas/canvas_host.h"
@@ -48,6 +49,9 @@ VoicePane::VoicePane(CanvasHost& host)
               "点击此处，即可听写到这个输入框，再把需要的内容复制到别处。")
           .in(language_));
 
+  connect(zimu_input_edit->document(), &QTextDocument::contentsChanged, cursor_position_label,
+          &CursorMarks::update_cursor_position_label);
+
   auto* close_button = new QToolButton;
   close_button->setIcon(QIcon(":/icons/close.svg"));
   close_button->setIconSize({12, 12});
@@ -64,14 +68,6 @@ VoicePane::VoicePane(CanvasHost& host)
   grid->addWidget(zimu_input_edit, 1, 0);
   grid->addWidget(cursor_position_label, 2, 0);
   grid->setRowStretch(3, 1);
-}
-
-// The style sheet, which comes with the parent, gives half of the colour for text to placeholders.
-void VoicePane::showEvent(QShowEvent*) {
-  zimu_input_edit->ensurePolished();
-  QPalette colors = zimu_input_edit->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  zimu_input_edit->setPalette(colors);
 }
 
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }

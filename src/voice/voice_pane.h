@@ -38,9 +38,6 @@ class VoicePane : public QWidget {
   void close_wanted();
   void mode_switch_wanted();  // from words to letters, or back
 
- protected:
-  void showEvent(QShowEvent* event) override;
-
  private:
   const Language language_;
 };

@@ -1,5 +1,7 @@
 #include "voice/voice_session.h"
 
+#include <QApplication>
+
 #include "voice/utterance_router.h"
 
 VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets) : intake(host, widgets) {
@@ -13,6 +15,9 @@ void VoiceSession::take(const QString& heard) {
     letter_mode.begin();
     return emit ready_changed();
   }
+  // What is said to another program, or while a menu is open, is no text for us.
+  const bool is_in_front = QApplication::applicationState() == Qt::ApplicationActive;
+  if (!is_in_front || QApplication::activePopupWidget()) return;
   const auto [kind, text] = understand(heard, letter_mode.letter_mode_on());
   if (kind == Utterance::Nothing) return;
   last_jieshou_text_ = text;

@@ -1,6 +1,7 @@
 #include "voice/voice_widgets.h"
 
 #include <QGuiApplication>
+#include <QWindow>
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
@@ -9,8 +10,9 @@
 
 VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
     : completion(host), edit_buttons(host), host_(host), words_(words) {
-  connect(qApp, &QGuiApplication::applicationStateChanged, this,
-          &VoiceWidgets::on_application_state_changed);
+  // They go with the focus. Behind another window the marked text stays.
+  connect(qApp, &QGuiApplication::focusWindowChanged, this, &VoiceWidgets::offer_edits,
+          Qt::QueuedConnection);
 }
 
 CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
@@ -52,10 +54,4 @@ void VoiceWidgets::clear_candidates() {
 
 QStringList VoiceWidgets::now_homophones() const {
   return bar_ ? bar_->now_homophones() : QStringList();
-}
-
-void VoiceWidgets::on_application_state_changed(Qt::ApplicationState state) {
-  if (state == Qt::ApplicationActive) return offer_edits();
-  completion.hide_words();
-  edit_buttons.clear_copy_del_buttons();
 }

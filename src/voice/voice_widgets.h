@@ -42,8 +42,6 @@ class VoiceWidgets : public QObject, public WordHelpers {
   void letters_picked(const QString& word);
 
  private:
-  void on_application_state_changed(Qt::ApplicationState state);
-
   CanvasHost& host_;
   const ProjectWords& words_;
   CandidateWordBar* bar_ = nullptr;

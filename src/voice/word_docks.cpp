@@ -41,6 +41,9 @@ QDockWidget* make_dock_widget_buquan(CanvasHost& host, QMainWindow* main_window)
 QDockWidget* make_dock_widget_zuheci(CanvasHost& host, QMainWindow* main_window) {
   auto* text_edit_zuheci = new VoiceLineEdit(host);
   text_edit_zuheci->setReadOnly(true);
+  text_edit_zuheci->setPlaceholderText(
+      ui_text("Names that begin like what you type or say.", "以您输入或说出的内容开头的名称。")
+          .in(host.state.language));
   return make_word_dock(ui_text("Combination", "组合   -包括函数"), text_edit_zuheci, 0, host,
                         main_window);
 }

@@ -122,6 +122,22 @@ class VoiceAreaTest : public QObject {
     QCOMPARE(field->toPlainText(), "name");
   }
 
+  void the_hint_knows_whether_words_have_a_place() {
+    Speech speech;
+    speech.begin();
+    const auto words_are_welcome = [&speech] {
+      return speech.hint().contains("words for the line");
+    };
+    speech.go_to(last_line);
+    QTRY_VERIFY(words_are_welcome());
+    speech.view()->canvas_scene()->edit().leave();
+    QTRY_VERIFY(!words_are_welcome());
+    speech.click("other.py");
+    QTRY_VERIFY(words_are_welcome());  // with the text cursor in its first line
+    speech.press(Qt::Key_F, Qt::ControlModifier);
+    QTRY_VERIFY(words_are_welcome());
+  }
+
   void nothing_is_written_where_nobody_would_see_it() {
     Speech speech;
     speech.pipe.open(QFile::WriteOnly | QFile::Unbuffered);
@@ -145,6 +161,21 @@ class VoiceAreaTest : public QObject {
     speech.go_to(last_line);
     speech.say("name");
     QCOMPARE(speech.line(last_line), "x = name");
+  }
+
+  void edits_of_marked_text_come_back_with_the_window() {
+    Speech speech;
+    speech.begin();
+    speech.go_to(last_line);
+    speech.press(Qt::Key_Home, Qt::ShiftModifier);
+    QTRY_VERIFY(speech.popup() && speech.popup()->isVisible());
+    QLineEdit other_window;
+    other_window.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other_window));
+    QTRY_VERIFY(!speech.popup()->isVisible());
+    other_window.hide();
+    speech.window->activateWindow();
+    QTRY_VERIFY(speech.popup()->isVisible());
   }
 
   void spelled_letters_become_words() {
@@ -203,8 +234,12 @@ class VoiceAreaTest : public QObject {
     Speech speech;
     speech.begin();
     QVERIFY(speech.pane()->isVisible());
+    speech.go_to(last_line);
+    speech.say("name");
+    QTRY_VERIFY(speech.bar() && speech.bar()->isVisible());
     speech.pipe.close();
     QTRY_VERIFY(!speech.pane()->isVisible());
+    QVERIFY(!speech.bar()->isVisible());
     speech.begin();
     QTRY_VERIFY(speech.pane()->isVisible());
     speech.pane()->findChild<VoiceLineEdit*>()->setPlainText("kept");

@@ -49,6 +49,16 @@ class LetterModeTest : public QObject {
     QTest::keyRelease(keyboard, Qt::Key_Alt);
     QCOMPARE(modes, "words letters ");
 
+    // The window manager has taken the other key, and with it the release.
+    modes.clear();
+    QTest::keyPress(keyboard, Qt::Key_Alt, Qt::AltModifier);
+    QMainWindow other;
+    other.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other));
+    QCOMPARE(modes, "words letters ");
+    window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&window));
+
     mode.switch_letter_and_word();
     QVERIFY(!mode.letter_mode_on());
     tap();

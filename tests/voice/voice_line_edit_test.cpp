@@ -44,10 +44,15 @@ class FieldCanvas : public TestCanvas {
   void press(QKeySequence::StandardKey key) { QTest::keySequence(field, QKeySequence(key)); }
 
   OfferCount words;
+  struct Listening : VoiceInput {
+    bool vosk_ready() const override { return is_ready; }
+    bool is_ready = false;
+  } voice;
   VoiceLineEdit* field = new VoiceLineEdit(host());
 
  private:
   WordHelpers& word_helpers() override { return words; }
+  VoiceInput& voice_input() override { return voice; }
 };
 
 }  // namespace
@@ -132,6 +137,16 @@ class VoiceLineEditTest : public QObject {
     canvas.press(QKeySequence::Redo);
     QCOMPARE(canvas.shown(), "ab tide|");
     QCOMPARE(canvas.words.offers, 2);  // without the voice input, only for spoken words
+  }
+
+  void a_list_that_only_shows_words_asks_for_none() {
+    FieldCanvas canvas;
+    canvas.voice.is_ready = true;
+    canvas.field->setPlainText("na");
+    QCOMPARE(canvas.words.offers, 1);
+    canvas.field->setReadOnly(true);
+    canvas.field->setPlainText("91.   name");  // or what is offered would take itself back
+    QCOMPARE(canvas.words.offers, 1);
   }
 
   void a_pause_ends_a_step_of_typing() {

@@ -4,6 +4,8 @@
 
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
+#include "voice/cursor_marks.h"
+#include "voice/voice_line_edit.h"
 
 class VoicePaneTest : public QObject {
   Q_OBJECT
@@ -21,6 +23,19 @@ class VoicePaneTest : public QObject {
     QCOMPARE(last_line("a <b> & %1"), "Heard: a <b> & %1");
     QVERIFY(last_line(QString(500, 'a')).endsWith("…"));
     QVERIFY(last_line({}).startsWith("Now say: words"));
+  }
+
+  void the_marks_follow_what_is_taken_back_in_the_field() {
+    TestCanvas canvas;
+    VoicePane pane(canvas.host());
+    pane.show();
+    canvas.host().dictation_target.enter(*pane.zimu_input_edit, DictationTarget::Voice);
+    for (const char* text : {"one", " two"})
+      pane.zimu_input_edit->edit_by_voice([&] { pane.zimu_input_edit->insertPlainText(text); });
+    pane.cursor_position_label->store_cursor_position();
+    QCOMPARE(pane.cursor_position_label->text(), "Cursor Position: [], [0, 7, 7]");
+    pane.zimu_input_edit->undo();
+    QCOMPARE(pane.cursor_position_label->text(), "Cursor Position: [], [0, 3, 3]");
   }
 };
 
