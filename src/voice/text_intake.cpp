@@ -4,6 +4,7 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
+#include "voice/cursor_edits.h"
 #include "voice/voice_widgets.h"
 
 VoiceEditTarget* TextIntake::text_edit_2() const {
@@ -16,7 +17,14 @@ void TextIntake::insert_text_edit_2(const QString& text) {
   if (!target) return;
   letters_.clear();
   const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
-  target->edit_by_voice([&] { target->insertPlainText(separator + word); });
+  target->edit_by_voice([&] {
+    target->insertPlainText(separator + word);
+    const auto [line, column] = target->get_line_text_and_cursor_pos();
+    const int cursor = target->get_text_and_cursor_pos().second;
+    const QString before = line.first(column);
+    change_line(*target, before + fit_rest_of_line(before, line.sliced(column)));
+    target->set_cursor_position(cursor);
+  });
 }
 
 void TextIntake::insert_letters(const QString& letters) {
