@@ -8,7 +8,10 @@
 
 namespace {
 
-bool is_in_word(QChar character) { return character.isLetterOrNumber() || character == '_'; }
+// An emoji, too, which has two parts.
+bool is_in_word(QChar character) {
+  return character.isLetterOrNumber() || character == '_' || character.isSurrogate();
+}
 
 QStringView last_word(QStringView text) {
   qsizetype start = text.size();

@@ -45,7 +45,8 @@ class SpokenLineTest : public QObject {
                                  "a = b @ c",
                                  "def f() -> str: return a != b",
                                  "print(\"don't\", 'a', f\"now {self}\")",
-                                 "# 潮汐的时间 now"};
+                                 "# 潮汐的时间 now",
+                                 "# 🚢 + 船"};
     static const QRegularExpression piece("don't|\\w+|==|\\S");
     for (const QString line : lines) {
       QString written;
