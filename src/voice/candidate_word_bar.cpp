@@ -241,7 +241,7 @@ void CandidateWordBar::follow_words() {
 void CandidateWordBar::show_columns() {
   constexpr int margin = 5;
   constexpr int spacing = 2;
-  constexpr int most_lines = 20;
+  constexpr qsizetype most_lines = 20;
   shown_lines_.removeIf([this](const SpokenLine& line) { return line.text() == line_.text(); });
   shown_lines_ += line_;
   if (shown_lines_.size() > most_lines) shown_lines_.removeFirst();

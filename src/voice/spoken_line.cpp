@@ -51,9 +51,10 @@ bool needs_blank_after_sign(QStringView before) {
   return ends_with_value(rest);
 }
 
-// That of a text which has not ended, or a null character.
-QChar open_quote(QStringView text) {
-  return QLatin1Char(line_shape(text.toString() + '\\', {}).end.quote);  // which "\\" keeps open
+// With which a text began that has not ended, or a null character.
+QChar open_quote(QStringView line) {
+  const QString continued = line.toString() + '\\';  // or the text would end with the line
+  return QLatin1Char(line_shape(continued, {}).end.quote);
 }
 
 // "==" and the like, of which each sign may come by itself.

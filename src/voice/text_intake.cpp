@@ -7,6 +7,20 @@
 #include "voice/cursor_edits.h"
 #include "voice/voice_widgets.h"
 
+namespace {
+
+void fit_blank_after_cursor(VoiceEditTarget& target) {
+  const auto [line, column] = target.get_line_text_and_cursor_pos();
+  const QString before = line.first(column);
+  const QString fitted = before + fit_rest_of_line(before, line.sliced(column));
+  if (fitted == line) return;
+  const int cursor = target.get_text_and_cursor_pos().second;
+  change_line(target, fitted);
+  target.set_cursor_position(cursor);
+}
+
+}  // namespace
+
 VoiceEditTarget* TextIntake::text_edit_2() const {
   VoiceEditTarget* target = host_.dictation_target.for_words();
   return target && target->shown_in()->window() == QApplication::activeWindow() ? target : nullptr;
@@ -19,11 +33,8 @@ void TextIntake::insert_text_edit_2(const QString& text) {
   const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
   target->edit_by_voice([&] {
     target->insertPlainText(separator + word);
-    const auto [line, column] = target->get_line_text_and_cursor_pos();
-    const int cursor = target->get_text_and_cursor_pos().second;
-    const QString before = line.first(column);
-    change_line(*target, before + fit_rest_of_line(before, line.sliced(column)));
-    target->set_cursor_position(cursor);
+    // Marked text that went may have taken its line along.
+    if (VoiceEditTarget* line = host_.dictation_target.for_words()) fit_blank_after_cursor(*line);
   });
 }
 
