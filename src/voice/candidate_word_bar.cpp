@@ -10,6 +10,7 @@
 #include "base/source_text.h"
 #include "base/word_text.h"
 #include "canvas/canvas_host.h"
+#include "voice/cursor_edits.h"
 #include "voice/letter_words.h"
 #include "voice/word_counts.h"
 #include "voice/word_lists.h"
@@ -70,10 +71,10 @@ CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(const VoiceEditTarge
   const auto [line, cursor] = target.get_line_text_and_cursor_pos();
   const QString before = line.first(cursor);
   if (const auto* object = dynamic_cast<const QObject*>(&target); target_ != object) {
-    line_ = {};
+    remove_all_buttons();
     target_ = object;
   }
-  line_.follow(before);
+  follow_line(before);
 
   const SpokenPart part = meant_part(text);
   QString corrected = before;  // what it is about to become
@@ -122,12 +123,16 @@ void CandidateWordBar::jieshou_text_from_letters(const QString& letters,
   clear_compile();
   QStringList words = suggestions;
   words.removeIf([this](const QString& word) { return deleted_words_.contains(word); });
+  VoiceEditTarget* target = host_.dictation_target.for_words();
+  target_ = dynamic_cast<const QObject*>(target);
+  if (target) line_.follow(target->get_line_text_and_cursor_pos().first);
   letter_words_ = group_letter_words(letters, words, words_.counts());
   show_timer_.start();
 }
 
 void CandidateWordBar::remove_all_buttons() {
   line_ = {};
+  shown_lines_.clear();
   letter_words_ = {};
   show_timer_.stop();
   full_height_ = 0;
@@ -144,20 +149,31 @@ void CandidateWordBar::set_top(int y) {
   place();
 }
 
-// Does nothing when the word is not in the text any more, or behind the cursor.
+VoiceEditTarget* CandidateWordBar::line_in_use() const {
+  VoiceEditTarget* target = host_.dictation_target.for_words();
+  return dynamic_cast<const QObject*>(target) == target_ ? target : nullptr;
+}
+
+void CandidateWordBar::follow_line(const QString& text) {
+  const auto known = std::ranges::find(shown_lines_, text, &SpokenLine::text);
+  if (known != shown_lines_.end() && text != line_.text())
+    line_ = *known;  // back by an undo
+  else
+    line_.follow(text);
+}
+
+// Does nothing when the word is not in the text any more.
 void CandidateWordBar::edit_line(qsizetype number,
                                  const std::function<void(SpokenLine&, qsizetype)>& edit) {
-  VoiceEditTarget* target = host_.dictation_target.for_words();
-  if (!target || dynamic_cast<const QObject*>(target) != target_) return;
-  const auto [text, cursor] = target->get_line_text_and_cursor_pos();
-  const QString before = text.first(cursor);
+  VoiceEditTarget* target = line_in_use();
+  if (!target) return;
+  const QString text = target->get_line_text_and_cursor_pos().first;
   SpokenLine line = line_;
-  const qsizetype now = line.follow(before, number);
+  const qsizetype now = line.follow(text, number);
   if (now < 0) return;
   edit(line, now);
-  if (line.text() == before) return;
-  // All of it: a word alone could stand there more than once.
-  target->edit_by_voice([&] { target->instead_nth_abs_before_cursor(1, before, line.text()); });
+  if (line.text() == text) return;
+  target->edit_by_voice([&] { change_line(*target, line.text()); });
   line_ = line;
 }
 
@@ -204,7 +220,16 @@ void CandidateWordBar::add_to_vocabulary(const QString& name, const QStringList&
   });
 }
 
+void CandidateWordBar::follow_text() {
+  if (!shown_lines_.isEmpty()) show_timer_.start(0);
+}
+
 void CandidateWordBar::follow_words() {
+  if (const VoiceEditTarget* target = line_in_use()) {
+    const QString text = target->get_line_text_and_cursor_pos().first;
+    if (text != line_.text()) letter_words_ = {};
+    follow_line(text);
+  }
   for (qsizetype i = 0; i < line_.parts().size(); ++i) {
     const QString correction = line_.parts()[i].correction;
     if (correction.isEmpty()) continue;
@@ -217,6 +242,10 @@ void CandidateWordBar::follow_words() {
 void CandidateWordBar::show_columns() {
   constexpr int margin = 5;
   constexpr int spacing = 2;
+  constexpr qsizetype most_lines = 20;
+  shown_lines_.removeIf([this](const SpokenLine& line) { return line.text() == line_.text(); });
+  shown_lines_ += line_;
+  if (shown_lines_.size() > most_lines) shown_lines_.removeFirst();
   const bool has_letters = line_.parts().isEmpty();
   const QList<Cells> columns = has_letters ? letter_cells() : word_cells();
   setContextMenuPolicy(has_letters ? Qt::ActionsContextMenu : Qt::PreventContextMenu);
@@ -303,7 +332,8 @@ void CandidateWordBar::place() {
     place.moveTop(goes_below ? line.bottom() + from_line : above - place.height());
   }
   setGeometry(place);
-  setVisible(full_height_ > 0 && qGuiApp->applicationState() == Qt::ApplicationActive);
+  setVisible(full_height_ > 0 && line_in_use() &&
+             qGuiApp->applicationState() == Qt::ApplicationActive);
   raise();
 }
 

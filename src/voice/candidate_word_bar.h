@@ -33,6 +33,8 @@ class CandidateWordBar : public QWidget {
   // Columns of words that begin with spelled letters, one for each length.
   void jieshou_text_from_letters(const QString& letters, const QStringList& suggestions);
   void remove_all_buttons();
+  // The text may be another one: keeps what still stands there.
+  void follow_text();
   // Forgets what was heard last.
   void clear_compile();
   // What sounds like the last text.
@@ -50,6 +52,8 @@ class CandidateWordBar : public QWidget {
   using Act = LetterWordButtons::Act;
   using Cells = QList<LetterWordButtons::Cell>;
 
+  VoiceEditTarget* line_in_use() const;  // none when the words are for another one
+  void follow_line(const QString& text);
   SpokenPart meant_part(const QString& text);
   void edit_line(qsizetype number, const std::function<void(SpokenLine&, qsizetype)>& edit);
   void act(qsizetype column, Act act, const QString& word);
@@ -71,6 +75,7 @@ class CandidateWordBar : public QWidget {
 
   QPointer<const QObject> target_;
   SpokenLine line_;
+  QList<SpokenLine> shown_lines_;  // the last ones, for undo and redo
   QDeadlineTimer pre_word_;  // until then the last word and the next one may correct each other
   LetterGroups letter_words_;
   QStringList deleted_words_;

@@ -1,5 +1,6 @@
 #include "voice/cursor_edits.h"
 
+#include "base/text_difference.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/items/voice_edit_target.h"
 
@@ -60,6 +61,15 @@ void insert_text_after_cursor(VoiceEditTarget& target, const QString& text, bool
   const bool has_code = !target.get_line_text_and_cursor_pos().first.trimmed().isEmpty();
   const bool begins_line = xinhang && has_code && cursor == whole_text.size();
   target.insertPlainText(begins_line ? '\n' + text : text);
+}
+
+void change_line(VoiceEditTarget& target, const QString& text) {
+  const auto [line, column] = target.get_line_text_and_cursor_pos();
+  if (text == line) return;
+  const auto [start, old_end, new_end] = difference_of(line, text);
+  const int line_start = target.get_text_and_cursor_pos().second - column;
+  target.replace_characters(line_start + int(start), int(old_end - start),
+                            text.sliced(start, new_end - start));
 }
 
 void append_text(VoiceEditTarget& target, const QString& text) {

@@ -18,6 +18,8 @@ void set_cursor_end_of_line(VoiceEditTarget& target);
 
 // With `xinhang` ("new line"), text at the end goes into a line of its own.
 void insert_text_after_cursor(VoiceEditTarget& target, const QString& text, bool xinhang = false);
+// Changes only what differs in the line with the cursor.
+void change_line(VoiceEditTarget& target, const QString& text);
 void append_text(VoiceEditTarget& target, const QString& text);
 
 // How wide the indentation is, and the text of the line.

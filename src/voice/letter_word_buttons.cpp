@@ -11,6 +11,7 @@ void LetterWordButtons::show_cells(const QList<Cell>& cells) {
   QList<QPushButton*> unused = buttons_;
   QList<QPushButton*> used;
   cells_.clear();
+  constexpr int widest = 150;  // four long words have room in a small window
   int width = row_height;
   for (const Cell& cell : cells) {
     const auto known = std::ranges::find_if(unused, [&cell](const QPushButton* button) {
@@ -18,9 +19,11 @@ void LetterWordButtons::show_cells(const QList<Cell>& cells) {
     });
     QPushButton* button = known == unused.end() ? make_button(cell) : *known;
     unused.removeOne(button);
+    button->ensurePolished();  // has its font from the theme
+    const QString text = button->fontMetrics().elidedText(cell.word, Qt::ElideMiddle, widest);
     if (cell.act != Act::DeleteWord)
-      button->setText(cell.word == " " ? "␣" : QString(cell.word).replace('&', "&&"));
-    button->setToolTip(cell.tip);
+      button->setText(text == " " ? "␣" : QString(text).replace('&', "&&"));
+    button->setToolTip(text == cell.word ? cell.tip : cell.word);
     width = std::max(width, button->sizeHint().width());
     cells_[button] = cell;
     used += button;

@@ -1,5 +1,6 @@
 #include "voice/spoken_line.h"
 
+#include "analysis/python_lexer.h"
 #include "base/python_text.h"
 #include "base/source_text.h"
 #include "base/text_difference.h"
@@ -7,7 +8,10 @@
 
 namespace {
 
-bool is_in_word(QChar character) { return character.isLetterOrNumber() || character == '_'; }
+// An emoji, too, which has two parts.
+bool is_in_word(QChar character) {
+  return character.isLetterOrNumber() || character == '_' || character.isSurrogate();
+}
 
 QStringView last_word(QStringView text) {
   qsizetype start = text.size();
@@ -38,10 +42,36 @@ bool needs_blank_after_sign(QStringView before) {
   QStringView rest = before.chopped(1);
   if (QStringView(u"([{.~'\"").contains(sign)) return false;
   if (sign == ':') return open_bracket(rest) != '[';
-  if (sign == '=') return !ends_with_value(rest) || open_bracket(rest) != '(';
+  if (sign == '=') {
+    while (rest.endsWith('=')) rest.chop(1);
+    return rest.endsWith(' ') || !ends_with_value(rest) || open_bracket(rest) != '(';
+  }
   if (!QStringView(u"+-*@").contains(sign)) return true;
   while (rest.endsWith(sign)) rest.chop(1);
   return ends_with_value(rest);
+}
+
+// With which a text began that has not ended, or a null character.
+QChar open_quote(QStringView line) {
+  const QString continued = line.toString() + '\\';  // or the text would end with the line
+  return QLatin1Char(line_shape(continued, {}).end.quote);
+}
+
+// "==" and the like, of which each sign may come by itself.
+bool is_one_sign(QChar sign, QChar next) {
+  if (next == '=') return QStringView(u"=!<>+-*/%&|^@:").contains(sign);
+  return sign == next ? QStringView(u"*/<>").contains(sign) : sign == '-' && next == '>';
+}
+
+bool is_string_prefix(QStringView word) {
+  return !word.isEmpty() && word.size() <= 2 && std::ranges::all_of(word, [](QChar letter) {
+    return QStringView(u"fFrRbBuU").contains(letter);
+  });
+}
+
+bool begins_value(QStringView text) {
+  return !text.isEmpty() &&
+         (is_in_word(text.front()) || QStringView(u"'\"([{").contains(text.front()));
 }
 
 bool continues_word(QStringView text, QStringView next) {
@@ -56,18 +86,28 @@ bool needs_blank(QStringView before, QStringView next) {
   const QChar first = next.front();
   if (last.isSpace() || first.isSpace()) return false;
   if (QStringView(u")]},;:").contains(first) && next != u":=") return false;
-  const bool opens_text = (last == '\'' || last == '"') && before.count(last) % 2 == 1;
-  if (opens_text || !ends_with_value(before)) {
+  if (is_one_sign(last, first)) return false;
+  const QChar quote = open_quote(before);
+  if (!quote.isNull() && (quote == last || quote == first)) return false;
+  if (!ends_with_value(before)) {
     const QStringView word = last_word(before);
     if (!word.isEmpty() || (last == '.' && is_python_keyword(next))) return true;
     return needs_blank_after_sign(before);
   }
   if (next == u"=") return open_bracket(before) != '(';
-  if (QStringView(u".([{_").contains(first)) return false;
+  if (first == '{') return is_in_word(last);  // in a text
+  if (QStringView(u".([_").contains(first)) return false;
+  if ((first == '\'' || first == '"') && is_string_prefix(last_word(before))) return false;
   const QStringView rest = before.chopped(1);
   const bool is_name = rest.isEmpty() || !(is_in_word(rest.back()) || rest.back() == '.');
   if (last == '_' && !is_name) return false;  // it goes on
   return !contains_cjk_ideograph(before.last(1)) || !contains_cjk_ideograph(next.first(1));
+}
+
+QString fit_rest_of_line(QStringView before, const QString& rest) {
+  const QStringView next = QStringView(rest).sliced(rest.startsWith(' '));
+  if (!begins_value(next) || open_quote(before) == next.front()) return rest;
+  return (needs_blank(before, next) ? " " : "") + next.toString();
 }
 
 qsizetype SpokenLine::follow(const QString& text, qsizetype watched) {
@@ -142,6 +182,8 @@ void SpokenLine::replace(qsizetype first, qsizetype last, const QString& text, b
     write(parts_[first++]);
   }
   if (has_next) write(parts_[first++], joins);
-  for (; first < parts_.size(); ++first) parts_[first].start += text_.size() - old_end;
-  text_ += rest;
+  const QString fitted = fit_rest_of_line(text_, rest);
+  const qsizetype growth = text_.size() + fitted.size() - old_end - rest.size();
+  for (; first < parts_.size(); ++first) parts_[first].start += growth;
+  text_ += fitted;
 }

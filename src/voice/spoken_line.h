@@ -4,6 +4,8 @@
 
 // Whether a blank belongs between two texts in Python as people write it.
 bool needs_blank(QStringView before, QStringView next);
+// The rest of a line behind `before`, with a blank in front of its first word or without.
+QString fit_rest_of_line(QStringView before, const QString& rest);
 
 // A spoken word in a line, or a separator that came with the next one.
 struct SpokenPart {
@@ -19,8 +21,7 @@ struct SpokenPart {
   qsizetype end() const { return start + gap.size() + text.size(); }
 };
 
-// What was spoken into a line last, and where it stands there. All places are before the text
-// cursor.
+// What was spoken into a line last, and where it stands there.
 class SpokenLine {
  public:
   const QString& text() const { return text_; }

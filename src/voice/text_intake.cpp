@@ -4,7 +4,22 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
+#include "voice/cursor_edits.h"
 #include "voice/voice_widgets.h"
+
+namespace {
+
+void fit_blank_after_cursor(VoiceEditTarget& target) {
+  const auto [line, column] = target.get_line_text_and_cursor_pos();
+  const QString before = line.first(column);
+  const QString fitted = before + fit_rest_of_line(before, line.sliced(column));
+  if (fitted == line) return;
+  const int cursor = target.get_text_and_cursor_pos().second;
+  change_line(target, fitted);
+  target.set_cursor_position(cursor);
+}
+
+}  // namespace
 
 VoiceEditTarget* TextIntake::text_edit_2() const {
   VoiceEditTarget* target = host_.dictation_target.for_words();
@@ -16,7 +31,11 @@ void TextIntake::insert_text_edit_2(const QString& text) {
   if (!target) return;
   letters_.clear();
   const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
-  target->edit_by_voice([&] { target->insertPlainText(separator + word); });
+  target->edit_by_voice([&] {
+    target->insertPlainText(separator + word);
+    // Marked text that went may have taken its line along.
+    if (VoiceEditTarget* line = host_.dictation_target.for_words()) fit_blank_after_cursor(*line);
+  });
 }
 
 void TextIntake::insert_letters(const QString& letters) {

@@ -46,6 +46,17 @@ void VoiceWidgets::clear_all_button_widgets() {
   clear_candidates();
 }
 
+void VoiceWidgets::show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words,
+                                               bool no_del) {
+  completion.show_buquan_for_text_edit_2(target, words, no_del);
+  if (bar_) bar_->follow_text();
+}
+
+void VoiceWidgets::hide_words() {
+  completion.hide_words();
+  if (bar_) bar_->follow_text();
+}
+
 void VoiceWidgets::clear_candidates() {
   if (!bar_) return;
   bar_->remove_all_buttons();

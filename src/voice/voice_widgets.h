@@ -29,10 +29,8 @@ class VoiceWidgets : public QObject, public WordHelpers {
   void clear_all_button_widgets();
 
   void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words,
-                                   bool no_del) override {
-    completion.show_buquan_for_text_edit_2(target, words, no_del);
-  }
-  void hide_words() override { completion.hide_words(); }
+                                   bool no_del) override;
+  void hide_words() override;
   void marked_text_changed(CanvasScene& scene) override { edit_buttons.marked_text_changed(scene); }
   void hide_copy_delete() override { edit_buttons.clear_copy_del_buttons(); }
   void clear_candidates() override;

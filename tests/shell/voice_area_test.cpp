@@ -102,6 +102,24 @@ class VoiceAreaTest : public QObject {
     }
   }
 
+  void words_fit_into_text_that_is_there() {
+    Speech speech;
+    speech.begin();
+    speech.go_to(3);
+    speech.press(Qt::Key_Home);
+    speech.say("if not");
+    QCOMPARE(speech.line(3), "        if not self.name = name");
+    speech.press(Qt::Key_Z, Qt::ControlModifier);
+    speech.say("x =");
+    QCOMPARE(speech.line(3), "        if x = self.name = name");
+    speech.press(Qt::Key_Home, Qt::ShiftModifier);
+    speech.say("x");
+    QCOMPARE(speech.line(3), "        x self.name = name");
+    speech.press(Qt::Key_Down, Qt::ShiftModifier);  // marks two lines
+    speech.say("print");
+    QCOMPARE(speech.text().count('\n'), QString(boats).count('\n') - 1);
+  }
+
   void words_go_where_the_user_works() {
     Speech speech;
     speech.begin();

@@ -137,6 +137,26 @@ class CandidateWordBarTest : public QObject {
     QCOMPARE(user.text(), "x = Self.names\nself.name\n");
   }
 
+  void the_words_are_those_of_the_line_after_other_edits() {
+    Dictation user("x = \n");
+    QTRY_VERIFY(!user.words.counts().isEmpty());
+    user.say({"self", "name"});
+    QTest::keyClick(&user.canvas.view(), Qt::Key_Home);
+    user.click(0, "self");
+    QCOMPARE(user.text(), "x = Self.name\n");
+    QTest::keyClick(&user.canvas.view(), Qt::Key_End);
+    user.canvas.scene().undo().undo();
+    user.say({"size"});
+    QCOMPARE(user.text(), "x = self.name size\n");
+    QTRY_COMPARE(user.shown(), "self shelf s | . ␣ _ = ( | name n | ␣ . _ = ( | size s");
+    for (int i = 0; i < 7; ++i) QTest::keyClick(&user.canvas.view(), Qt::Key_Backspace);
+    user.bar.follow_text();
+    QTRY_COMPARE(user.shown(), "self shelf s | . ␣ _ = (");
+    user.canvas.scene().edit().leave();
+    user.bar.follow_text();
+    QTRY_VERIFY(user.bar.isHidden());
+  }
+
   void works_on_a_search_line_too() {
     Dictation user("x = 1\n");
     QTRY_VERIFY(!user.words.counts().isEmpty());

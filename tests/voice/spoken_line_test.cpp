@@ -43,8 +43,11 @@ class SpokenLineTest : public QObject {
                                  "from . import sea",
                                  "@property",
                                  "a = b @ c",
-                                 "# 潮汐的时间 now"};
-    static const QRegularExpression piece("\\w+|'[^']*'|\"[^\"]*\"|[-+*=!<>]+|\\S");
+                                 "def f() -> str: return a != b",
+                                 "print(\"don't\", 'a', f\"now {self}\")",
+                                 "# 潮汐的时间 now",
+                                 "# 🚢 + 船"};
+    static const QRegularExpression piece("don't|\\w+|==|\\S");
     for (const QString line : lines) {
       QString written;
       for (const QRegularExpressionMatch& match : piece.globalMatch(line))
@@ -112,6 +115,19 @@ class SpokenLineTest : public QObject {
       QCOMPARE(line.text(), text);
       QCOMPARE(texts(line), left);
     }
+  }
+
+  void words_behind_get_their_blank() {
+    const std::tuple<const char*, const char*, const char*> rows[] = {
+        {"if not", "name:", " name:"}, {"title =", "[1]", " [1]"}, {"self.", " name", "name"},
+        {"", " title", "title"},       {"print", "(a)", "(a)"},    {"f(a", ", b)", ", b)"},
+        {"a", "  # now", "  # now"},   {"x = \"a", "\"", "\""},    {"x = \"a", " \"", " \""}};
+    for (const auto& [before, rest, fitted] : rows)
+      QCOMPARE(fit_rest_of_line(QString(before), rest), fitted);
+    SpokenLine line = spoken("x =", {"self", "~.", "name"});
+    line.follow("x = self.name y self");
+    line.remove(2);
+    QCOMPARE(line.text(), "x = self y self");
   }
 
   // The text had "self", ".", "name" and "self" spoken into it.

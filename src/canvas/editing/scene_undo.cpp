@@ -197,17 +197,22 @@ void SceneUndo::check_text() {
   scene_.create_canvas_scene_content_from_py(text);
 }
 
-// The first line that changes, behind what changes in it; else the first that comes, or the line
-// above those that go.
+// The first line that changes, behind what changes in it or where the cursor is; else the first
+// that comes, or the line above those that go.
 SceneUndo::Place SceneUndo::place_of(const UndoState& state,
                                      const std::optional<LineCursor>& cursor) {
   if (!state.replace_content_of_lines.isEmpty()) {
     const auto& [line, source] = state.replace_content_of_lines.first();
     const qsizetype text_start = indentation_length(source);
     const bool is_only_indented = line->text_find() == QStringView(source).sliced(text_start);
-    const qsizetype end = difference_of(line->source(), source).new_end - text_start;
-    return {line, line->codelineno_with_comment(),
-            is_only_indented && cursor ? cursor->index : int(std::max<qsizetype>(end, 0))};
+    qsizetype index = difference_of(line->source(), source).new_end - text_start;
+    if (cursor && is_only_indented) {
+      index = cursor->index;
+    } else if (cursor && line_in_file(cursor->line) == line) {  // behind the change it stays there
+      const qsizetype growth = source.size() - text_start - line->text_find().size();
+      index = std::max(index, cursor->index + growth);
+    }
+    return {line, line->codelineno_with_comment(), int(std::max<qsizetype>(index, 0))};
   }
   if (!state.add_items.isEmpty())
     return {state.add_items.first().line, state.add_items.first().number};

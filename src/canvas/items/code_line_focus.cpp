@@ -55,9 +55,10 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
   CanvasHost& host = scene->main_window();
+  // After an undo the user goes on in the same line.
+  if (host.dictation_target.text_edit_2() != this) host.word_helpers().clear_candidates();
   host.dictation_target.back_to_code();
   if (scene->kind() == CanvasKind::Code) host.dictation_target.enter(*this, DictationTarget::Code);
-  host.word_helpers().clear_candidates();
 
   setTextInteractionFlags(Qt::TextEditorInteraction);
   if (cursor.isNull())

@@ -162,6 +162,13 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
                           event->key() == Qt::Key_Escape || moves_cursor;
   if (ends_offer) hide_words();
   if (event->key() == Qt::Key_Down) return emit history_wanted();
+  if (event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo)) {
+    // The user goes on where he was. The toolkit selects what comes back, and the next word would
+    // take its place.
+    const int behind = int(text().size()) - cursorPosition();
+    QLineEdit::keyPressEvent(event);
+    return setCursorPosition(std::max(cursorPosition(), int(text().size()) - behind));
+  }
   if (!is_typed(*event) || !scene_->main_window().state.use_small_keyboard_flag)
     return QLineEdit::keyPressEvent(event);
   switch (event->key()) {

@@ -149,6 +149,18 @@ class CommandLineEditTest : public QObject {
     QVERIFY(!edit.isUndoAvailable());
   }
 
+  void the_user_goes_on_at_the_same_place_after_an_undo() {
+    TestCanvas canvas;
+    CommandLineEdit edit(canvas.scene());
+    QTest::keyClicks(&edit, "self.name");
+    edit.edit_by_voice([&] { edit.replace_characters(4, 1, " = "); });
+    QTest::keyClick(&edit, Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(text_with_cursor(edit), "self.name|");
+    QVERIFY(!edit.hasSelectedText());
+    QTest::keyClick(&edit, Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    QCOMPARE(text_with_cursor(edit), "self = name|");
+  }
+
   void offers_words_for_what_is_typed_or_spoken() {
     struct : WordHelpers {
       void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList&, bool) override {
