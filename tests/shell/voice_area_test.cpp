@@ -76,6 +76,148 @@ struct Speech : TestWindow {
   }
 };
 
+// Somebody who types, clicks and goes back and forth in two files while words come in. Blanks don't
+// count, as new lines are indented.
+class Hands {
+ public:
+  Hands(Speech& speech, quint32 seed) : speech_(speech), random_(seed) {}
+
+  // What went wrong, or nothing.
+  QString act() {
+    if (random_.bounded(4) == 0) say();
+    const Place before = place();
+    const QString done = random_.bounded(3) ? type(before) : go_elsewhere(before);
+    if (!done.isEmpty()) return done;
+    if (random_.bounded(2)) return listen();
+    return {};
+  }
+  int words_come_in = 0;
+
+ private:
+  // The text before and behind the cursor.
+  struct Place {
+    QString before, behind;
+    bool has_cursor;
+    QString text() const { return before + behind; }
+  };
+  static QString without_blanks(QString text) { return text.remove(' '); }
+  Place place() const {
+    const CanvasScene& scene = *speech_.view()->canvas_scene();
+    const auto cursor = scene.edit().text_cursor();
+    if (!cursor) return {without_blanks(speech_.text()), {}, false};
+    const QStringList lines = speech_.text().split('\n');
+    const int number = std::max(cursor->line->codelineno_with_comment(), 1);
+    const qsizetype index = cursor->index + cursor->line->white_space().size();
+    const QString line = lines[number - 1];
+    const QStringList above = lines.first(number - 1) + QStringList(line.first(index));
+    const QStringList below = QStringList(line.sliced(index)) + lines.sliced(number);
+    return {without_blanks(above.join('\n')), without_blanks(below.join('\n')), true};
+  }
+
+  QString changed(const QString& by, const Place& before) const {
+    const Place now = place();
+    return by + " made of\n" + before.before + '|' + before.behind + "\nthis:\n" + now.before +
+           '|' + now.behind;
+  }
+
+  void click_somewhere() {
+    QTabBar& tabs = speech_.tabs();
+    QWidget& canvas = *speech_.view()->viewport();
+    const int tab = random_.bounded(10);
+    if (tab < tabs.count())
+      QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+    else
+      QTest::mouseClick(&canvas, Qt::LeftButton, {},
+                        {random_.bounded(canvas.width()), random_.bounded(canvas.height())});
+  }
+  // On the bar or in the popup, which change nothing but what stands before the cursor in its line.
+  QString click_button(const Place& before) {
+    QList<QPushButton*> buttons;
+    for (const QWidget* widget : {speech_.bar(), speech_.popup()})
+      if (widget) buttons += widget->findChildren<QPushButton*>();
+    buttons.removeIf([](const QPushButton* button) { return !button->isVisible(); });
+    if (buttons.isEmpty()) return {};
+    QTest::mouseClick(buttons[random_.bounded(int(buttons.size()))], Qt::LeftButton);
+    const Place now = place();
+    const auto above = [](const Place& place) {
+      return place.before.first(place.before.lastIndexOf('\n') + 1);
+    };
+    return now.behind == before.behind && above(now) == above(before) ? ""
+                                                                      : changed("a button", before);
+  }
+
+  // Keys that a window gets let words come in, too.
+  void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) const {
+    QTest::keyClick(speech_.window->focusWidget(), key, modifiers);
+  }
+
+  void say() {
+    static const QStringList words{"ALPHA", "BRAVO", "CHARLIE", "DELTA", "ECHO"};
+    const QString word = words[random_.bounded(words.size())];
+    speech_.pipe.write(word.toUtf8() + '\n');
+    said_ += word;
+  }
+  // All that has changed is that the next words stand at the cursor, with what separates them.
+  QString listen() {
+    const Place old = place();
+    QCoreApplication::processEvents();
+    const Place now = place();
+    QString fresh = now.before;
+    if (old.has_cursor && now.behind == old.behind && fresh.startsWith(old.before)) {
+      fresh.remove(0, old.before.size());
+      while (!fresh.isEmpty() && !said_.isEmpty()) {
+        const qsizetype separator = fresh.indexOf(said_.first());
+        if (separator < 0 || separator > 2) break;
+        fresh.remove(0, separator + said_.takeFirst().size());
+        ++words_come_in;
+      }
+      if (fresh.isEmpty()) return {};
+    }
+    return changed("listening to " + said_.join(' '), old);
+  }
+
+  QString type(const Place& before) {
+    const QChar letter('a' + random_.bounded(26));
+    press(Qt::Key(letter.toUpper().unicode()));
+    const Place now = place();
+    if (now.before == before.before + letter && now.behind == before.behind) return {};
+    return changed("typing " + QString(letter), before);
+  }
+  QString go_elsewhere(const Place& before) {
+    static constexpr Qt::Key keys[] = {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up,
+                                       Qt::Key_Down, Qt::Key_Home,  Qt::Key_End};
+    switch (random_.bounded(8)) {
+      case 0:
+        press(Qt::Key_Return);
+        return place().text() == before.before + '\n' + before.behind ? ""
+                                                                      : changed("Return", before);
+      case 1:
+        press(random_.bounded(2) ? Qt::Key_Backspace : Qt::Key_Delete);
+        return {};
+      case 2:
+        press(Qt::Key_Z, Qt::ControlModifier);
+        press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+        return place().text() == before.text() ? "" : changed("undo and redo", before);
+      case 3:
+        press(Qt::Key_Z, Qt::ControlModifier);
+        return {};
+      case 4:
+        return click_button(before);
+      case 5:
+        click_somewhere();
+        if (!place().has_cursor) speech_.go_to(1 + random_.bounded(speech_.text().count('\n')));
+        return {};
+      default:
+        press(keys[random_.bounded(int(std::size(keys)))]);
+        return place().text() == before.text() ? "" : changed("moving", before);
+    }
+  }
+
+  Speech& speech_;
+  QRandomGenerator random_;
+  QStringList said_;  // and not come in yet
+};
+
 }  // namespace
 
 // From the recogniser's pipe to text, file and screen.
@@ -119,6 +261,10 @@ class VoiceAreaTest : public QObject {
     speech.go_to(1);
     speech.say("name");
     QCOMPARE(speech.text(), "1 name\n");
+    speech.click("boats.py");  // where the cursor still is
+    QTRY_VERIFY(speech.text().startsWith("class"));
+    speech.say("name");
+    QCOMPARE(speech.line(last_line), "x = name");
     QCOMPARE(field->toPlainText(), "name");
   }
 
@@ -179,24 +325,20 @@ class VoiceAreaTest : public QObject {
     QVERIFY(!speech.pane() && !speech.bar());
   }
 
-  void typing_and_speaking_do_not_disturb_each_other() {
+  void nothing_is_lost_while_somebody_types_and_speaks() {
     Speech speech;
     speech.begin();
-    speech.go_to(last_line);
-    QString typed;
-    for (int i = 0; i < 60; ++i) {
-      if (i % 6 == 0) speech.pipe.write("SPOKEN\n");
-      const QChar letter('a' + i % 26);
-      typed += letter;
-      QTest::keyClick(speech.window->focusWidget(), letter.toLatin1());
-      if (i % 20 == 19) speech.press(Qt::Key_Return);
-      QTest::qWait(5);
+    speech.click("other.py");
+    QTRY_COMPARE(speech.text(), "1\n");
+    Hands hands(speech, qEnvironmentVariableIntValue("SEED"));
+    for (int i = 0; i < 500; ++i)
+      if (const QString fault = hands.act(); !fault.isEmpty()) QFAIL(qPrintable(fault));
+    QVERIFY(hands.words_come_in > 50);
+    for (const char* name : {"boats.py", "other.py"}) {
+      speech.click(name);
+      QTRY_COMPARE(speech.tabs().tabText(speech.tabs().currentIndex()), name);
+      QTRY_COMPARE(speech.text().toUtf8(), *read_file(speech.path(name)));
     }
-    const auto spoken = [&speech] { return speech.text().count("SPOKEN"); };
-    QTRY_COMPARE(spoken(), 10);
-    const QString all = speech.text().sliced(QString(boats).size() - 1);
-    QCOMPARE(all.count('\n'), 4);
-    QCOMPARE(QString(all).remove("SPOKEN").remove(QRegularExpression("\\s")), typed);
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {
