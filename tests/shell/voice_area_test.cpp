@@ -87,11 +87,27 @@ class Hands {
     if (random_.bounded(4) == 0) say();
     const Place before = place();
     const QString done = random_.bounded(3) ? type(before) : go_elsewhere(before);
-    if (!done.isEmpty()) return done;
-    if (random_.bounded(2)) return listen();
-    return {};
+    return done.isEmpty() && random_.bounded(2) ? listen() : done;
   }
-  int words_come_in = 0;
+  // All that has changed is that the next words stand at the cursor, with what separates them.
+  QString listen() {
+    const Place old = place();
+    QCoreApplication::processEvents();
+    const Place now = place();
+    QString fresh = now.before;
+    if (old.has_cursor && now.behind == old.behind && fresh.startsWith(old.before)) {
+      fresh.remove(0, old.before.size());
+      while (!fresh.isEmpty() && !to_come.isEmpty()) {
+        const qsizetype separator = fresh.indexOf(to_come.first());
+        if (separator < 0 || separator > 2) break;
+        fresh.remove(0, separator + to_come.takeFirst().size());
+      }
+      if (fresh.isEmpty()) return {};
+    }
+    return changed("listening to " + to_come.join(' '), old);
+  }
+
+  QStringList to_come;  // words that were said
 
  private:
   // The text before and behind the cursor.
@@ -155,27 +171,8 @@ class Hands {
     static const QStringList words{"ALPHA", "BRAVO", "CHARLIE", "DELTA", "ECHO"};
     const QString word = words[random_.bounded(words.size())];
     speech_.pipe.write(word.toUtf8() + '\n');
-    said_ += word;
+    to_come += word;
   }
-  // All that has changed is that the next words stand at the cursor, with what separates them.
-  QString listen() {
-    const Place old = place();
-    QCoreApplication::processEvents();
-    const Place now = place();
-    QString fresh = now.before;
-    if (old.has_cursor && now.behind == old.behind && fresh.startsWith(old.before)) {
-      fresh.remove(0, old.before.size());
-      while (!fresh.isEmpty() && !said_.isEmpty()) {
-        const qsizetype separator = fresh.indexOf(said_.first());
-        if (separator < 0 || separator > 2) break;
-        fresh.remove(0, separator + said_.takeFirst().size());
-        ++words_come_in;
-      }
-      if (fresh.isEmpty()) return {};
-    }
-    return changed("listening to " + said_.join(' '), old);
-  }
-
   QString type(const Place& before) {
     const QChar letter('a' + random_.bounded(26));
     press(Qt::Key(letter.toUpper().unicode()));
@@ -196,6 +193,7 @@ class Hands {
         return {};
       case 2:
         press(Qt::Key_Z, Qt::ControlModifier);
+        if (place().text() == before.text()) return {};  // there was nothing to undo
         press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
         return place().text() == before.text() ? "" : changed("undo and redo", before);
       case 3:
@@ -215,7 +213,6 @@ class Hands {
 
   Speech& speech_;
   QRandomGenerator random_;
-  QStringList said_;  // and not come in yet
 };
 
 }  // namespace
@@ -331,9 +328,10 @@ class VoiceAreaTest : public QObject {
     speech.click("other.py");
     QTRY_COMPARE(speech.text(), "1\n");
     Hands hands(speech, qEnvironmentVariableIntValue("SEED"));
-    for (int i = 0; i < 500; ++i)
-      if (const QString fault = hands.act(); !fault.isEmpty()) QFAIL(qPrintable(fault));
-    QVERIFY(hands.words_come_in > 50);
+    for (int i = 0; i < 1000; ++i)
+      if (const QString fault = i < 500 ? hands.act() : hands.listen(); !fault.isEmpty())
+        QFAIL(qPrintable(fault));
+    QCOMPARE(hands.to_come, QStringList());
     for (const char* name : {"boats.py", "other.py"}) {
       speech.click(name);
       QTRY_COMPARE(speech.tabs().tabText(speech.tabs().currentIndex()), name);
