@@ -1,5 +1,6 @@
 #include "shell/voice_area.h"
 
+#include "canvas/editing/scene_saving.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
@@ -64,6 +65,14 @@ struct Speech : TestWindow {
   }
   const QWidget* bar() const { return window->findChild<CandidateWordBar*>(); }
   const QWidget* popup() const { return window->findChild<VoiceWordListPopup*>(); }
+  // That the bar and the popup show.
+  QList<QPushButton*> buttons() const {
+    QList<QPushButton*> all;
+    for (const QWidget* widget : {bar(), popup()})
+      if (widget) all += widget->findChildren<QPushButton*>();
+    all.removeIf([](const QPushButton* button) { return !button->isVisible(); });
+    return all;
+  }
 
   QFile pipe;
 
@@ -148,10 +157,7 @@ class Hands {
   }
   // On the bar or in the popup, which change nothing but what stands before the cursor in its line.
   QString click_button(const Place& before) {
-    QList<QPushButton*> buttons;
-    for (const QWidget* widget : {speech_.bar(), speech_.popup()})
-      if (widget) buttons += widget->findChildren<QPushButton*>();
-    buttons.removeIf([](const QPushButton* button) { return !button->isVisible(); });
+    const QList<QPushButton*> buttons = speech_.buttons();
     if (buttons.isEmpty()) return {};
     QTest::mouseClick(buttons[random_.bounded(int(buttons.size()))], Qt::LeftButton);
     const Place now = place();
@@ -336,6 +342,68 @@ class VoiceAreaTest : public QObject {
       speech.click(name);
       QTRY_COMPARE(speech.tabs().tabText(speech.tabs().currentIndex()), name);
       QTRY_COMPARE(speech.text().toUtf8(), *read_file(speech.path(name)));
+    }
+  }
+
+  void whatever_goes_while_words_come_in_takes_nothing_along() {
+    using Act = std::function<void(Speech&)>;
+    const std::pair<const char*, Act> acts[] = {
+        {"another program changes the file",
+         [](Speech& speech) {
+           QVERIFY(write_file(speech.path("boats.py"), "y = 1\n"));
+           speech.view()->canvas_scene()->saving().look();
+         }},
+        {"another program deletes the file",
+         [](Speech& speech) {
+           QVERIFY(QFile::remove(speech.path("boats.py")));
+           speech.view()->canvas_scene()->saving().look();
+         }},
+        {"the canvas is read again",
+         [](Speech& speech) {
+           speech.view()->canvas_scene()->create_canvas_scene_content_from_py("y = 1\n");
+         }},
+        {"the line joins the one above",
+         [](Speech& speech) {
+           speech.press(Qt::Key_Home);
+           speech.press(Qt::Key_Backspace);
+         }},
+        {"the line is taken back",
+         [](Speech& speech) {
+           for (int i = 0; i < 9; ++i) speech.press(Qt::Key_Z, Qt::ControlModifier);
+         }},
+        {"the tab is closed", [](Speech& speech) { emit speech.tabs().tabCloseRequested(0); }},
+        {"the file is thrown away", [](Speech& speech) { speech.choose("boats.py", "delete 25"); }},
+        {"the search line closes",
+         [](Speech& speech) {
+           speech.press(Qt::Key_F, Qt::ControlModifier);
+           speech.pipe.write("GOLF\nHOTEL\n");
+           QTest::qWait(20);
+           speech.press(Qt::Key_Escape);
+         }},
+    };
+    for (const auto& [name, act] : acts) {
+      Speech speech;
+      speech.begin();
+      speech.go_to(last_line);
+      speech.press(Qt::Key_Return);
+      speech.say("ALPHA BRAVO");
+      QTRY_VERIFY(speech.bar() && speech.bar()->isVisible());
+      speech.press(Qt::Key_Space);
+      speech.press(Qt::Key_S);
+      QTRY_VERIFY(speech.popup() && speech.popup()->isVisible());
+      const QList<QPushButton*> shown = speech.buttons();
+      const QList<QPointer<QPushButton>> buttons(shown.begin(), shown.end());
+      speech.pipe.write("CHARLIE\nDELTA\n");
+      act(speech);
+      for (const QPointer<QPushButton>& button : buttons) {
+        if (button && button->isVisible()) QTest::mouseClick(button, Qt::LeftButton);
+        QCoreApplication::processEvents();
+      }
+      // Where words go, letters go.
+      const QString left = speech.text();
+      speech.say("ECHO");
+      if (speech.view()) speech.press(Qt::Key_X);
+      QVERIFY2(speech.text().contains("ECHOx") || speech.text() == left, name);
     }
   }
 
