@@ -1,9 +1,11 @@
 #include "shell/voice_area.h"
 
 #include "canvas/editing/scene_saving.h"
+#include "canvas/marks/breakpoints.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
+#include "run/debugger_panel.h"
 #include "shell/test_window.h"
 #include "test_registry.h"
 #include "voice/candidate_word_bar.h"
@@ -23,6 +25,7 @@ constexpr int last_line = 5;
 
 // Somebody speaks while the file above is open.
 struct Speech : TestWindow {
+  using TestWindow::press;
   Speech() : TestWindow({{"boats.py", boats}, {"other.py", "1\n"}}) {
     start(project);
     window->resize(1200, 800);
@@ -227,6 +230,10 @@ class Hands {
 class VoiceAreaTest : public QObject {
   Q_OBJECT
  private slots:
+  void initTestCase() {
+    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));  // others may be without the debug server
+  }
+
   void a_spoken_word_goes_into_the_line_in_edit_and_the_file() {
     Speech speech;
     speech.begin();
@@ -405,6 +412,30 @@ class VoiceAreaTest : public QObject {
       if (speech.view()) speech.press(Qt::Key_X);
       QVERIFY2(speech.text().contains("ECHOx") || speech.text() == left, name);
     }
+  }
+
+  void who_speaks_is_not_led_to_the_next_line() {
+    Speech speech;
+    QVERIFY(write_file(speech.path("moon.py"), "import time\ntime.sleep(0.5)\nlevel = 1\n"));
+    QVERIFY(write_file(speech.path("other.py"), "import moon\n"));
+    speech.click("other.py");
+    QTRY_COMPARE(speech.text(), "import moon\n");
+    speech.press("Debug 37");
+    const auto* panel = speech.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
+    speech.open("moon.py");
+    CanvasScene& moon = *speech.view()->canvas_scene();
+    moon.posline = moon.document().get_item_line_by_lineno_in_pyfile(3);
+    moon.breakpoints().set_breakpoint();
+    speech.click("boats.py");
+    QTRY_COMPARE(speech.text(), boats);
+    speech.begin();
+    speech.press("Run Code");
+    speech.go_to(last_line);
+    while (!moon.breakpoints().pause_line) speech.say("ALPHA");
+    speech.say("BRAVO");
+    QVERIFY(speech.text().endsWith("ALPHA BRAVO\n"));
+    QVERIFY(moon.document().text().endsWith("level = 1\n"));
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {
