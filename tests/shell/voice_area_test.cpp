@@ -271,8 +271,10 @@ class VoiceAreaTest : public QObject {
     speech.go_to(1);
     speech.say("name");
     QCOMPARE(speech.text(), "1 name\n");
+    QTRY_VERIFY(speech.bar()->isVisible());
     speech.click("boats.py");  // where the cursor still is
     QTRY_VERIFY(speech.text().startsWith("class"));
+    QVERIFY(!speech.bar()->isVisible());
     speech.say("name");
     QCOMPARE(speech.line(last_line), "x = name");
     QCOMPARE(field->toPlainText(), "name");

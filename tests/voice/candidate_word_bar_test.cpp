@@ -151,6 +151,17 @@ class CandidateWordBarTest : public QObject {
     user.write({"red"});
     user.click(0, "draw");
     QCOMPARE(user.text(), "x = self red green blue red\n");
+
+    QTRY_VERIFY(user.shown().endsWith("red r"));
+    QWindow* window = user.canvas.widget.windowHandle();
+    const QPoint last_word = user.bar.geometry().topRight() + QPoint(-12, 12);
+    QTest::mouseMove(window, last_word);
+    QTest::mousePress(window, Qt::LeftButton, {}, last_word);
+    user.write({"yellow"});
+    QTest::qWait(20);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, last_word);
+    QCOMPARE(user.text(), "x = self red green blue Red yellow\n");
+    QTRY_VERIFY(user.shown().endsWith("yellow y"));
   }
 
   void works_on_a_search_line_too() {

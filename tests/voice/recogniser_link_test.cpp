@@ -60,12 +60,11 @@ class RecogniserLinkTest : public QObject {
     listener.write({"a\tb\n", no_text, QByteArray(50000, 'x') + "\n", "c\n"});
     QTRY_COMPARE(listener.heard, QStringList({"a b", "c", "|"}));
     listener.heard.clear();
-    std::thread writer([&] {
+    const std::jthread writer([&] {
       QFile pipe(listener.path);
       if (pipe.open(QFile::WriteOnly)) pipe.write(QByteArray("again\n").repeated(100000));
     });
     QTRY_VERIFY(listener.heard.endsWith("|"));
-    writer.join();
     QVERIFY(listener.heard.size() > 100 && listener.heard.size() < 5000);
   }
 

@@ -30,8 +30,11 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   report_focus(event->reason());
   CanvasScene& scene = *canvas_scene();
   if (!scene.focus_in_text_item(*this)) return;
-  if (scene.kind() == CanvasKind::Code)
-    scene.main_window().dictation_target.enter(*this, DictationTarget::Code);
+  CanvasHost& host = scene.main_window();
+  if (scene.kind() == CanvasKind::Code && host.dictation_target.text_edit_2() != this) {
+    host.dictation_target.enter(*this, DictationTarget::Code);
+    host.word_helpers().clear_candidates();
+  }
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
