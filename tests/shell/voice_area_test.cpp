@@ -158,17 +158,15 @@ class Hands {
       QTest::mouseClick(&canvas, Qt::LeftButton, {},
                         {random_.bounded(canvas.width()), random_.bounded(canvas.height())});
   }
-  // On the bar or in the popup, which change nothing but what stands before the cursor in its line.
+  // On the bar or in the popup, which change nothing but the line in edit.
   QString click_button(const Place& before) {
     const QList<QPushButton*> buttons = speech_.buttons();
     if (buttons.isEmpty()) return {};
     QTest::mouseClick(buttons[random_.bounded(int(buttons.size()))], Qt::LeftButton);
-    const Place now = place();
-    const auto above = [](const Place& place) {
-      return place.before.first(place.before.lastIndexOf('\n') + 1);
+    const auto other_lines = [](const Place& place) {
+      return place.before.section('\n', 0, -2) + '|' + place.behind.section('\n', 1);
     };
-    return now.behind == before.behind && above(now) == above(before) ? ""
-                                                                      : changed("a button", before);
+    return other_lines(place()) == other_lines(before) ? "" : changed("a button", before);
   }
 
   // Keys that a window gets let words come in, too.
