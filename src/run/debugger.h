@@ -44,6 +44,9 @@ class Debugger : public QObject {
   // Asks for the values in a variable; variables_told() brings them.
   void get_variables(int reference);
 
+  // The user speaks: like typing, it keeps the canvas in front.
+  void text_spoken() { last_key_.start(); }
+
   // The user leaves the debugger: the program ends, and the breakpoints go.
   void close_process();
   // Until nothing runs any more; for the end of the window.

@@ -123,6 +123,8 @@ void MainWindow::join_areas() {
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
+  connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
+          &Debugger::text_spoken);
   connect(&runner, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &runner.trace,
           &RunTrace::mark_executed_lines);

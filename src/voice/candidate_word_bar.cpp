@@ -84,7 +84,7 @@ CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(const VoiceEditTarge
   if (!separators.isEmpty()) line_.add({separators.first(), separators.sliced(1)});
   line_.add(part);
   pre_word_.setRemainingTime(1500);
-  show_timer_.start();
+  show_timer_.start(0);
   const QString written = line_.text().sliced(before.size());
   return {written.chopped(part.text.size()), part.text};
 }
@@ -127,7 +127,7 @@ void CandidateWordBar::jieshou_text_from_letters(const QString& letters,
   target_ = dynamic_cast<const QObject*>(target);
   if (target) line_.follow(target->get_line_text_and_cursor_pos().first);
   letter_words_ = group_letter_words(letters, words, words_.counts());
-  show_timer_.start();
+  show_timer_.start(0);
 }
 
 void CandidateWordBar::remove_all_buttons() {
@@ -178,16 +178,22 @@ void CandidateWordBar::edit_line(qsizetype number,
 }
 
 void CandidateWordBar::act(qsizetype column, Act act, const QString& word) {
-  if (line_.parts().isEmpty()) {
+  const QList<SpokenPart>& parts = line_.parts();
+  if (shown_parts_.isEmpty()) {
+    if (!parts.isEmpty()) return;  // a word came in behind the letters
     if (del_file_word_->isChecked()) return never_offer(word);
     remove_all_buttons();
     return emit letters_picked(word);
   }
-  const SpokenPart part = line_.parts()[column];
+  const SpokenPart part = shown_parts_[column];
+  const auto here = std::ranges::find_if(parts, [&part](const SpokenPart& other) {
+    return other.start == part.start && other.text == part.text;
+  });
+  if (here == parts.end()) return;  // it went with what came in since
   if (act == Act::Add) {
     add_similar_word_for_word(part.heard, part.text);
   } else {
-    edit_line(column, [&](SpokenLine& line, qsizetype now) {
+    edit_line(here - parts.begin(), [&](SpokenLine& line, qsizetype now) {
       if (act == Act::DeleteWord) line.remove(now);
       if (act == Act::Pick) line.pick(now, word);
       if (act == Act::ChangeHead && !part.is_guess()) line.change(now, next_form(word));
@@ -225,6 +231,8 @@ void CandidateWordBar::follow_text() {
 }
 
 void CandidateWordBar::follow_words() {
+  // Nothing moves away under a click.
+  if (underMouse() && QGuiApplication::mouseButtons()) return show_timer_.start(50);
   if (const VoiceEditTarget* target = line_in_use()) {
     const QString text = target->get_line_text_and_cursor_pos().first;
     if (text != line_.text()) letter_words_ = {};
@@ -246,7 +254,8 @@ void CandidateWordBar::show_columns() {
   shown_lines_.removeIf([this](const SpokenLine& line) { return line.text() == line_.text(); });
   shown_lines_ += line_;
   if (shown_lines_.size() > most_lines) shown_lines_.removeFirst();
-  const bool has_letters = line_.parts().isEmpty();
+  shown_parts_ = line_.parts();
+  const bool has_letters = shown_parts_.isEmpty();
   const QList<Cells> columns = has_letters ? letter_cells() : word_cells();
   setContextMenuPolicy(has_letters ? Qt::ActionsContextMenu : Qt::PreventContextMenu);
   while (columns_.size() < columns.size()) {

@@ -82,6 +82,7 @@ class CandidateWordBar : public QWidget {
   QAction* const del_file_word_;  // when checked, clicked words are never offered again
 
   QList<LetterWordButtons*> columns_;
+  QList<SpokenPart> shown_parts_;  // in the columns; words may have come in since
   QTimer show_timer_;
   int top_ = 100;
   int full_height_ = 0;

@@ -7,10 +7,16 @@
 #include <csignal>
 
 #include "base/background.h"
+#include "base/files.h"
+#include "base/python_text.h"
 
 namespace {
 
 constexpr char pipe_name[] = "voice_%1.pipe";  // of the program with this process number
+
+// Nobody speaks so much at once. A writer that does has gone wrong, and the rest is left out.
+constexpr qsizetype most_bytes = 10000;  // of an utterance
+constexpr qsizetype most_waiting = 500;
 
 void remove_old_pipes(const QString& folder) {
   const QDir dir(folder);
@@ -20,6 +26,21 @@ void remove_old_pipes(const QString& folder) {
     if (process > 0 && ::kill(process, 0) == -1 && errno == ESRCH)
       QFile::remove(dir.filePath(name));
   }
+}
+
+// Without what no text can have.
+std::optional<QString> utterance_in(const QByteArray& line) {
+  if (line.size() >= most_bytes) return {};
+  const std::optional<QString> text = decode_utf8(line);
+  if (!text) return {};
+  const QString utterance = text->simplified();
+  if (!std::ranges::all_of(utterance.toUcs4(), is_printable)) return {};
+  return utterance;
+}
+
+Result<std::unique_ptr<FifoReader>> open_reader(const QString& path) {
+  if (QFileInfo(path).isFile()) QFile::remove(path);  // somebody wrote while there was no pipe
+  return FifoReader::open(path);
 }
 
 }  // namespace
@@ -41,22 +62,20 @@ void RecogniserLink::open_pipe(const QString& folder) {
   fifo_path_ = pipe_path(folder);
   const auto open = [folder, path = fifo_path_] {
     remove_old_pipes(folder);
-    return FifoReader::open(path);
+    return open_reader(path);
   };
   in_background(this, open, [this](Result<std::unique_ptr<FifoReader>> reader) {
-    if (reader)
-      begin_reading(std::move(*reader));
-    else
-      log_error(reader.error().english);
+    begin_reading(std::move(reader));
   });
 }
 
-void RecogniserLink::begin_reading(std::unique_ptr<FifoReader> reader) {
+void RecogniserLink::begin_reading(Result<std::unique_ptr<FifoReader>> reader) {
   if (notifier_) {  // this may be its call
     notifier_->setEnabled(false);
     notifier_->deleteLater();
   }
-  reader_ = std::move(reader);
+  if (!reader) return log_error(reader.error().english);
+  reader_ = std::move(*reader);
   notifier_ = new QSocketNotifier(reader_->descriptor(), QSocketNotifier::Read, this);
   connect(notifier_, &QSocketNotifier::activated, this, &RecogniserLink::read_lines);
 }
@@ -67,12 +86,14 @@ void RecogniserLink::read_lines() {
   const bool has_ended = data->isEmpty();
   unfinished_line_ += has_ended && !unfinished_line_.isEmpty() ? "\n" : *data;
   QList<QByteArray> lines = unfinished_line_.split('\n');
-  unfinished_line_ = lines.takeLast();
-  for (const QByteArray& line : lines) queue_.enqueue(QString::fromUtf8(line).trimmed());
+  unfinished_line_ = lines.takeLast().left(most_bytes);
+  for (const QByteArray& line : lines)
+    if (const auto utterance = utterance_in(line); utterance && queue_.size() < most_waiting)
+      queue_.enqueue(utterance);
   if (has_ended) {
     queue_.enqueue(std::nullopt);
     // A pipe without a writer reports its end again and again, one that was opened anew does not.
-    if (auto reader = FifoReader::open(fifo_path_)) begin_reading(std::move(*reader));
+    begin_reading(open_reader(fifo_path_));
   }
   next_utterance_.start(0);
 }

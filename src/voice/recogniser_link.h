@@ -30,7 +30,7 @@ class RecogniserLink : public QObject {
   void ended();
 
  private:
-  void begin_reading(std::unique_ptr<FifoReader> reader);
+  void begin_reading(Result<std::unique_ptr<FifoReader>> reader);
   void read_lines();
   void check_queue_for_voice_input();
 

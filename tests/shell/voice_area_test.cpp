@@ -1,8 +1,11 @@
 #include "shell/voice_area.h"
 
+#include "canvas/editing/scene_saving.h"
+#include "canvas/marks/breakpoints.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
+#include "run/debugger_panel.h"
 #include "shell/test_window.h"
 #include "test_registry.h"
 #include "voice/candidate_word_bar.h"
@@ -22,6 +25,7 @@ constexpr int last_line = 5;
 
 // Somebody speaks while the file above is open.
 struct Speech : TestWindow {
+  using TestWindow::press;
   Speech() : TestWindow({{"boats.py", boats}, {"other.py", "1\n"}}) {
     start(project);
     window->resize(1200, 800);
@@ -64,6 +68,14 @@ struct Speech : TestWindow {
   }
   const QWidget* bar() const { return window->findChild<CandidateWordBar*>(); }
   const QWidget* popup() const { return window->findChild<VoiceWordListPopup*>(); }
+  // That the bar and the popup show.
+  QList<QPushButton*> buttons() const {
+    QList<QPushButton*> all;
+    for (const QWidget* widget : {bar(), popup()})
+      if (widget) all += widget->findChildren<QPushButton*>();
+    all.removeIf([](const QPushButton* button) { return !button->isVisible(); });
+    return all;
+  }
 
   QFile pipe;
 
@@ -76,12 +88,150 @@ struct Speech : TestWindow {
   }
 };
 
+// Somebody who types, clicks and goes back and forth in two files while words come in. Blanks don't
+// count, as new lines are indented.
+class Hands {
+ public:
+  Hands(Speech& speech, quint32 seed) : speech_(speech), random_(seed) {}
+
+  // What went wrong, or nothing.
+  QString act() {
+    if (random_.bounded(4) == 0) say();
+    const Place before = place();
+    const QString done = random_.bounded(3) ? type(before) : go_elsewhere(before);
+    return done.isEmpty() && random_.bounded(2) ? listen() : done;
+  }
+  // All that has changed is that the next words stand at the cursor, with what separates them.
+  QString listen() {
+    const Place old = place();
+    QCoreApplication::processEvents();
+    const Place now = place();
+    QString fresh = now.before;
+    if (old.has_cursor && now.behind == old.behind && fresh.startsWith(old.before)) {
+      fresh.remove(0, old.before.size());
+      while (!fresh.isEmpty() && !to_come.isEmpty()) {
+        const qsizetype separator = fresh.indexOf(to_come.first());
+        if (separator < 0 || separator > 2) break;
+        fresh.remove(0, separator + to_come.takeFirst().size());
+      }
+      if (fresh.isEmpty()) return {};
+    }
+    return changed("listening to " + to_come.join(' '), old);
+  }
+
+  QStringList to_come;  // words that were said
+
+ private:
+  // The text before and behind the cursor.
+  struct Place {
+    QString before, behind;
+    bool has_cursor;
+    QString text() const { return before + behind; }
+  };
+  static QString without_blanks(QString text) { return text.remove(' '); }
+  Place place() const {
+    const CanvasScene& scene = *speech_.view()->canvas_scene();
+    const auto cursor = scene.edit().text_cursor();
+    if (!cursor) return {without_blanks(speech_.text()), {}, false};
+    const QStringList lines = speech_.text().split('\n');
+    const int number = std::max(cursor->line->codelineno_with_comment(), 1);
+    const qsizetype index = cursor->index + cursor->line->white_space().size();
+    const QString line = lines[number - 1];
+    const QStringList above = lines.first(number - 1) + QStringList(line.first(index));
+    const QStringList below = QStringList(line.sliced(index)) + lines.sliced(number);
+    return {without_blanks(above.join('\n')), without_blanks(below.join('\n')), true};
+  }
+
+  QString changed(const QString& by, const Place& before) const {
+    const Place now = place();
+    return by + " made of\n" + before.before + '|' + before.behind + "\nthis:\n" + now.before +
+           '|' + now.behind;
+  }
+
+  void click_somewhere() {
+    QTabBar& tabs = speech_.tabs();
+    QWidget& canvas = *speech_.view()->viewport();
+    const int tab = random_.bounded(10);
+    if (tab < tabs.count())
+      QTest::mouseClick(&tabs, Qt::LeftButton, {}, tabs.tabRect(tab).center());
+    else
+      QTest::mouseClick(&canvas, Qt::LeftButton, {},
+                        {random_.bounded(canvas.width()), random_.bounded(canvas.height())});
+  }
+  // On the bar or in the popup, which change nothing but the line in edit.
+  QString click_button(const Place& before) {
+    const QList<QPushButton*> buttons = speech_.buttons();
+    if (buttons.isEmpty()) return {};
+    QTest::mouseClick(buttons[random_.bounded(int(buttons.size()))], Qt::LeftButton);
+    const auto other_lines = [](const Place& place) {
+      return place.before.section('\n', 0, -2) + '|' + place.behind.section('\n', 1);
+    };
+    return other_lines(place()) == other_lines(before) ? "" : changed("a button", before);
+  }
+
+  // Keys that a window gets let words come in, too.
+  void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) const {
+    QTest::keyClick(speech_.window->focusWidget(), key, modifiers);
+  }
+
+  void say() {
+    static const QStringList words{"ALPHA", "BRAVO", "CHARLIE", "DELTA", "ECHO"};
+    const QString word = words[random_.bounded(words.size())];
+    speech_.pipe.write(word.toUtf8() + '\n');
+    to_come += word;
+  }
+  QString type(const Place& before) {
+    const QChar letter('a' + random_.bounded(26));
+    press(Qt::Key(letter.toUpper().unicode()));
+    const Place now = place();
+    if (now.before == before.before + letter && now.behind == before.behind) return {};
+    return changed("typing " + QString(letter), before);
+  }
+  QString go_elsewhere(const Place& before) {
+    static constexpr Qt::Key keys[] = {Qt::Key_Left, Qt::Key_Right, Qt::Key_Up,
+                                       Qt::Key_Down, Qt::Key_Home,  Qt::Key_End};
+    switch (random_.bounded(8)) {
+      case 0:
+        press(Qt::Key_Return);
+        return place().text() == before.before + '\n' + before.behind ? ""
+                                                                      : changed("Return", before);
+      case 1:
+        press(random_.bounded(2) ? Qt::Key_Backspace : Qt::Key_Delete);
+        return {};
+      case 2:
+        press(Qt::Key_Z, Qt::ControlModifier);
+        if (place().text() == before.text()) return {};  // there was nothing to undo
+        press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+        return place().text() == before.text() ? "" : changed("undo and redo", before);
+      case 3:
+        press(Qt::Key_Z, Qt::ControlModifier);
+        return {};
+      case 4:
+        return click_button(before);
+      case 5:
+        click_somewhere();
+        if (!place().has_cursor) speech_.go_to(1 + random_.bounded(speech_.text().count('\n')));
+        return {};
+      default:
+        press(keys[random_.bounded(int(std::size(keys)))]);
+        return place().text() == before.text() ? "" : changed("moving", before);
+    }
+  }
+
+  Speech& speech_;
+  QRandomGenerator random_;
+};
+
 }  // namespace
 
 // From the recogniser's pipe to text, file and screen.
 class VoiceAreaTest : public QObject {
   Q_OBJECT
  private slots:
+  void initTestCase() {
+    qputenv("PATH", "/usr/bin:" + qgetenv("PATH"));  // others may be without the debug server
+  }
+
   void a_spoken_word_goes_into_the_line_in_edit_and_the_file() {
     Speech speech;
     speech.begin();
@@ -137,6 +287,12 @@ class VoiceAreaTest : public QObject {
     speech.go_to(1);
     speech.say("name");
     QCOMPARE(speech.text(), "1 name\n");
+    QTRY_VERIFY(speech.bar()->isVisible());
+    speech.click("boats.py");  // where the cursor still is
+    QTRY_VERIFY(speech.text().startsWith("class"));
+    QVERIFY(!speech.bar()->isVisible());
+    speech.say("name");
+    QCOMPARE(speech.line(last_line), "x = name");
     QCOMPARE(field->toPlainText(), "name");
   }
 
@@ -228,24 +384,107 @@ class VoiceAreaTest : public QObject {
     QVERIFY(!speech.pane() && !speech.bar());
   }
 
-  void typing_and_speaking_do_not_disturb_each_other() {
+  void nothing_is_lost_while_somebody_types_and_speaks() {
     Speech speech;
     speech.begin();
-    speech.go_to(last_line);
-    QString typed;
-    for (int i = 0; i < 60; ++i) {
-      if (i % 6 == 0) speech.pipe.write("SPOKEN\n");
-      const QChar letter('a' + i % 26);
-      typed += letter;
-      QTest::keyClick(speech.window->focusWidget(), letter.toLatin1());
-      if (i % 20 == 19) speech.press(Qt::Key_Return);
-      QTest::qWait(5);
+    speech.click("other.py");
+    QTRY_COMPARE(speech.text(), "1\n");
+    Hands hands(speech, qEnvironmentVariableIntValue("SEED"));
+    for (int i = 0; i < 1000; ++i)
+      if (const QString fault = i < 500 ? hands.act() : hands.listen(); !fault.isEmpty())
+        QFAIL(qPrintable(fault));
+    QCOMPARE(hands.to_come, QStringList());
+    for (const char* name : {"boats.py", "other.py"}) {
+      speech.click(name);
+      QTRY_COMPARE(speech.tabs().tabText(speech.tabs().currentIndex()), name);
+      QTRY_COMPARE(speech.text().toUtf8(), *read_file(speech.path(name)));
     }
-    const auto spoken = [&speech] { return speech.text().count("SPOKEN"); };
-    QTRY_COMPARE(spoken(), 10);
-    const QString all = speech.text().sliced(QString(boats).size() - 1);
-    QCOMPARE(all.count('\n'), 4);
-    QCOMPARE(QString(all).remove("SPOKEN").remove(QRegularExpression("\\s")), typed);
+  }
+
+  void whatever_goes_while_words_come_in_takes_nothing_along() {
+    using Act = std::function<void(Speech&)>;
+    const std::pair<const char*, Act> acts[] = {
+        {"another program changes the file",
+         [](Speech& speech) {
+           QVERIFY(write_file(speech.path("boats.py"), "y = 1\n"));
+           speech.view()->canvas_scene()->saving().look();
+         }},
+        {"another program deletes the file",
+         [](Speech& speech) {
+           QVERIFY(QFile::remove(speech.path("boats.py")));
+           speech.view()->canvas_scene()->saving().look();
+         }},
+        {"the canvas is read again",
+         [](Speech& speech) {
+           speech.view()->canvas_scene()->create_canvas_scene_content_from_py("y = 1\n");
+         }},
+        {"the line joins the one above",
+         [](Speech& speech) {
+           speech.press(Qt::Key_Home);
+           speech.press(Qt::Key_Backspace);
+         }},
+        {"the line is taken back",
+         [](Speech& speech) {
+           for (int i = 0; i < 9; ++i) speech.press(Qt::Key_Z, Qt::ControlModifier);
+         }},
+        {"the tab is closed", [](Speech& speech) { emit speech.tabs().tabCloseRequested(0); }},
+        {"the file is thrown away", [](Speech& speech) { speech.choose("boats.py", "delete 25"); }},
+        {"the search line closes",
+         [](Speech& speech) {
+           speech.press(Qt::Key_F, Qt::ControlModifier);
+           speech.pipe.write("GOLF\nHOTEL\n");
+           QTest::qWait(20);
+           speech.press(Qt::Key_Escape);
+         }},
+    };
+    for (const auto& [name, act] : acts) {
+      Speech speech;
+      speech.begin();
+      speech.go_to(last_line);
+      speech.press(Qt::Key_Return);
+      speech.say("ALPHA BRAVO");
+      QTRY_VERIFY(speech.bar() && speech.bar()->isVisible());
+      speech.press(Qt::Key_Space);
+      speech.press(Qt::Key_S);
+      QTRY_VERIFY(speech.popup() && speech.popup()->isVisible());
+      const QList<QPushButton*> shown = speech.buttons();
+      const QList<QPointer<QPushButton>> buttons(shown.begin(), shown.end());
+      speech.pipe.write("CHARLIE\nDELTA\n");
+      act(speech);
+      for (const QPointer<QPushButton>& button : buttons) {
+        if (button && button->isVisible()) QTest::mouseClick(button, Qt::LeftButton);
+        QCoreApplication::processEvents();
+      }
+      // Where words go, letters go.
+      const QString left = speech.text();
+      speech.say("ECHO");
+      if (speech.view()) speech.press(Qt::Key_X);
+      QVERIFY2(speech.text().contains("ECHOx") || speech.text() == left, name);
+    }
+  }
+
+  void who_speaks_is_not_led_to_the_next_line() {
+    Speech speech;
+    QVERIFY(write_file(speech.path("moon.py"), "import time\ntime.sleep(0.5)\nlevel = 1\n"));
+    QVERIFY(write_file(speech.path("other.py"), "import moon\n"));
+    speech.click("other.py");
+    QTRY_COMPARE(speech.text(), "import moon\n");
+    speech.press("Debug 37");
+    const auto* panel = speech.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(panel->output_text->toPlainText().contains("connected"));
+    speech.open("moon.py");
+    CanvasScene& moon = *speech.view()->canvas_scene();
+    moon.posline = moon.document().get_item_line_by_lineno_in_pyfile(3);
+    moon.breakpoints().set_breakpoint();
+    speech.click("boats.py");
+    QTRY_COMPARE(speech.text(), boats);
+    speech.begin();
+    speech.press("Run Code");
+    speech.go_to(last_line);
+    while (!moon.breakpoints().pause_line) speech.say("ALPHA");
+    speech.say("BRAVO");
+    QVERIFY(speech.text().endsWith("ALPHA BRAVO\n"));
+    QVERIFY(moon.document().text().endsWith("level = 1\n"));
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {

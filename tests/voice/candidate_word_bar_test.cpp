@@ -24,11 +24,14 @@ struct Dictation {
   }
   VoiceEditTarget& target() { return *canvas.host().dictation_target.for_words(); }
   void say(const QStringList& texts) {
+    write(texts);
+    QTRY_VERIFY(bar.isVisible());
+  }
+  void write(const QStringList& texts) {  // the bar does not show them yet
     for (const QString& text : texts) {
       const auto [separator, word] = bar.jieshou_text(target(), text);
       target().edit_by_voice([&] { target().insertPlainText(separator + word); });
     }
-    QTRY_VERIFY(bar.isVisible());
   }
   QString text() { return canvas.scene().document().text(); }
 
@@ -155,6 +158,30 @@ class CandidateWordBarTest : public QObject {
     user.canvas.scene().edit().leave();
     user.bar.follow_text();
     QTRY_VERIFY(user.bar.isHidden());
+  }
+
+  void a_click_means_the_word_that_was_shown() {
+    Dictation user("x = \n");
+    user.say({"self", "boat"});
+    user.write({"red", "green", "blue"});
+    user.click(2, "");
+    QCOMPARE(user.text(), "x = self red green blue\n");
+    user.bar.jieshou_text_from_letters("dr", {"draw"});
+    QTRY_COMPARE(user.shown(), "draw");
+    user.write({"red"});
+    user.click(0, "draw");
+    QCOMPARE(user.text(), "x = self red green blue red\n");
+
+    QTRY_VERIFY(user.shown().endsWith("red r"));
+    QWindow* window = user.canvas.widget.windowHandle();
+    const QPoint last_word = user.bar.geometry().topRight() + QPoint(-12, 12);
+    QTest::mouseMove(window, last_word);
+    QTest::mousePress(window, Qt::LeftButton, {}, last_word);
+    user.write({"yellow"});
+    QTest::qWait(20);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, last_word);
+    QCOMPARE(user.text(), "x = self red green blue Red yellow\n");
+    QTRY_VERIFY(user.shown().endsWith("yellow y"));
   }
 
   void works_on_a_search_line_too() {

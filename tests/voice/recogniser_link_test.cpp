@@ -2,6 +2,7 @@
 
 #include <QSignalSpy>
 #include <QTemporaryDir>
+#include <thread>
 
 #include "base/files.h"
 #include "test_registry.h"
@@ -50,6 +51,41 @@ class RecogniserLinkTest : public QObject {
     listener.write({"self\nna", "me\r\n\n", chinese.first(2), chinese.mid(2) + "\nlast"});
     QTRY_COMPARE(listener.heard, QStringList({"self", "name", "删除", "last", "|"}));
     QVERIFY(listener.passes >= 3);
+  }
+
+  void leaves_out_what_nobody_says() {
+    const QTemporaryDir folder;
+    Listener listener(folder.path());
+    const QByteArray no_text = "\xff\nes\x1b[0m\n" + QByteArray("nu\0ll\n", 6);
+    listener.write({"a\tb\n", no_text, QByteArray(50000, 'x') + "\n", "c\n"});
+    QTRY_COMPARE(listener.heard, QStringList({"a b", "c", "|"}));
+    listener.heard.clear();
+    const std::jthread writer([&] {
+      QFile pipe(listener.path);
+      if (pipe.open(QFile::WriteOnly)) pipe.write(QByteArray("again\n").repeated(100000));
+    });
+    QTRY_VERIFY(listener.heard.endsWith("|"));
+    QVERIFY(listener.heard.size() > 100 && listener.heard.size() < 5000);
+  }
+
+  void goes_on_when_the_pipe_or_its_folder_is_taken_away() {
+    QTemporaryDir folder;
+    Listener listener(folder.path());
+    QFile first(listener.path);
+    QVERIFY(first.open(QFile::WriteOnly | QFile::Unbuffered));
+    QVERIFY(QFile::remove(listener.path));
+    QVERIFY(write_file(listener.path, "no pipe\n"));
+    first.write("a\n");
+    first.close();
+    QTRY_COMPARE(listener.heard, QStringList({"a", "|"}));
+    QFile second(listener.path);
+    QVERIFY(second.open(QFile::WriteOnly | QFile::Unbuffered));
+    second.write("b\n");
+    QVERIFY(folder.remove());
+    second.close();
+    QTRY_COMPARE(listener.heard, QStringList({"a", "|", "b", "|"}));
+    QTest::qWait(50);
+    QCOMPARE(listener.heard.size(), 4);
   }
 
   void hears_the_next_writer_too_and_rests_in_between() {

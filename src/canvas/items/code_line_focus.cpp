@@ -28,7 +28,13 @@ void report_focus(Qt::FocusReason reason) {
 void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   setTextInteractionFlags(Qt::TextEditorInteraction);
   report_focus(event->reason());
-  if (!canvas_scene()->focus_in_text_item(*this)) return;
+  CanvasScene& scene = *canvas_scene();
+  if (!scene.focus_in_text_item(*this)) return;
+  CanvasHost& host = scene.main_window();
+  if (scene.kind() == CanvasKind::Code && host.dictation_target.text_edit_2() != this) {
+    host.dictation_target.enter(*this, DictationTarget::Code);
+    host.word_helpers().clear_candidates();
+  }
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
@@ -43,10 +49,6 @@ void CanvasCodeLineItem::focusOutEvent(QFocusEvent* event) {
     scene->set_now_cursor_info(this, textCursor().position());
     return scene->record_typing();
   }
-
-  DictationTarget& target = scene->main_window().dictation_target;
-  if (scene->kind() == CanvasKind::Code && target.text_edit_2_type() == DictationTarget::Code)
-    target.enter(*this, DictationTarget::Code);
   scene->lose_focus(*this);
 }
 
