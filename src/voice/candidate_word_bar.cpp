@@ -80,7 +80,8 @@ CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(const VoiceEditTarge
   QString corrected = before;  // what it is about to become
   if (!line_.parts().isEmpty() && !line_.parts().last().correction.isEmpty())
     corrected = before.chopped(line_.parts().last().text.size()) + line_.parts().last().correction;
-  const QStringList separators = separators_before_word(words_, corrected, part.text);
+  const QStringList separators =
+      separators_before_word(words_, corrected, part.text, target.is_in_code());
   if (!separators.isEmpty()) line_.add({separators.first(), separators.sliced(1)});
   line_.add(part);
   pre_word_.setRemainingTime(1500);

@@ -71,7 +71,9 @@ WordCounter::WordCounter(const QString& text) {
 
 std::span<const WordCounter::Pair> WordCounter::pairs_of(const QString& word,
                                                          const QString& next) const {
-  const std::pair words(numbers_.value(word), numbers_.value(next));
+  const int number = numbers_.value(word);
+  if (next.isEmpty()) return std::ranges::equal_range(pairs_, number, {}, &Pair::word);
+  const std::pair words(number, numbers_.value(next));
   return std::ranges::equal_range(pairs_, words, {}, &Pair::words);
 }
 

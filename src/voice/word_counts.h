@@ -19,7 +19,7 @@ class WordCounter {
   // How often `next` came right after `word`.
   int count(const QString& word, const QString& next) const;
   // What stood between the two, and how often, where it was short and without digits. Blanks are
-  // one.
+  // one. Without `next`, before any word.
   WordCounts separators(const QString& word, const QString& next) const;
 
  private:
@@ -48,7 +48,7 @@ class ProjectWords : public QObject {
   const QHash<QString, int>& counts() const { return all_files_words_counter_; }
   // How often `next` came right after `word`.
   int count(const QString& word, const QString& next) const;
-  // What stood between two words, most often first.
+  // What stood between two words, most often first. Without `text`, between the first and any.
   QStringList most_common_word(const QString& pre_word, const QString& text) const;
 
  private:

@@ -1,6 +1,7 @@
 #include "voice/word_prediction.h"
 
 #include "base/list_tools.h"
+#include "base/source_text.h"
 #include "voice/spoken_line.h"
 #include "voice/word_counts.h"
 
@@ -56,7 +57,7 @@ QStringList create_similar_list(const QString& received_word) {
 }
 
 QStringList separators_before_word(const ProjectWords& words, const QString& before,
-                                   const QString& word) {
+                                   const QString& word, bool is_in_code) {
   static const QRegularExpression last_word("[a-zA-Z]+$");
   static const QRegularExpression first_word("^[a-zA-Z]+");
   const bool is_after_word =
@@ -64,8 +65,16 @@ QStringList separators_before_word(const ProjectWords& words, const QString& bef
   if (!is_after_word || word.isEmpty() || !word.front().isLetterOrNumber() ||
       !needs_blank(before, word))
     return {};
-  QStringList known =
-      words.most_common_word(last_word.match(before).captured(), first_word.match(word).captured());
+  QStringList known;
+  if (is_in_code && !is_python_keyword(word)) {
+    const QString last = last_word.match(before).captured();
+    known = words.most_common_word(last, first_word.match(word).captured());
+    // The two have never met, but the first may always be followed by a part of it or by arguments.
+    if (known.isEmpty()) {
+      known = words.most_common_word(last, {}).mid(0, 1);
+      known.removeIf([](const QString& separator) { return separator != "." && separator != "("; });
+    }
+  }
   known.removeIf([](const QString& separator) { return !can_follow_any_word(separator); });
   return unique_in_order(known + create_similar_list(" ")).mid(0, 10);
 }

@@ -17,6 +17,6 @@ QString get_pre_right_word(const ProjectWords& words, const QStringList& pre_top
 // A separator and those that may be meant instead.
 QStringList create_similar_list(const QString& received_word);
 // What can stand between the text before the cursor and a word that comes there, the best first.
-// Empty where there is nothing to choose.
+// Empty where there is nothing to choose. In comments and strings words are apart.
 QStringList separators_before_word(const ProjectWords& words, const QString& before,
-                                   const QString& word);
+                                   const QString& word, bool is_in_code = true);

@@ -39,6 +39,9 @@ class WordPredictionTest : public QObject {
         {"x", "and", {" ", ".", "_", "=", "("}},      // not ")"
         {"print", "sea", {" ", ".", "_", "=", "("}},  // nor a quote
         {"x1", "in", {" ", ".", "_", "=", "("}},
+        {"self", "new", {".", " ", "_", "=", "("}},  // as before other words
+        {"title", "new", {" ", ".", "_", "=", "("}},
+        {"self", "is", {" ", ".", "_", "=", "("}},
         {"x = ", "self", {}},
         {"foo_", "bar", {}},
         {"self.", "name", {}},
@@ -47,6 +50,7 @@ class WordPredictionTest : public QObject {
     };
     for (const auto& [before, word, separators] : rows)
       QCOMPARE(separators_before_word(words_, before, word), separators);
+    QCOMPARE(separators_before_word(words_, "# self", "name", false).first(), " ");
     QCOMPARE(create_similar_list(","), QStringList({",", ";", ":", " ", ".", "_", "=", "("}));
     QCOMPARE(create_similar_list("->"), QStringList({"->", " ", ".", "_", "=", "("}));
   }

@@ -115,6 +115,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   int insert_text(const QString& text, bool show_completions = true, int from_kaldi = 0);
   void insertPlainText(const QString& text) override;
   bool takes_words() const override;
+  bool is_in_code() const override;
   void edit_by_voice(const std::function<void()>& edit) override;
   // After every change of the text by the user: the document and the canvas follow.
   void when_text_changed();

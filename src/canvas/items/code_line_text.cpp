@@ -153,6 +153,18 @@ bool CanvasCodeLineItem::takes_words() const {
   return scene && scene->item_in_edit() == this;
 }
 
+// Between braces an f-string has code; others are taken for one.
+bool CanvasCodeLineItem::is_in_code() const {
+  const auto [text, index] = get_line_text_and_cursor_pos();
+  const QStringView before = QStringView(text).first(index);
+  const QList<PythonToken> tokens = tokenize_line(before, lexer_state()).tokens;
+  if (tokens.isEmpty()) return true;
+  const auto& [kind, start, end] = tokens.last();
+  const QStringView last = before.sliced(start);
+  return kind == TokenKind::String ? last.lastIndexOf(u'{') > last.lastIndexOf(u'}')
+                                   : kind != TokenKind::Comment;
+}
+
 void CanvasCodeLineItem::edit_by_voice(const std::function<void()>& edit) {
   if (!takes_words()) return;
   canvas_scene()->edit_by_voice([&] {

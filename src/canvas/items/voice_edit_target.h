@@ -44,6 +44,9 @@ class VoiceEditTarget {
     return get_line_text_and_cursor_pos();
   }
 
+  // Whether code is written at the cursor, and no comment or text.
+  virtual bool is_in_code() const { return true; }
+
   // On the screen: the text cursor, as high as its line, and the widget within which words can be
   // offered for it.
   virtual QRect cursor_rect_on_screen() const = 0;
