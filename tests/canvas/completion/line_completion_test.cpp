@@ -116,6 +116,11 @@ class LineCompletionTest : public QObject {
         {"a blank", press(Qt::Key_Space)},
         {"undo", press(Qt::Key_Z, Qt::ControlModifier)},
         {"Tab", press(Qt::Key_Tab)},
+        {"an input method",
+         [](WordCanvas& canvas) {
+           QInputMethodEvent event("ni", {});
+           QCoreApplication::sendEvent(&canvas.view(), &event);
+         }},
         {"a click into the line", [&](WordCanvas& canvas) { click_at(canvas, 1); }},
         {"a click elsewhere", [&](WordCanvas& canvas) { click_at(canvas, 2); }},
         {"another widget", [](WordCanvas& canvas) { canvas.view().clearFocus(); }},
