@@ -6,6 +6,7 @@
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/picked_word.h"
+#include "canvas/drawing/long_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
 #include "canvas/scene_view.h"
@@ -26,6 +27,7 @@ bool types_name(const QKeyEvent& event) {
 // f-strings have code.
 bool can_have_name(const CanvasCodeLineItem& item) {
   const auto [text, index] = item.get_line_text_and_cursor_pos();
+  if (index >= LongText::least_size) return false;  // data
   if (index < text.size() && continues_name(text[index])) return false;
   const QStringView typed = QStringView(text).first(index);
   const QList<PythonToken> tokens = tokenize_line(typed, item.lexer_state()).tokens;
