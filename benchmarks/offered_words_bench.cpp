@@ -36,7 +36,7 @@ class TenButtons : public WordHelpers {
 struct OfferingCanvas {
   explicit OfferingCanvas(bool shows_words)
       : words(shows_words),
-        editor(*open_canvas(python_source(10'000), {}, &words).release(), 1232) {}
+        editor(*open_canvas("x = name\n" + python_source(10'000), {}, &words).release(), 1) {}
 
   // Until words are offered for the key before, as it is for whoever types slowly.
   void prepare() {

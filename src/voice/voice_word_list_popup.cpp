@@ -74,13 +74,17 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
   const int above = line.top() - gap_to_text - room.top();
   const int below = room.bottom() - line.bottom() - gap_to_text;
   const auto rows_in = [](int height) { return (height - 2 * popup_margin) / row_height; };
-  const int most_rows = rows_in(std::max(above, below));
-  if (words.isEmpty() || most_rows < 1 || !room.intersects(line) || !window->isActiveWindow()) {
+  if (words.isEmpty() || rows_in(std::max(above, below)) < 1 || !room.intersects(line) ||
+      !window->isActiveWindow()) {
     hide();
     return false;
   }
   if (parentWidget() != window) setParent(window);
-  const int rows = std::min(lay_out(words, with_numbers, room.width()), most_rows);
+  const int all_rows = lay_out(words, with_numbers, room.width());
+  // The lines above are those that somebody has just written.
+  constexpr int enough_rows = 5;
+  const bool goes_below = rows_in(below) >= std::min(all_rows, enough_rows) || below >= above;
+  const int rows = std::min(all_rows, rows_in(goes_below ? below : above));
   QRect shown;
   for (int i = 0; i < buttons_.size(); ++i) {
     const QRect place = buttons_[i]->geometry();
@@ -91,7 +95,6 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
   const QRect popup = shown.marginsAdded({popup_margin, popup_margin, popup_margin, popup_margin});
   const int left =
       line.left() - (direction_ == Qt::Vertical ? popup_margin + WordButton::padding : 0);
-  const bool goes_below = rows_in(below) >= rows;
   setGeometry(
       std::max(std::min(left, room.right() + 1 - popup.width()), room.left()),
       goes_below ? line.bottom() + 1 + gap_to_text : line.top() - gap_to_text - popup.height(),
@@ -141,3 +144,6 @@ bool VoiceWordListPopup::eventFilter(QObject*, QEvent* event) {
 }
 
 void VoiceWordListPopup::hideEvent(QHideEvent*) { emit closed(); }
+
+// Whoever scrolls means the text below.
+void VoiceWordListPopup::wheelEvent(QWheelEvent*) { hide(); }

@@ -28,6 +28,7 @@ class VoiceWordListPopup : public QWidget {
  protected:
   bool eventFilter(QObject* watched, QEvent* event) override;
   void hideEvent(QHideEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
 
  private:
   int lay_out(const QStringList& words, bool with_numbers, int room);

@@ -110,6 +110,13 @@ class WordCompletionTest : public QObject {
         {"resize", [&] { canvas.widget.resize(700, 500); }},
         {"move", [&] { canvas.widget.move(20, 20); }},
         {"keyboard", [&] { other->setFocus(); }},
+        {"scrolling over them",
+         [&] {
+           const QPointF place(9, 9);
+           QWheelEvent event(place, canvas.popup()->mapToGlobal(place), {}, {0, -120}, {}, {},
+                             Qt::NoScrollPhase, false);
+           QCoreApplication::sendEvent(canvas.popup(), &event);
+         }},
         {"hidden view", [&] { canvas.view().hide(); }},
         {"no line any more", [&] { canvas.scene().create_canvas_scene_content_from_py("x\n"); }},
         {"other window",

@@ -6,7 +6,9 @@
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/picked_word.h"
+#include "canvas/drawing/long_text.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/line_pictures.h"
 #include "canvas/scene_view.h"
 
 namespace {
@@ -19,6 +21,21 @@ bool leaves_line_alone(const QKeyEvent& event) {
 bool types_name(const QKeyEvent& event) {
   const QChar last = event.text().isEmpty() ? QChar() : event.text().back();
   return last.isLetterOrNumber() || last == '_' || last == '.';
+}
+
+// Neither in front of the rest of a word nor in a comment or string, except between braces, where
+// f-strings have code.
+bool can_have_name(const CanvasCodeLineItem& item) {
+  const auto [text, index] = item.get_line_text_and_cursor_pos();
+  if (index >= LongText::least_size) return false;  // data
+  if (index < text.size() && continues_name(text[index])) return false;
+  const QStringView typed = QStringView(text).first(index);
+  const QList<PythonToken> tokens = tokenize_line(typed, item.lexer_state()).tokens;
+  if (tokens.isEmpty()) return true;
+  const auto& [kind, start, end] = tokens.last();
+  if (kind == TokenKind::String)
+    return typed.sliced(start).lastIndexOf(u'{') > typed.sliced(start).lastIndexOf(u'}');
+  return kind != TokenKind::Comment;
 }
 
 // `foot` is the lower end of the text cursor in the scene.
@@ -44,8 +61,9 @@ void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event)
   if (leaves_line_alone(event)) return;
   if (event.key() == Qt::Key_Backspace) {
     const LinePtr line = scene_.upitem(item);
-    const bool is_empty_line = line && line->text_find().isEmpty();
-    offer_soon(item, is_empty_line ? WordOffer::Statements : WordOffer::Suggestions);
+    const bool begins_statement =
+        line && line->text_find().isEmpty() && !line->lexer_state().is_open();
+    offer_soon(item, begins_statement ? WordOffer::Statements : WordOffer::Suggestions);
   } else if (types_name(event)) {
     offer_soon(item, WordOffer::Typed);
   } else {
@@ -73,6 +91,7 @@ void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer&
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
   CanvasHost& host = scene_.main_window();
   if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea) return;
+  if (offer.words.isEmpty() && !can_have_name(item)) return hide_words();
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
   if (scene_.posline) {
     if (old_completer && scene_.canvas_view)

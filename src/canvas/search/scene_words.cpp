@@ -127,7 +127,7 @@ void SceneWords::collect_names(const CodeLine& line) {
   for (const auto& [view, count] : uses.asKeyValueRange()) {
     const QString name = view.toString();
     complete_counter_zuheci[name] += count;
-    if (!name.contains('_'))
+    if (name.size() > 1 && !name.contains('_'))
       append_unique_value(name, scene_.main_window().shared_completion.new_add_words_to_complete);
   }
 }
@@ -139,7 +139,8 @@ QStringList SceneWords::names_to_complete(const QString& typed, int at_most) con
   for (const QString& first : {QString(typed[0].toLower()), QString(typed[0].toUpper())}) {
     for (auto name = complete_counter_zuheci.lowerBound(first);
          name != complete_counter_zuheci.cend() && name.key().startsWith(first); ++name) {
-      if (name.key().startsWith(typed, Qt::CaseInsensitive) && name.key() != typed)
+      if (name.key().size() > 1 && name.key().startsWith(typed, Qt::CaseInsensitive) &&
+          name.key() != typed)
         found.push_back(name);
     }
     if (typed[0].toLower() == typed[0].toUpper()) break;

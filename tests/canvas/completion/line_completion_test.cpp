@@ -85,6 +85,19 @@ class LineCompletionTest : public QObject {
     QTRY_COMPARE(canvas.words.offer, "private");
   }
 
+  void only_names_in_the_code_are_completed() {
+    const std::pair<QString, bool> cases[] = {{"x = p|", true},        {"x = p| + 1", true},
+                                              {"x = p|q", false},      {"# p|", false},
+                                              {"x = 'p|", false},      {"x = 'a' + p|", true},
+                                              {"x = f'{p|}'", true},   {"x = f'{a} p|'", false},
+                                              {"x = '''p|'''", false}, {"x = '''{p|'''", true}};
+    for (const auto& [text, is_offered] : cases) {
+      WordCanvas canvas(QString(text).remove('|') + '\n', int(text.indexOf('|')));
+      canvas.show_completions();
+      QVERIFY2((canvas.words.offer != "hidden") == is_offered, qPrintable(text));
+    }
+  }
+
   void offered_words_go_when_they_do_not_fit_any_more() {
     const auto click_at = [](WordCanvas& canvas, int number) {
       const LinePtr line = canvas.line(number);
@@ -103,6 +116,11 @@ class LineCompletionTest : public QObject {
         {"a blank", press(Qt::Key_Space)},
         {"undo", press(Qt::Key_Z, Qt::ControlModifier)},
         {"Tab", press(Qt::Key_Tab)},
+        {"an input method",
+         [](WordCanvas& canvas) {
+           QInputMethodEvent event("ni", {});
+           QCoreApplication::sendEvent(&canvas.view(), &event);
+         }},
         {"a click into the line", [&](WordCanvas& canvas) { click_at(canvas, 1); }},
         {"a click elsewhere", [&](WordCanvas& canvas) { click_at(canvas, 2); }},
         {"another widget", [](WordCanvas& canvas) { canvas.view().clearFocus(); }},

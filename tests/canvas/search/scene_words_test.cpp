@@ -42,7 +42,7 @@ class SceneWordsTest : public QObject {
   }
 
   void names_are_found_by_their_first_letters() {
-    TestCanvas canvas("read = Reader(resume, resume)  # rest\nÄra = 'red'\n");
+    TestCanvas canvas("read = Reader(resume, resume) + R  # rest\nÄra = 'red'\n");
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     canvas.view().setFocus();
@@ -54,6 +54,7 @@ class SceneWordsTest : public QObject {
     QCOMPARE(words.names_to_complete("read"), QStringList("Reader"));
     QCOMPARE(words.names_to_complete("ä"), QStringList("Ära"));
     QCOMPARE(words.names_to_complete(""), QStringList());
+    QCOMPARE(words.names_to_complete("r"), words.names_to_complete("re"));
 
     canvas.scene().edit().enter({canvas.line(2), -1});
     QTest::keyClicks(&canvas.view(), "; region{reply}");
