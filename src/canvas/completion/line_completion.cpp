@@ -23,19 +23,10 @@ bool types_name(const QKeyEvent& event) {
   return last.isLetterOrNumber() || last == '_' || last == '.';
 }
 
-// Neither in front of the rest of a word nor in a comment or string, except between braces, where
-// f-strings have code.
+// Not in front of the rest of a word.
 bool can_have_name(const CanvasCodeLineItem& item) {
   const auto [text, index] = item.get_line_text_and_cursor_pos();
-  if (index >= LongText::least_size) return false;  // data
-  if (index < text.size() && continues_name(text[index])) return false;
-  const QStringView typed = QStringView(text).first(index);
-  const QList<PythonToken> tokens = tokenize_line(typed, item.lexer_state()).tokens;
-  if (tokens.isEmpty()) return true;
-  const auto& [kind, start, end] = tokens.last();
-  if (kind == TokenKind::String)
-    return typed.sliced(start).lastIndexOf(u'{') > typed.sliced(start).lastIndexOf(u'}');
-  return kind != TokenKind::Comment;
+  return item.is_in_code() && (index == text.size() || !continues_name(text[index]));
 }
 
 // `foot` is the lower end of the text cursor in the scene.

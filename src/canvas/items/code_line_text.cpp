@@ -6,6 +6,7 @@
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/code_metrics.h"
+#include "canvas/drawing/long_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/long_line_layout.h"
 #include "canvas/items/word_occurrence.h"
@@ -156,6 +157,7 @@ bool CanvasCodeLineItem::takes_words() const {
 // Between braces an f-string has code; others are taken for one.
 bool CanvasCodeLineItem::is_in_code() const {
   const auto [text, index] = get_line_text_and_cursor_pos();
+  if (index >= LongText::least_size) return false;  // data
   const QStringView before = QStringView(text).first(index);
   const QList<PythonToken> tokens = tokenize_line(before, lexer_state()).tokens;
   if (tokens.isEmpty()) return true;
