@@ -77,6 +77,12 @@ class CanvasHost {
     return none;
   }
 
+  // The user works there now. What was offered for another line goes.
+  void dictate_into(VoiceEditTarget& target, DictationTarget::Type type) {
+    if (dictation_target.text_edit_2() != &target) word_helpers().clear_candidates();
+    dictation_target.enter(target, type);
+  }
+
   CanvasHostState state;
   SharedCompletion shared_completion;
   DictationTarget dictation_target;

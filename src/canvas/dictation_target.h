@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QPointer>
-
 #include "canvas/items/voice_edit_target.h"
 
 // Where spoken words are written. Typed keys go there, too, while it is the voice's own line.
@@ -9,17 +7,14 @@ class DictationTarget {
  public:
   enum Type { Voice, Code, Command };
 
-  // The user works there now. `line` is a VoiceEditTarget, which can go at any time.
-  void enter(QObject& line, Type type) {
-    text_edit_2_ = &line;
+  void enter(VoiceEditTarget& target, Type type) {
+    text_edit_2_ = &target;
     text_edit_2_type_ = type;
   }
   // The user works on code again. The line that he left stays the target until he enters one.
   void back_to_code() { text_edit_2_type_ = Code; }
 
-  VoiceEditTarget* text_edit_2() const {
-    return dynamic_cast<VoiceEditTarget*>(text_edit_2_.data());
-  }
+  VoiceEditTarget* text_edit_2() const { return text_edit_2_; }
   // The same while words can go there, else none.
   VoiceEditTarget* for_words() const {
     VoiceEditTarget* target = text_edit_2();
@@ -28,6 +23,6 @@ class DictationTarget {
   Type text_edit_2_type() const { return text_edit_2_type_; }
 
  private:
-  QPointer<QObject> text_edit_2_;
+  VoiceEditTargetPointer text_edit_2_;
   Type text_edit_2_type_ = Code;
 };

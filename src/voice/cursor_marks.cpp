@@ -37,9 +37,8 @@ CursorMarks::CursorMarks(CanvasHost& host) : host_(host) {
 // takes no words now, there are none.
 VoiceEditTarget* CursorMarks::follow_text() {
   VoiceEditTarget* target = host_.dictation_target.for_words();
-  auto* text_edit = dynamic_cast<QObject*>(target);
-  if (!target || text_edit != text_edit_) input_cursor_1_ = input_cursor_2_ = {};
-  text_edit_ = text_edit;
+  if (!target || text_edit_ != target) input_cursor_1_ = input_cursor_2_ = {};
+  text_edit_ = target;
   const QString text = target ? target->get_text_and_cursor_pos().first : QString();
   const auto [start, old_end, new_end] = difference_of(text_, text);
   for (std::optional<int>* mark : {&input_cursor_1_, &input_cursor_2_})

@@ -1,11 +1,10 @@
 #pragma once
 
 #include <QLabel>
-#include <QPointer>
-#include <optional>
+
+#include "canvas/items/voice_edit_target.h"
 
 class CanvasHost;
-class VoiceEditTarget;
 
 // The last two places that the user has marked in the line that takes his words, and what he does
 // with the text between them. A click marks the place of the text cursor.
@@ -33,6 +32,6 @@ class CursorMarks : public QLabel {
   CanvasHost& host_;
   std::optional<int> input_cursor_1_;  // the older one
   std::optional<int> input_cursor_2_;
-  QPointer<QObject> text_edit_;  // in which they are
-  QString text_;                 // its text when they were looked at last
+  VoiceEditTargetPointer text_edit_;  // in which they are
+  QString text_;                      // its text when they were looked at last
 };

@@ -94,11 +94,6 @@ void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
   host_.word_helpers().hide_words();  // they were for another text
 }
 
-void VoiceLineEdit::take_dictation() {
-  host_.dictation_target.enter(*this, DictationTarget::Voice);
-  host_.word_helpers().clear_candidates();
-}
-
 // The style sheet, which comes with the parent, gives half of the colour for text to placeholders.
 void VoiceLineEdit::showEvent(QShowEvent* event) {
   QPalette colors = palette();
@@ -109,14 +104,12 @@ void VoiceLineEdit::showEvent(QShowEvent* event) {
 
 void VoiceLineEdit::focusInEvent(QFocusEvent* event) {
   QTextEdit::focusInEvent(event);
-  // Back from a menu or another window, the user goes on where he was.
-  if (event->reason() != Qt::PopupFocusReason && event->reason() != Qt::ActiveWindowFocusReason)
-    take_dictation();
+  host_.dictate_into(*this, DictationTarget::Voice);
 }
 
 void VoiceLineEdit::mousePressEvent(QMouseEvent* event) {
   QTextEdit::mousePressEvent(event);
-  take_dictation();
+  host_.dictate_into(*this, DictationTarget::Voice);
 }
 
 void VoiceLineEdit::keyPressEvent(QKeyEvent* event) {

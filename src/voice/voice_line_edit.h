@@ -44,7 +44,6 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   void on_text_changed();
   void add_history();
   void show_snapshot(const TextHistory::Snapshot& snapshot);
-  void take_dictation();
 
   CanvasHost& host_;
   TextHistory history_;

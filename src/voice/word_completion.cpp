@@ -34,19 +34,18 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
   if (offered.isEmpty()) return hide_words();
   offered = offered.first(std::min<qsizetype>(offered.size(), most_words));
 
-  if (!popup_) {
-    popup_ = new VoiceWordListPopup(Qt::Vertical, host_.window());
-    connect(popup_, &VoiceWordListPopup::clicked, this, &WordCompletion::pick);
-    connect(popup_, &VoiceWordListPopup::closed, this, &WordCompletion::hide_words);
+  if (!mini_buquan_widget_) {
+    mini_buquan_widget_ = new VoiceWordListPopup(Qt::Vertical, host_.window());
+    connect(mini_buquan_widget_, &VoiceWordListPopup::clicked, this, &WordCompletion::pick);
+    connect(mini_buquan_widget_, &VoiceWordListPopup::closed, this, &WordCompletion::hide_words);
   }
-  if (!popup_->add_word_list(offered, place_of_fragment(target, typed), *target.shown_in(),
-                             host_.voice_input().vosk_ready()))
+  if (!mini_buquan_widget_->add_word_list(offered, place_of_fragment(target, typed),
+                                          *target.shown_in(), host_.voice_input().vosk_ready()))
     return;
-  if (auto* line = dynamic_cast<QObject*>(&target); line != target_) {
-    if (target_) target_->disconnect(this);
-    connect(line, &QObject::destroyed, this, &WordCompletion::hide_words);
-    target_ = line;
-  }
+  target_ = &target;
+  disconnect(target_goes_);
+  target_goes_ = connect(dynamic_cast<QObject*>(&target), &QObject::destroyed, this,
+                         &WordCompletion::hide_words);
   no_del_ = no_del;
   if (std::exchange(words_, offered) != offered) emit words_offered();
 }
@@ -54,7 +53,7 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
 void WordCompletion::hide_words() {
   if (words_.isEmpty()) return;
   words_.clear();
-  if (popup_) popup_->hide();
+  if (mini_buquan_widget_) mini_buquan_widget_->hide();
   emit words_offered();
 }
 
@@ -76,10 +75,9 @@ bool WordCompletion::pick_number(int number) {
 }
 
 void WordCompletion::pick(int index) {
-  auto* target = dynamic_cast<VoiceEditTarget*>(target_.data());
+  VoiceEditTarget* target = target_;
   const QString word = words_.value(index);
   hide_words();
   if (!target || !target->takes_words() || word.isEmpty()) return;
   put_in_word(*target, word, no_del_);
-  emit word_picked(word);
 }

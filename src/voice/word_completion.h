@@ -4,8 +4,9 @@
 #include <QPointer>
 #include <QStringList>
 
+#include "canvas/items/voice_edit_target.h"
+
 class CanvasHost;
-class VoiceEditTarget;
 class VoiceWordListPopup;
 
 // Offers words at the text cursor of whoever types or speaks.
@@ -28,15 +29,15 @@ class WordCompletion : public QObject {
   bool pick_number(int number);
 
  signals:
-  void word_picked(const QString& word);
   void words_offered();  // others than before, or none
 
  private:
   void pick(int index);
 
   CanvasHost& host_;
-  QPointer<VoiceWordListPopup> popup_;
-  QPointer<QObject> target_;  // a VoiceEditTarget
+  QPointer<VoiceWordListPopup> mini_buquan_widget_;
+  VoiceEditTargetPointer target_;
+  QMetaObject::Connection target_goes_;
   QStringList words_;
   bool no_del_ = false;
 };

@@ -43,6 +43,7 @@ struct Speech : TestWindow {
   }
   // Until the last of them has come in.
   void say(const QString& words) {
+    QCoreApplication::processEvents();  // the last click may still change the hint
     pane()->findChild<QLabel*>()->clear();
     pipe.write(QString(words).replace(' ', '\n').toUtf8() + '\n');
     QTRY_VERIFY(hint().endsWith("Heard: " + words.section(' ', -1)));
@@ -276,8 +277,12 @@ class VoiceAreaTest : public QObject {
     speech.go_to(last_line);
     speech.press(Qt::Key_F, Qt::ControlModifier);
     speech.say("self name");
-    QCOMPARE(speech.window->findChild<SceneSearchBar*>()->findChild<CommandLineEdit*>()->text(),
-             "self.name");
+    const QList<CommandLineEdit*> lines =
+        speech.window->findChild<SceneSearchBar*>()->findChildren<CommandLineEdit*>();
+    QCOMPARE(lines[0]->text(), "self.name");
+    speech.press(Qt::Key_Tab);
+    speech.say("title");
+    QCOMPARE(lines[1]->text(), "title");
     auto* field = speech.pane()->findChild<VoiceLineEdit*>();
     QTest::mouseClick(field->viewport(), Qt::LeftButton);
     speech.say("name");

@@ -63,7 +63,6 @@ class WordCompletionTest : public QObject {
 
   void a_picked_word_takes_the_place_of_what_is_typed() {
     NamesCanvas canvas;
-    const QSignalSpy picked(&canvas.words, &WordCompletion::word_picked);
     for (const bool by_voice : {false, true}) {
       canvas.offer_at("x = na| + 1");
       if (by_voice)
@@ -72,7 +71,6 @@ class WordCompletionTest : public QObject {
         QTest::mouseClick(canvas.buttons()[1], Qt::LeftButton);
       QTest::keyClicks(QApplication::focusWidget(), ".b");
       QCOMPARE(canvas.scene().document().text(), "x = Name_plate.b + 1\n");
-      QCOMPARE(picked.last().value(0), "Name_plate");
       QVERIFY(!canvas.has_popup());
       QVERIFY(!canvas.words.pick_number(92));
     }

@@ -30,11 +30,8 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   report_focus(event->reason());
   CanvasScene& scene = *canvas_scene();
   if (!scene.focus_in_text_item(*this)) return;
-  CanvasHost& host = scene.main_window();
-  if (scene.kind() == CanvasKind::Code && host.dictation_target.text_edit_2() != this) {
-    host.dictation_target.enter(*this, DictationTarget::Code);
-    host.word_helpers().clear_candidates();
-  }
+  if (scene.kind() == CanvasKind::Code)
+    scene.main_window().dictate_into(*this, DictationTarget::Code);
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
@@ -57,10 +54,12 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
   CanvasHost& host = scene->main_window();
-  // After an undo the user goes on in the same line.
-  if (host.dictation_target.text_edit_2() != this) host.word_helpers().clear_candidates();
-  host.dictation_target.back_to_code();
-  if (scene->kind() == CanvasKind::Code) host.dictation_target.enter(*this, DictationTarget::Code);
+  if (scene->kind() == CanvasKind::Code) {
+    host.dictate_into(*this, DictationTarget::Code);
+  } else {
+    host.dictation_target.back_to_code();
+    host.word_helpers().clear_candidates();
+  }
 
   setTextInteractionFlags(Qt::TextEditorInteraction);
   if (cursor.isNull())

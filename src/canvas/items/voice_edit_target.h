@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPointer>
 #include <QRect>
 #include <QString>
 #include <functional>
@@ -54,4 +55,16 @@ class VoiceEditTarget {
 
   // A key that was typed elsewhere.
   virtual void handle_key(QKeyEvent* event) = 0;
+};
+
+// To a target that can go at any time. Each of them is a QObject.
+class VoiceEditTargetPointer {
+ public:
+  VoiceEditTargetPointer(VoiceEditTarget* target = nullptr)
+      : object_(dynamic_cast<QObject*>(target)) {}
+  operator VoiceEditTarget*() const { return dynamic_cast<VoiceEditTarget*>(object_.data()); }
+  VoiceEditTarget* operator->() const { return *this; }
+
+ private:
+  QPointer<QObject> object_;
 };

@@ -129,9 +129,12 @@ void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();
   hide_words();
   QLineEdit::mousePressEvent(event);
-  CanvasHost& host = scene_->main_window();
-  host.dictation_target.enter(*this, DictationTarget::Command);
-  host.word_helpers().clear_candidates();
+  scene_->main_window().dictate_into(*this, DictationTarget::Command);
+}
+
+void CommandLineEdit::focusInEvent(QFocusEvent* event) {
+  QLineEdit::focusInEvent(event);
+  if (scene_) scene_->main_window().dictate_into(*this, DictationTarget::Command);
 }
 
 void CommandLineEdit::focusOutEvent(QFocusEvent* event) {

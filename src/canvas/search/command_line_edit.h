@@ -41,6 +41,7 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
 
  protected:
   void mousePressEvent(QMouseEvent* event) override;
+  void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
   void hideEvent(QHideEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;

@@ -145,8 +145,7 @@ void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
     cursor_before_ = cursor;
     just_enter_in_edit_ = true;
   }
-  canvas_.main_window().dictation_target.enter(*canvas_scene_search_line_,
-                                               DictationTarget::Command);
+  canvas_.main_window().dictate_into(*canvas_scene_search_line_, DictationTarget::Command);
   show();
   if (!marked.isEmpty()) {
     canvas_scene_search_line_->setText(marked);
