@@ -2,11 +2,6 @@
 
 #include <QStringList>
 
-// Whether a blank belongs between two texts in Python as people write it.
-bool needs_blank(QStringView before, QStringView next);
-// The rest of a line behind `before`, with a blank in front of its first word or without.
-QString fit_rest_of_line(QStringView before, const QString& rest);
-
 // A spoken word in a line, or a separator that came with the next one.
 struct SpokenPart {
   QString text;

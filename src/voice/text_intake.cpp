@@ -5,6 +5,7 @@
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
 #include "voice/cursor_edits.h"
+#include "voice/python_spacing.h"
 #include "voice/voice_widgets.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "base/list_tools.h"
 #include "base/source_text.h"
-#include "voice/spoken_line.h"
+#include "voice/python_spacing.h"
 #include "voice/word_counts.h"
 
 namespace {

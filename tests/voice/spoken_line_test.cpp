@@ -28,34 +28,6 @@ QString texts(const SpokenLine& line) {
 class SpokenLineTest : public QObject {
   Q_OBJECT
  private slots:
-  void blanks_are_where_people_write_them() {
-    const char* const lines[] = {"title = self.name",
-                                 "f(a, key=value, *rest)",
-                                 "def plan(boat, port=None):",
-                                 "return -x + y ** 2",
-                                 "x = [a, -1, b[i:j]]",
-                                 "if not (a == b):",
-                                 "print('a', \"b\" % c)",
-                                 "for _ in names:",
-                                 "for name_of in rows():",
-                                 "x: int = 'a'.join(b)",
-                                 "n += 1  # a note",
-                                 "from . import sea",
-                                 "@property",
-                                 "a = b @ c",
-                                 "def f() -> str: return a != b",
-                                 "print(\"don't\", 'a', f\"now {self}\")",
-                                 "# 潮汐的时间 now",
-                                 "# 🚢 + 船"};
-    static const QRegularExpression piece("don't|\\w+|==|\\S");
-    for (const QString line : lines) {
-      QString written;
-      for (const QRegularExpressionMatch& match : piece.globalMatch(line))
-        written += (needs_blank(written, match.captured()) ? " " : "") + match.captured();
-      QCOMPARE(written, QString(line).replace("  ", " "));
-    }
-  }
-
   void changes_only_what_was_spoken() {
     const struct {
       QString before;
@@ -117,19 +89,6 @@ class SpokenLineTest : public QObject {
     }
   }
 
-  void words_behind_get_their_blank() {
-    const std::tuple<const char*, const char*, const char*> rows[] = {
-        {"if not", "name:", " name:"}, {"title =", "[1]", " [1]"}, {"self.", " name", "name"},
-        {"", " title", "title"},       {"print", "(a)", "(a)"},    {"f(a", ", b)", ", b)"},
-        {"a", "  # now", "  # now"},   {"x = \"a", "\"", "\""},    {"x = \"a", " \"", " \""}};
-    for (const auto& [before, rest, fitted] : rows)
-      QCOMPARE(fit_rest_of_line(QString(before), rest), fitted);
-    SpokenLine line = spoken("x =", {"self", "~.", "name"});
-    line.follow("x = self.name y self");
-    line.remove(2);
-    QCOMPARE(line.text(), "x = self y self");
-  }
-
   // The text had "self", ".", "name" and "self" spoken into it.
   void knows_where_its_words_stand_after_an_edit_by_hand() {
     const std::pair<const char*, const char*> rows[] = {
@@ -152,6 +111,10 @@ class SpokenLineTest : public QObject {
     SpokenLine line = spoken("x =", {"self", "~.", "name"});
     QCOMPARE(line.follow("x = Self.name", 2), 1);
     QCOMPARE(line.follow("x = Self", 1), -1);
+    line = spoken("x =", {"self", "~.", "name"});
+    line.follow("x = self.name y self");
+    line.remove(2);
+    QCOMPARE(line.text(), "x = self y self");
   }
 };
 
