@@ -34,20 +34,21 @@ QString next_form(const QString& text) {
 }  // namespace
 
 CandidateWordBar::CandidateWordBar(CanvasHost& host, const ProjectWords& words,
-                                   const QHash<QString, QStringList>& similar_dict)
+                                   WordLists& vocabularies)
     : QWidget(host.window()),
       host_(host),
       words_(words),
-      similar_dict_(similar_dict),
-      del_file_word_(new QAction(ui_text("Never offer clicked words again", "不再提供点击过的单词")
-                                     .in(host.state.language),
-                                 this)) {
+      vocabularies_(vocabularies),
+      switch_to_del_letter_words_(
+          new QAction(ui_text("Never offer clicked words again", "不再提供点击过的单词")
+                          .in(host.state.language),
+                      this)) {
   hide();
   setFocusPolicy(Qt::NoFocus);
   setAttribute(Qt::WA_StyledBackground);
-  del_file_word_->setCheckable(true);
-  addAction(del_file_word_);
-  connect(del_file_word_, &QAction::toggled, this, [this](bool deletes) {
+  switch_to_del_letter_words_->setCheckable(true);
+  addAction(switch_to_del_letter_words_);
+  connect(switch_to_del_letter_words_, &QAction::toggled, this, [this](bool deletes) {
     host_.show_message(parentWidget(),
                        deletes
                            ? ui_text("Warning ! Now when you read letter and press word "
@@ -64,16 +65,14 @@ CandidateWordBar::CandidateWordBar(CanvasHost& host, const ProjectWords& words,
   parentWidget()->installEventFilter(this);
 }
 
-CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(const VoiceEditTarget& target,
+CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(VoiceEditTarget& target,
                                                             const QString& text) {
   if (text.isEmpty()) return {};
   letter_words_ = {};
   const auto [line, cursor] = target.get_line_text_and_cursor_pos();
   const QString before = line.first(cursor);
-  if (const auto* object = dynamic_cast<const QObject*>(&target); target_ != object) {
-    remove_all_buttons();
-    target_ = object;
-  }
+  if (target_ != &target) remove_all_buttons();
+  target_ = &target;
   follow_line(before);
 
   const SpokenPart part = meant_part(text);
@@ -92,7 +91,7 @@ CandidateWordBar::SpokenWord CandidateWordBar::jieshou_text(const VoiceEditTarge
 
 // The heard text, or what was meant by it.
 SpokenPart CandidateWordBar::meant_part(const QString& text) {
-  QStringList similar = similar_dict_.value(text);
+  QStringList similar = vocabularies_.similar_dict.value(text);
   std::ranges::stable_sort(similar, std::ranges::greater(),
                            [this](const QString& word) { return words_.counts().value(word); });
   now_homophones_ = similar;
@@ -118,16 +117,14 @@ SpokenPart CandidateWordBar::meant_part(const QString& text) {
   return part;
 }
 
-void CandidateWordBar::jieshou_text_from_letters(const QString& letters,
-                                                 const QStringList& suggestions) {
+void CandidateWordBar::jieshou_text_from_letters(const QString& letters) {
   remove_all_buttons();
   clear_compile();
-  QStringList words = suggestions;
-  words.removeIf([this](const QString& word) { return deleted_words_.contains(word); });
-  VoiceEditTarget* target = host_.dictation_target.for_words();
-  target_ = dynamic_cast<const QObject*>(target);
-  if (target) line_.follow(target->get_line_text_and_cursor_pos().first);
-  letter_words_ = group_letter_words(letters, words, words_.counts());
+  target_ = host_.dictation_target.for_words();
+  if (target_) line_.follow(target_->get_line_text_and_cursor_pos().first);
+  const QStringList suggestions = get_suggestions(
+      letters, words_.counts(), vocabularies_.all_words_to_complete, vocabularies_.deleted_words);
+  letter_words_ = group_letter_words(letters, suggestions, words_.counts());
   show_timer_.start(0);
 }
 
@@ -152,7 +149,7 @@ void CandidateWordBar::set_top(int y) {
 
 VoiceEditTarget* CandidateWordBar::line_in_use() const {
   VoiceEditTarget* target = host_.dictation_target.for_words();
-  return dynamic_cast<const QObject*>(target) == target_ ? target : nullptr;
+  return target_ == target ? target : nullptr;
 }
 
 void CandidateWordBar::follow_line(const QString& text) {
@@ -182,7 +179,7 @@ void CandidateWordBar::act(qsizetype column, Act act, const QString& word) {
   const QList<SpokenPart>& parts = line_.parts();
   if (shown_parts_.isEmpty()) {
     if (!parts.isEmpty()) return;  // a word came in behind the letters
-    if (del_file_word_->isChecked()) return never_offer(word);
+    if (switch_to_del_letter_words_->isChecked()) return never_offer(word);
     remove_all_buttons();
     return emit letters_picked(word);
   }
@@ -206,13 +203,13 @@ void CandidateWordBar::act(qsizetype column, Act act, const QString& word) {
 
 // Each is offered when the other is heard.
 void CandidateWordBar::add_similar_word_for_word(const QString& heard, const QString& word) {
-  similar_dict_[heard] += word;
-  similar_dict_[word] += heard;
+  vocabularies_.similar_dict[heard] += word;
+  vocabularies_.similar_dict[word] += heard;
   add_to_vocabulary("similar", {heard + ' ' + word, word + ' ' + heard});
 }
 
 void CandidateWordBar::never_offer(const QString& word) {
-  deleted_words_ += word;
+  vocabularies_.deleted_words += word;
   for (QStringList& words : letter_words_.grouped) words.removeAll(word);
   add_to_vocabulary("deleted_english", {word});
   show_columns();
@@ -295,7 +292,7 @@ QList<CandidateWordBar::Cells> CandidateWordBar::word_cells() const {
     if (part.text.size() > 1 && has_only_letters(part.text))
       cells += {letter_row, Act::Pick, part.text.first(1), "other"};
     const bool is_known =
-        part.heard == part.text || similar_dict_.value(part.heard).contains(part.text);
+        part.heard == part.text || vocabularies_.similar_dict.value(part.heard).contains(part.text);
     if (has_only_letters(part.heard) && has_only_letters(part.text) && !is_known)
       cells += {letter_row + 1, Act::Add, ui_text("Add", "添加").in(language), "other",
                 ui_text("Offer “%1” when “%2” is heard", "听到“%2”时提供“%1”")
@@ -311,7 +308,7 @@ QList<CandidateWordBar::Cells> CandidateWordBar::letter_cells() const {
   for (const QStringList& words : letter_words_.grouped) {
     Cells cells;
     for (const QString& word : words) {
-      const char* part = del_file_word_->isChecked()                         ? "unwanted"
+      const char* part = switch_to_del_letter_words_->isChecked()            ? "unwanted"
                          : cells.isEmpty()                                   ? "head"
                          : letter_words_.high_frequency_words.contains(word) ? "frequent"
                          : letter_words_.not_used_words.contains(word)       ? "other"

@@ -1,27 +1,26 @@
 #pragma once
 
 #include <QDeadlineTimer>
-#include <QHash>
-#include <QPointer>
 #include <QTimer>
 #include <QWidget>
 #include <functional>
 
+#include "canvas/items/voice_edit_target.h"
 #include "voice/letter_groups.h"
 #include "voice/letter_word_buttons.h"
 #include "voice/spoken_line.h"
 
 class CanvasHost;
 class ProjectWords;
-class VoiceEditTarget;
+struct WordLists;
 
 // Floats over the main window and shows for each spoken word what else it could have been. Never
 // takes the keyboard.
 class CandidateWordBar : public QWidget {
   Q_OBJECT
  public:
-  CandidateWordBar(CanvasHost& host, const ProjectWords& words,
-                   const QHash<QString, QStringList>& similar_dict);
+  // What the user decides here is added to the `vocabularies`, too.
+  CandidateWordBar(CanvasHost& host, const ProjectWords& words, WordLists& vocabularies);
 
   // What to write for a heard text at the cursor of `target`: it may be another word that
   // fits the project better. "jieshou" is to receive.
@@ -29,9 +28,9 @@ class CandidateWordBar : public QWidget {
     QString separator;
     QString word;
   };
-  SpokenWord jieshou_text(const VoiceEditTarget& target, const QString& text);
+  SpokenWord jieshou_text(VoiceEditTarget& target, const QString& text);
   // Columns of words that begin with spelled letters, one for each length.
-  void jieshou_text_from_letters(const QString& letters, const QStringList& suggestions);
+  void jieshou_text_from_letters(const QString& letters);
   void remove_all_buttons();
   // The text may be another one: keeps what still stands there.
   void follow_text();
@@ -70,16 +69,15 @@ class CandidateWordBar : public QWidget {
 
   CanvasHost& host_;
   const ProjectWords& words_;
-  QHash<QString, QStringList> similar_dict_;
+  WordLists& vocabularies_;
   QStringList now_homophones_;
 
-  QPointer<const QObject> target_;
+  VoiceEditTargetPointer target_;
   SpokenLine line_;
   QList<SpokenLine> shown_lines_;  // the last ones, for undo and redo
   QDeadlineTimer pre_word_;  // until then the last word and the next one may correct each other
   LetterGroups letter_words_;
-  QStringList deleted_words_;
-  QAction* const del_file_word_;  // when checked, clicked words are never offered again
+  QAction* const switch_to_del_letter_words_;  // checked: clicked words are never offered again
 
   QList<LetterWordButtons*> columns_;
   QList<SpokenPart> shown_parts_;  // in the columns; words may have come in since

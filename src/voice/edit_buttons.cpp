@@ -24,21 +24,21 @@ void EditButtons::marked_text_changed(CanvasScene& scene) {
     return;
   }
   scene_ = &scene;
-  if (!popup_) {
-    popup_ = new VoiceWordListPopup(Qt::Horizontal, host_.window());
-    connect(popup_, &VoiceWordListPopup::clicked, this, &EditButtons::click);
+  if (!copy_delete_widget_) {
+    copy_delete_widget_ = new VoiceWordListPopup(Qt::Horizontal, host_.window());
+    connect(copy_delete_widget_, &VoiceWordListPopup::clicked, this, &EditButtons::click);
   }
   QStringList words;
   for (const UiText& word : edit_words) words += word.in(host_.state.language);
   QWidget& view = *scene.view_in_use().viewport();
   const CanvasCodeLineItem* in_edit = scene.item_in_edit();
   // Where the marked text fills the view, they stand beside the text cursor.
-  if (!popup_->add_word_list(words, *marked, view) && in_edit)
-    popup_->add_word_list(words, in_edit->cursor_rect_on_screen(), view);
+  if (!copy_delete_widget_->add_word_list(words, *marked, view) && in_edit)
+    copy_delete_widget_->add_word_list(words, in_edit->cursor_rect_on_screen(), view);
 }
 
 void EditButtons::clear_copy_del_buttons() {
-  if (popup_) popup_->hide();
+  if (copy_delete_widget_) copy_delete_widget_->hide();
 }
 
 void EditButtons::click(int index) {

@@ -20,6 +20,6 @@ class EditButtons : public QObject {
   void click(int index);
 
   CanvasHost& host_;
-  QPointer<VoiceWordListPopup> popup_;
+  QPointer<VoiceWordListPopup> copy_delete_widget_;
   QPointer<CanvasScene> scene_;  // that has the marked text
 };

@@ -44,7 +44,7 @@ void TextIntake::insert_letters(const QString& letters) {
   if (!target) return;
   letters_ = follows_letters(*target) ? letters_ + letters : letters;
   target->edit_by_voice([&] { target->insertPlainText(letters); });
-  widgets_.offer_words_for_letters(letters_);
+  widgets_.edit_buttons_widget().jieshou_text_from_letters(letters_);
 }
 
 void TextIntake::take_word_for_letters(const QString& word) {

@@ -5,8 +5,6 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
-#include "voice/letter_words.h"
-#include "voice/word_counts.h"
 
 VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
     : completion(host), edit_buttons(host), host_(host), words_(words) {
@@ -17,22 +15,14 @@ VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
 
 CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
   if (!bar_) {
-    bar_ = new CandidateWordBar(host_, words_, vocabularies.similar_dict);
-    bar_->set_top(bar_top_);
+    bar_ = new CandidateWordBar(host_, words_, vocabularies);
     connect(bar_, &CandidateWordBar::letters_picked, this, &VoiceWidgets::letters_picked);
   }
   return *bar_;
 }
 
 void VoiceWidgets::set_bar_top(int y) {
-  bar_top_ = y;
   if (bar_) bar_->set_top(y);
-}
-
-void VoiceWidgets::offer_words_for_letters(const QString& letters) {
-  edit_buttons_widget().jieshou_text_from_letters(
-      letters, get_suggestions(letters, words_.counts(), vocabularies.all_words_to_complete,
-                               vocabularies.deleted_words));
 }
 
 void VoiceWidgets::offer_edits() {

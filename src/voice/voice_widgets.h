@@ -21,8 +21,7 @@ class VoiceWidgets : public QObject, public WordHelpers {
   // The bar, made with the first word that is heard.
   CandidateWordBar& edit_buttons_widget();
   void set_bar_top(int y);  // in the window
-  void offer_words_for_letters(const QString& letters);
-  WordLists vocabularies;  // of the user
+  WordLists vocabularies;   // of the user
 
   // For text that was marked before.
   void offer_edits();
@@ -43,5 +42,4 @@ class VoiceWidgets : public QObject, public WordHelpers {
   CanvasHost& host_;
   const ProjectWords& words_;
   CandidateWordBar* bar_ = nullptr;
-  int bar_top_ = 0;
 };

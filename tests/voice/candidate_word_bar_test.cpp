@@ -7,6 +7,7 @@
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 #include "voice/word_counts.h"
+#include "voice/word_lists.h"
 
 namespace {
 
@@ -18,6 +19,9 @@ struct Dictation {
     words.count_words_in_file(nullptr,
                               "self.name self.name self.size\ntitle = self\nimport sys\n"
                               "sys.path\nclass Boat\nclass Boat\ndraw draw draw drop\n");
+    vocabularies.all_words_to_complete = {"dry", "draught"};
+    vocabularies.similar_dict = {
+        {"sis", {"sys", "this"}}, {"self", {"shelf"}}, {"boat", {"Boat", "bowl"}}};
     canvas.widget.show();
     canvas.view().setFocus();
     canvas.scene().edit().enter({canvas.line(line), -1});
@@ -64,9 +68,8 @@ struct Dictation {
   const QTemporaryDir folder;
   TestCanvas canvas;
   ProjectWords words;
-  CandidateWordBar bar{canvas.host(),
-                       words,
-                       {{"sis", {"sys", "this"}}, {"self", {"shelf"}}, {"boat", {"Boat", "bowl"}}}};
+  WordLists vocabularies;
+  CandidateWordBar bar{canvas.host(), words, vocabularies};
 };
 
 }  // namespace
@@ -166,10 +169,10 @@ class CandidateWordBarTest : public QObject {
     user.write({"red", "green", "blue"});
     user.click(2, "");
     QCOMPARE(user.text(), "x = self red green blue\n");
-    user.bar.jieshou_text_from_letters("dr", {"draw"});
-    QTRY_COMPARE(user.shown(), "draw");
+    user.bar.jieshou_text_from_letters("dr");
+    QTRY_COMPARE(user.shown(), "Dr DR | dry | draw drop | draught");
     user.write({"red"});
-    user.click(0, "draw");
+    user.click(2, "draw");
     QCOMPARE(user.text(), "x = self red green blue red\n");
 
     QTRY_VERIFY(user.shown().endsWith("red r"));
@@ -214,21 +217,20 @@ class CandidateWordBarTest : public QObject {
     Dictation user("x = dr\n");
     QTRY_VERIFY(!user.words.counts().isEmpty());
     QSignalSpy picked(&user.bar, &CandidateWordBar::letters_picked);
-    const QStringList words = {"draw", "drop", "dry", "draught"};
-    user.bar.jieshou_text_from_letters("dr", words);
-    QTRY_COMPARE(user.shown(), "dry | draw drop | draught");
-    user.click(1, "drop");
+    user.bar.jieshou_text_from_letters("dr");
+    QTRY_COMPARE(user.shown(), "Dr DR | dry | draw drop | draught");
+    user.click(2, "drop");
     QCOMPARE(picked.takeFirst()[0], "drop");
     QVERIFY(user.bar.isHidden());
 
-    user.bar.jieshou_text_from_letters("dr", words);
+    user.bar.jieshou_text_from_letters("dr");
     QTRY_VERIFY(user.bar.isVisible());
     user.bar.actions()[0]->trigger();
-    user.click(0, "dry");
-    QCOMPARE(user.shown(), "draw drop | draught");
+    user.click(1, "dry");
+    QCOMPARE(user.shown(), "Dr DR | draw drop | draught");
     QCOMPARE(picked.size(), 0);
-    user.bar.jieshou_text_from_letters("dr", words);
-    QTRY_COMPARE(user.shown(), "draw drop | draught");
+    user.bar.jieshou_text_from_letters("dr");
+    QTRY_COMPARE(user.shown(), "Dr DR | draw drop | draught");
     const QString path = user.folder.filePath("Plenwick_res/deleted_english_words.txt");
     QTRY_COMPARE(read_file(path).value_or({}), "dry\n");
   }
