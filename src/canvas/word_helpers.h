@@ -14,6 +14,9 @@ class WordHelpers {
  public:
   virtual ~WordHelpers() = default;
 
+  // Milliseconds without a key after which words are looked up. A key that is held down makes less.
+  static constexpr int typing_pause = 40;
+
   // Offers words at the text cursor: `words`, then names that begin like what is typed there. With
   // `no_del` the words replace nothing, and no names follow. Without any word the last offer goes.
   virtual void show_buquan_for_text_edit_2(VoiceEditTarget&, const QStringList& /*words*/ = {},

@@ -17,7 +17,11 @@ VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host
   typing_pause_.setSingleShot(true);
   typing_pause_.setInterval(1000);
   connect(&typing_pause_, &QTimer::timeout, this, &VoiceLineEdit::add_history);
-  connect(this, &QTextEdit::textChanged, this, &VoiceLineEdit::on_text_changed);
+  offer_pause_.setSingleShot(true);
+  offer_pause_.setInterval(WordHelpers::typing_pause);
+  connect(&offer_pause_, &QTimer::timeout, this, &VoiceLineEdit::offer_words);
+  for (QTimer* pause : {&typing_pause_, &offer_pause_})
+    connect(this, &QTextEdit::textChanged, pause, qOverload<>(&QTimer::start));
   connect(this, &QTextEdit::cursorPositionChanged, this, [this, line = 0]() mutable {
     if (std::exchange(line, textCursor().blockNumber()) != line)
       host_.word_helpers().clear_candidates();  // they were for another line
@@ -29,12 +33,10 @@ void VoiceLineEdit::edit_by_voice(const std::function<void()>& edit) {
   edit();
   add_history();
   ensureCursorVisible();
-  host_.word_helpers().show_buquan_for_text_edit_2(*this);
 }
 
-void VoiceLineEdit::on_text_changed() {
-  typing_pause_.start();
-  if (takes_words() && host_.voice_input().vosk_ready())
+void VoiceLineEdit::offer_words() {
+  if (host_.dictation_target.for_words() == this && host_.voice_input().vosk_ready())
     host_.word_helpers().show_buquan_for_text_edit_2(*this);
 }
 
@@ -91,6 +93,7 @@ void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
   const QSignalBlocker no_offer(this);
   setPlainText(snapshot.text);
   set_cursor_position(snapshot.cursor);
+  offer_pause_.stop();
   host_.word_helpers().hide_words();  // they were for another text
 }
 

@@ -41,11 +41,12 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   void contextMenuEvent(QContextMenuEvent* event) override;
 
  private:
-  void on_text_changed();
+  void offer_words();
   void add_history();
   void show_snapshot(const TextHistory::Snapshot& snapshot);
 
   CanvasHost& host_;
   TextHistory history_;
-  QTimer typing_pause_;
+  QTimer typing_pause_;  // that ends a step
+  QTimer offer_pause_;
 };

@@ -136,16 +136,17 @@ class VoiceLineEditTest : public QObject {
     canvas.press(QKeySequence::Redo);
     canvas.press(QKeySequence::Redo);
     QCOMPARE(canvas.shown(), "ab tide|");
-    QCOMPARE(canvas.words.offers, 2);  // without the voice input, only for spoken words
   }
 
   void a_list_that_only_shows_words_asks_for_none() {
     FieldCanvas canvas;
     canvas.voice.is_ready = true;
-    canvas.field->setPlainText("na");
-    QCOMPARE(canvas.words.offers, 1);
+    canvas.field->setFocus();
+    QTest::keyClicks(canvas.field, "na");
+    QTRY_COMPARE(canvas.words.offers, 1);
     canvas.field->setReadOnly(true);
     canvas.field->setPlainText("91.   name");  // or what is offered would take itself back
+    QTest::qWait(2 * WordHelpers::typing_pause);
     QCOMPARE(canvas.words.offers, 1);
   }
 

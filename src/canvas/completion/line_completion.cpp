@@ -6,7 +6,6 @@
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/picked_word.h"
-#include "canvas/drawing/long_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
 #include "canvas/scene_view.h"
@@ -40,8 +39,7 @@ void open_completer(SceneView& view, const QStringList& words, const QPointF& fo
 }  // namespace
 
 LineCompletion::LineCompletion(CanvasScene& scene) : scene_(scene) {
-  constexpr int pause = 40;  // more than a key that is held down makes
-  pause_.setInterval(pause);
+  pause_.setInterval(WordHelpers::typing_pause);
   pause_.setSingleShot(true);
   pause_.callOnTimeout([this] {
     if (item_ && item_ == scene_.item_in_edit()) show_completions(*item_, {kind_});

@@ -81,8 +81,7 @@ void HighlightedText::look_for_change() {
 
 void HighlightedText::tell_change() {
   if (scene_.pointer().moving_state) return;  // the mouse is still marking
-  QList<Range> marked = ranges_;
-  if (const auto selection = selection_in_line(); selection && is_empty()) marked += *selection;
+  const QList<Range> marked = all_ranges();
   if (marked == told_) return;
   told_ = marked;
   scene_.main_window().word_helpers().marked_text_changed(scene_);
@@ -103,6 +102,11 @@ std::optional<HighlightedText::Range> HighlightedText::selection_in_line() const
   const int start = item->get_pos_of_self(line).second;
   const QTextCursor cursor = item->textCursor();
   return Range{line, start + cursor.selectionStart(), start + cursor.selectionEnd()};
+}
+
+QList<HighlightedText::Range> HighlightedText::all_ranges() const {
+  const std::optional<Range> selection = is_empty() ? selection_in_line() : std::nullopt;
+  return selection ? QList{*selection} : ranges_;
 }
 
 void HighlightedText::select(Cursor from, const Cursor& to) {
@@ -298,13 +302,9 @@ bool HighlightedText::end_by_key() {
 }
 
 std::optional<QRect> marked_room_on_screen(const CanvasScene& scene) {
-  QList<HighlightedText::Range> ranges = scene.highlighted_text().ranges();
-  if (const auto selection = scene.highlighted_text().selection_in_line();
-      selection && ranges.isEmpty())
-    ranges += *selection;
   const QRectF visible = scene.view_in_use().visible_scene_rect();
   QRectF room;
-  for (const auto& [line, start, end] : ranges) {
+  for (const auto& [line, start, end] : scene.highlighted_text().all_ranges()) {
     if (row_of(*line).intersects(visible)) room |= box_of(*line, start, end, 0) & visible;
   }
   if (room.isEmpty()) return {};

@@ -26,6 +26,8 @@ class HighlightedText {
   bool is_empty() const { return ranges_.isEmpty(); }
   // What the text cursor has marked in the line in edit.
   std::optional<Range> selection_in_line() const;
+  // Whichever of the two there is.
+  QList<Range> all_ranges() const;
   // In either.
   bool contains(const Cursor& place) const;
 

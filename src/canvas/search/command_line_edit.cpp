@@ -30,6 +30,12 @@ bool is_typed(const QKeyEvent& event) {
   return !(event.modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
 }
 
+// Keys that go elsewhere. What others type brings its own words.
+bool ends_offer(const QKeyEvent& event) {
+  return event.key() >= Qt::Key_Escape && event.key() <= Qt::Key_PageDown &&
+         event.key() != Qt::Key_Backspace;
+}
+
 bool can_be_drawn(const QKeyEvent& event) {
   return is_typed(event) && event.text().size() == 1 &&
          QLatin1String("afkpu").contains(event.text()[0], Qt::CaseInsensitive);
@@ -44,8 +50,7 @@ CommandLineEdit::CommandLineEdit(CanvasScene& scene) : scene_(&scene) {
       ui_text("Earlier searches", "查看历史记录").in(scene.main_window().state.language));
   connect(history, &QAction::triggered, this, &CommandLineEdit::history_wanted);
 
-  constexpr int pause = 40;  // as in a line of code
-  pause_.setInterval(pause);
+  pause_.setInterval(WordHelpers::typing_pause);
   pause_.setSingleShot(true);
   connect(this, &QLineEdit::textEdited, &pause_, qOverload<>(&QTimer::start));
   pause_.callOnTimeout([this] {
@@ -160,18 +165,10 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
         scene_->first_canvas_view()->viewport()->mapFromGlobal(QCursor::pos())};
     return;
   }
-  const bool moves_cursor = event->key() >= Qt::Key_Home && event->key() <= Qt::Key_PageDown;
-  const bool ends_offer = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter ||
-                          event->key() == Qt::Key_Escape || moves_cursor;
-  if (ends_offer) hide_words();
+  if (ends_offer(*event)) hide_words();
   if (event->key() == Qt::Key_Down) return emit history_wanted();
-  if (event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo)) {
-    // The user goes on where he was. The toolkit selects what comes back, and the next word would
-    // take its place.
-    const int behind = int(text().size()) - cursorPosition();
-    QLineEdit::keyPressEvent(event);
-    return setCursorPosition(std::max(cursorPosition(), int(text().size()) - behind));
-  }
+  if (event->matches(QKeySequence::Undo) || event->matches(QKeySequence::Redo))
+    return go_back_or_forth(event);
   if (!is_typed(*event) || !scene_->main_window().state.use_small_keyboard_flag)
     return QLineEdit::keyPressEvent(event);
   switch (event->key()) {
@@ -188,6 +185,14 @@ void CommandLineEdit::keyPressEvent(QKeyEvent* event) {
     default:
       QLineEdit::keyPressEvent(event);
   }
+}
+
+// The user goes on where he was. The toolkit selects what comes back, and the next word would take
+// its place.
+void CommandLineEdit::go_back_or_forth(QKeyEvent* event) {
+  const int behind = int(text().size()) - cursorPosition();
+  QLineEdit::keyPressEvent(event);
+  setCursorPosition(std::max(cursorPosition(), int(text().size()) - behind));
 }
 
 void CommandLineEdit::keyReleaseEvent(QKeyEvent* event) {

@@ -48,6 +48,7 @@ class CommandLineEdit : public QLineEdit, public VoiceEditTarget {
   void keyReleaseEvent(QKeyEvent* event) override;
 
  private:
+  void go_back_or_forth(QKeyEvent* event);
   void type(int key, const QString& text);
   void write_waiting_letter(bool is_drawn = false);
   void end_step();
