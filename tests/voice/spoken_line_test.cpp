@@ -32,58 +32,27 @@ class SpokenLineTest : public QObject {
     const struct {
       QString before;
       QStringList parts;
-      std::function<void(SpokenLine&)> change;
+      int number;
+      const char* change;  // into this, or none to take the part out
       QString text;
       QString left;
     } rows[] = {
-        {"x =",
-         {"self", "~.", "name"},
-         [](auto& line) { line.change(0, "Self"); },
-         "x = Self.name",
-         "Self|.|name"},
-        {"x =",
-         {"self", "~.", "name"},
-         [](auto& line) { line.change(1, "="); },
-         "x = self = name",
-         "self|=|name"},
-        {"x =",
-         {"self", "~ ", "name"},
-         [](auto& line) { line.change(1, "_"); },
-         "x = self_name",
-         "self|_|name"},
-        {"",
-         {"title", "=", "self"},
-         [](auto& line) { line.change(1, "."); },
-         "title.self",
-         "title|.|self"},
-        {"x =", {"self", "~.", "name"}, [](auto& line) { line.remove(0); }, "x = name", "name"},
-        {"x =", {"self", "~.", "name"}, [](auto& line) { line.remove(2); }, "x = self", "self"},
-        {"x =",
-         {"self", "~.", "name"},
-         [](auto& line) { line.remove(1); },
-         "x = selfname",
-         "self|name"},
-        {"", {"title", "=", "self"}, [](auto& line) { line.remove(2); }, "title =", "title|="},
-        {"",
-         {"title", "=", "self"},
-         [](auto& line) { line.remove(1); },
-         "title self",
-         "title|self"},
-        {"",
-         {"title", "=", "self", "~.", "name"},
-         [](auto& line) { line.remove(2); },
-         "title = name",
-         "title|=|name"},
-        {"f(", {"a", "~,", "b", "~,", "c"}, [](auto& line) { line.remove(2); }, "f(a, c", "a|,|c"},
-        {"",
-         {"a", "~ ", "b", "~ ", "c", "~ ", "d", "~ ", "e"},
-         [](auto& line) { line.remove(6); },
-         "a b c d",
-         "b| |c| |d"},
+        {"x =", {"self", "~.", "name"}, 0, "Self", "x = Self.name", "Self|.|name"},
+        {"x =", {"self", "~.", "name"}, 1, "=", "x = self = name", "self|=|name"},
+        {"x =", {"self", "~ ", "name"}, 1, "_", "x = self_name", "self|_|name"},
+        {"", {"title", "=", "self"}, 1, ".", "title.self", "title|.|self"},
+        {"x =", {"self", "~.", "name"}, 0, nullptr, "x = name", "name"},
+        {"x =", {"self", "~.", "name"}, 2, nullptr, "x = self", "self"},
+        {"x =", {"self", "~.", "name"}, 1, nullptr, "x = selfname", "self|name"},
+        {"", {"title", "=", "self"}, 2, nullptr, "title =", "title|="},
+        {"", {"title", "=", "self"}, 1, nullptr, "title self", "title|self"},
+        {"", {"title", "=", "self", "~.", "name"}, 2, nullptr, "title = name", "title|=|name"},
+        {"f(", {"a", "~,", "b", "~,", "c"}, 2, nullptr, "f(a, c", "a|,|c"},
+        {"", QString("a ~_ b ~_ c ~_ d ~_ e").split(' '), 6, nullptr, "a_b_c_d", "b|_|c|_|d"},
     };
-    for (const auto& [before, parts, change, text, left] : rows) {
+    for (const auto& [before, parts, number, change, text, left] : rows) {
       SpokenLine line = spoken(before, parts);
-      change(line);
+      change ? line.change(number, change) : line.remove(number);
       QCOMPARE(line.text(), text);
       QCOMPARE(texts(line), left);
     }

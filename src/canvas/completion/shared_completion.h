@@ -10,8 +10,6 @@ class SharedCompletion {
   QStringList new_add_words_to_complete;  // from lines edited lately; they come first
   QStringList voice_similar_words;        // that sound like the last one heard
 
-  bool in_buquan_edit = false;  // a picked word is being put in
-
   // The next offer is left out.
   void refuse_show_completions_once() { is_refused_ = true; }
   bool take_refusal() { return std::exchange(is_refused_, false); }

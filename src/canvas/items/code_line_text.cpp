@@ -195,9 +195,6 @@ void CanvasCodeLineItem::keep_composed_text_at_cursor() {
 void CanvasCodeLineItem::when_text_changed() {
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  CanvasHost& host = scene->main_window();
-  host.word_helpers().hide_copy_delete();
+  scene->main_window().word_helpers().hide_copy_delete();
   scene->text_typed(*this);
-  if (host.shared_completion.in_buquan_edit)
-    scene->set_now_cursor_info(this, textCursor().position());
 }
