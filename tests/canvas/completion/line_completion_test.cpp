@@ -113,6 +113,8 @@ class LineCompletionTest : public QObject {
         {"another line", press(Qt::Key_Down)},
         {"another place", press(Qt::Key_Left)},
         {"Delete", press(Qt::Key_Delete)},
+        {"marked text", press(Qt::Key_Left, Qt::ShiftModifier)},
+        {"marked lines", press(Qt::Key_Down, Qt::ShiftModifier)},
         {"a blank", press(Qt::Key_Space)},
         {"undo", press(Qt::Key_Z, Qt::ControlModifier)},
         {"Tab", press(Qt::Key_Tab)},
