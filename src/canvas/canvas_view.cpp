@@ -154,6 +154,7 @@ bool CanvasView::is_in_bottom_right_corner(const QPoint& place) const {
 void CanvasView::resizeEvent(QResizeEvent* event) {
   SceneView::resizeEvent(event);
   place_tip_label();
+  if (CanvasScene* scene = canvas_scene()) scene->update_view_blank_when_move();
 }
 
 void CanvasView::scrollContentsBy(int dx, int dy) {
