@@ -154,6 +154,10 @@ bool CanvasView::is_in_bottom_right_corner(const QPoint& place) const {
 void CanvasView::resizeEvent(QResizeEvent* event) {
   SceneView::resizeEvent(event);
   place_tip_label();
+  // The others leave the numbers of lines to the canvas in use.
+  CanvasScene* scene = canvas_scene();
+  if (scene && scene->main_window().get_non_folder_the_last_paint_scene() == scene)
+    scene->update_view_blank_when_move();
 }
 
 void CanvasView::scrollContentsBy(int dx, int dy) {

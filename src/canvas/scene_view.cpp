@@ -194,6 +194,7 @@ void SceneView::focusInEvent(QFocusEvent* event) {
   // First, since the scene may show the text cursor now.
   if (CanvasScene* scene = canvas_scene()) scene->canvas_view = this;
   QGraphicsView::focusInEvent(event);
+  if (CanvasScene* scene = canvas_scene()) scene->update_view_blank_when_move();
 }
 
 void SceneView::focusOutEvent(QFocusEvent* event) {

@@ -78,10 +78,9 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
 
 // Lines have numbers while somebody can say them.
 void VoiceArea::follow_session() {
-  for (const CanvasWidget* canvas : host_.canvas_widgets()) {
-    canvas->canvas_scene()->update_view_blank_when_move();
-    canvas->canvas_scene()->update();
-  }
+  if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
+    scene->update_view_blank_when_move();
+  for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->update();
   widgets.offer_edits();
   if (session.vosk_ready()) {
     show_pane();

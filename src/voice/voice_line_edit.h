@@ -26,7 +26,7 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   std::pair<QString, int> get_line_text_and_cursor_pos() const override;
   std::pair<QString, int> get_text_and_cursor_pos() const override;
   QRect cursor_rect_on_screen() const override;
-  QWidget* shown_in() const override { return window(); }
+  QWidget* shown_in() const override { return parentWidget() ? parentWidget() : window(); }
   void handle_key(QKeyEvent* key_event) override { event(key_event); }
 
   // One step is a spoken edit, or what was typed without a pause.

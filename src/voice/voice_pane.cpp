@@ -14,8 +14,8 @@ VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard) {
   const UiText advice =
       !has_target   ? ui_text("Click into a line of code or into the field below, then speak",
                               "请先点击一行代码或下方的输入框，然后说话")
-      : letter_mode ? ui_text("Now say: a letter; hold Alt to say words",
-                              "现在可以说：一个字母；按住 Alt 说单词")
+      : letter_mode ? ui_text("Now say: a letter; hold Alt to say words, or click “letters”",
+                              "现在可以说：一个字母；按住 Alt 说单词，或点击“字母”")
                     : ui_text("Now say: words for the line; tap Alt to spell letters",
                               "现在可以说：要写入该行的单词；按一下 Alt 可逐个说字母");
   return {ui_text("Code", "代码"),
@@ -59,15 +59,20 @@ VoicePane::VoicePane(CanvasHost& host)
   close_button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
   connect(close_button, &QToolButton::clicked, this, &VoicePane::close_wanted);
 
-  auto* grid = new QGridLayout(this);
-  grid->setContentsMargins(10, 8, 10, 8);
+  // What is offered for the field stays in here, above the bar.
+  auto* upper_part = new QWidget;
+  auto* grid = new QGridLayout(upper_part);
+  grid->setContentsMargins(10, 8, 10, 20);
   grid->setVerticalSpacing(8);
   grid->addWidget(command_cursor_position_label, 0, 0);
   grid->addWidget(close_button, 0, 0,
                   Qt::AlignTop | Qt::AlignRight);  // behind the short first line
   grid->addWidget(zimu_input_edit, 1, 0);
   grid->addWidget(cursor_position_label, 2, 0);
-  grid->setRowStretch(3, 1);
+  auto* column = new QVBoxLayout(this);
+  column->setContentsMargins({});
+  column->addWidget(upper_part);
+  column->addStretch(1);
 }
 
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }

@@ -29,6 +29,8 @@ class VoicePane : public QWidget {
 
   void show_hint(const VoiceHint& hint);
   bool is_empty() const;  // nothing stands in the field
+  // A splitter would keep the room for a wider hint free.
+  QSize sizeHint() const override { return minimumSize(); }
 
   QLabel* const command_cursor_position_label;
   VoiceLineEdit* const zimu_input_edit;

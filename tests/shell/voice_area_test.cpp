@@ -274,6 +274,7 @@ class VoiceAreaTest : public QObject {
   void words_go_where_the_user_works() {
     Speech speech;
     speech.begin();
+    CanvasHost& host = speech.view()->canvas_scene()->main_window();
     speech.go_to(last_line);
     speech.press(Qt::Key_F, Qt::ControlModifier);
     speech.say("self name");
@@ -287,6 +288,10 @@ class VoiceAreaTest : public QObject {
     QTest::mouseClick(field->viewport(), Qt::LeftButton);
     speech.say("name");
     QCOMPARE(field->toPlainText(), "name");
+    QTRY_VERIFY(speech.bar()->isVisible());
+    host.word_helpers().show_buquan_for_text_edit_2(*field, {"1", "2", "3", "4", "5", "6", "7"});
+    QVERIFY(speech.popup()->isVisible());
+    QVERIFY(!speech.popup()->geometry().intersects(speech.bar()->geometry()));
     speech.click("other.py");
     QTRY_COMPARE(speech.text(), "1\n");
     speech.go_to(1);
@@ -296,9 +301,14 @@ class VoiceAreaTest : public QObject {
     speech.click("boats.py");  // where the cursor still is
     QTRY_VERIFY(speech.text().startsWith("class"));
     QVERIFY(!speech.bar()->isVisible());
+    const CanvasScene& scene = *speech.view()->canvas_scene();
+    QVERIFY(host.voice_input().voice_choose_lines_list().contains(
+        scene.document().get_item_line_by_lineno_in_pyfile(last_line)));
     speech.say("name");
     QCOMPARE(speech.line(last_line), "x = name");
     QCOMPARE(field->toPlainText(), "name");
+    // Shown while a button or menu has the keyboard.
+    QCOMPARE(scene.edit().now_cursor_info->index, scene.edit().text_cursor()->index);
   }
 
   void the_hint_knows_whether_words_have_a_place() {

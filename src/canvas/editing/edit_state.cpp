@@ -281,6 +281,7 @@ void EditState::edit_by_voice(const std::function<void()>& edit) {
   }
   scene_.undo().record_typing();
   if (!in_edit_text_item) return;
+  set_now_cursor_info(in_edit_text_item, in_edit_text_item->textCursor().position());
   show_text_cursor();
   scene_.text_came_in(*in_edit_text_item);
 }
