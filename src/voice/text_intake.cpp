@@ -20,6 +20,12 @@ void fit_blank_after_cursor(VoiceEditTarget& target) {
   target.set_cursor_position(cursor);
 }
 
+// Whether the cursor stands behind this text.
+bool follows(const VoiceEditTarget& target, const QString& text) {
+  const auto [line, column] = target.get_line_text_and_cursor_pos();
+  return line.first(column).endsWith(text);
+}
+
 }  // namespace
 
 VoiceEditTarget* TextIntake::text_edit_2() const {
@@ -32,6 +38,7 @@ void TextIntake::insert_text_edit_2(const QString& text) {
   if (!target) return;
   letters_.clear();
   const auto [separator, word] = widgets_.edit_buttons_widget().jieshou_text(*target, text);
+  word_ = word;
   target->edit_by_voice([&] {
     target->insertPlainText(separator + word);
     // Marked text that went may have taken its line along.
@@ -42,22 +49,26 @@ void TextIntake::insert_text_edit_2(const QString& text) {
 void TextIntake::insert_letters(const QString& letters) {
   VoiceEditTarget* target = text_edit_2();
   if (!target) return;
-  letters_ = follows_letters(*target) ? letters_ + letters : letters;
-  target->edit_by_voice([&] { target->insertPlainText(letters); });
+  QString separator;
+  if (!letters_.isEmpty() && follows(*target, letters_)) {
+    letters_ += letters;
+  } else {
+    // Behind a spoken word they begin the next one.
+    if (!word_.isEmpty() && follows(*target, word_) && letters.front().isLetter())
+      separator = widgets_.edit_buttons_widget().jieshou_text(*target, letters).separator;
+    letters_ = letters;
+  }
+  target->edit_by_voice([&] { target->insertPlainText(separator + letters); });
   widgets_.edit_buttons_widget().jieshou_text_from_letters(letters_);
 }
 
 void TextIntake::take_word_for_letters(const QString& word) {
   VoiceEditTarget* target = text_edit_2();
-  if (!target || !follows_letters(*target)) return;
+  if (!target || !follows(*target, letters_)) return;
   target->edit_by_voice([&] {
     target->delete_cursor_left(int(letters_.size()));
     target->insertPlainText(word);
   });
   letters_.clear();
-}
-
-bool TextIntake::follows_letters(const VoiceEditTarget& target) const {
-  const auto [text, index] = target.get_line_text_and_cursor_pos();
-  return text.first(index).endsWith(letters_);
+  word_ = word;
 }

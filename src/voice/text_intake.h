@@ -24,9 +24,8 @@ class TextIntake {
   void forget_letters() { letters_.clear(); }
 
  private:
-  bool follows_letters(const VoiceEditTarget& target) const;
-
   CanvasHost& host_;
   VoiceWidgets& widgets_;
+  QString word_;     // that was said last
   QString letters_;  // spelled so far
 };

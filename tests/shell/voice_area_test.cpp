@@ -382,8 +382,9 @@ class VoiceAreaTest : public QObject {
     speech.say("name");
     QTest::keyRelease(speech.window->windowHandle(), Qt::Key_Alt);
     QCOMPARE(speech.line(last_line), "x = nameplate name");
-    speech.press(Qt::Key_Z, Qt::ControlModifier);
-    speech.press(Qt::Key_Z, Qt::ControlModifier);
+    speech.say("n a");
+    QCOMPARE(speech.line(last_line), "x = nameplate name na");
+    for (int i = 0; i < 4; ++i) speech.press(Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(speech.line(last_line), "x = na");
   }
 
