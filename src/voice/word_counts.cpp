@@ -1,6 +1,7 @@
 #include "voice/word_counts.h"
 
 #include <QPointer>
+#include <numeric>
 
 #include "base/background.h"
 #include "base/python_text.h"
@@ -66,25 +67,39 @@ WordCounter::WordCounter(const QString& text) {
     numbers_[word.toString()] = number;
     counts_[word.toString()] = counts[number];
   }
-  std::ranges::stable_sort(pairs_, {}, &Pair::words);
+  group_pairs(counts.size());
 }
 
-std::span<const WordCounter::Pair> WordCounter::pairs_of(const QString& word,
-                                                         const QString& next) const {
+// In one walk, and their order in the file stays.
+void WordCounter::group_pairs(size_t word_count) {
+  first_pairs_.resize(word_count + 1);
+  for (const Pair& pair : pairs_) ++first_pairs_[pair.word + 1];
+  std::partial_sum(first_pairs_.begin(), first_pairs_.end(), first_pairs_.begin());
+  std::vector<int> places = first_pairs_;
+  std::vector<Pair> grouped(pairs_.size());
+  for (const Pair& pair : pairs_) grouped[places[pair.word]++] = pair;
+  pairs_ = std::move(grouped);
+}
+
+template <typename Use>
+void WordCounter::for_each_pair(const QString& word, const QString& next, const Use& use) const {
   const int number = numbers_.value(word);
-  if (next.isEmpty()) return std::ranges::equal_range(pairs_, number, {}, &Pair::word);
-  const std::pair words(number, numbers_.value(next));
-  return std::ranges::equal_range(pairs_, words, {}, &Pair::words);
+  const int next_number = numbers_.value(next);
+  for (int i = first_pairs_[number]; i < first_pairs_[number + 1]; ++i)
+    if (next.isEmpty() || pairs_[i].next == next_number) use(pairs_[i]);
 }
 
 int WordCounter::count(const QString& word, const QString& next) const {
-  return int(pairs_of(word, next).size());
+  int count = 0;
+  for_each_pair(word, next, [&count](const Pair&) { ++count; });
+  return count;
 }
 
 WordCounts WordCounter::separators(const QString& word, const QString& next) const {
   WordCounts counts;
-  for (const Pair& pair : pairs_of(word, next))
+  for_each_pair(word, next, [&counts](const Pair& pair) {
     if (pair.separator[0]) add_count(counts, QString::fromUtf16(pair.separator), 1);
+  });
   return counts;
 }
 

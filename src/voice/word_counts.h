@@ -3,7 +3,6 @@
 #include <QHash>
 #include <QObject>
 #include <QStringList>
-#include <span>
 #include <vector>
 
 #include "base/word_text.h"
@@ -27,14 +26,15 @@ class WordCounter {
     int word;
     int next;
     char16_t separator[7];  // up to three characters and a 0
-
-    std::pair<int, int> words() const { return {word, next}; }
   };
-  std::span<const Pair> pairs_of(const QString& word, const QString& next) const;
+  void group_pairs(size_t word_count);
+  template <typename Use>
+  void for_each_pair(const QString& word, const QString& next, const Use& use) const;
 
   QHash<QString, int> counts_;
   QHash<QString, int> numbers_;
-  std::vector<Pair> pairs_;  // sorted by their words, the same ones as they stand in the file
+  std::vector<Pair> pairs_;       // those with the same first word side by side
+  std::vector<int> first_pairs_;  // of each word, and the end
 };
 
 // What the opened files tell the voice input: which words go together.
