@@ -20,7 +20,7 @@ class FifoReader {
   // end and everything has been read.
   std::optional<QByteArray> read_data();
   int descriptor() const { return fd_; }  // to be told when something is waiting
-  void cleanup() {}  // the reader goes on working; its end closes the pipe
+  void cleanup() {}                       // the reader goes on working; its end closes the pipe
 
  private:
   explicit FifoReader(const QString& fifo_path) : fifo_path_(fifo_path) {}
