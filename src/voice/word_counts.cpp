@@ -39,6 +39,8 @@ void add_count(WordCounts& counts, const QString& word, int count) {
 WordCounter::WordCounter(const QString& text) {
   QHash<QStringView, int> numbers;  // from 1; no word is copied before all are counted
   std::vector<int> counts(1);
+  constexpr int usual_length = 8;  // of a word with what follows it
+  pairs_.reserve(size_t(text.size() / usual_length));
   QStringView last;  // the word before in the same line
   int last_number = 0;
   for (const QChar* place = text.begin(); place != text.end();) {
@@ -108,11 +110,18 @@ void ProjectWords::count_words_in_file(CanvasScene* scene, const QString& text) 
       this, [text] { return WordCounter(text); },
       [this, scene = QPointer(scene)](WordCounter words) {
         if (scene) scene->words().project_words_counter = words.counts();
-        for (const auto& [word, count] : words.counts().asKeyValueRange())
-          all_files_words_counter_[word] += count;
-        files_ += std::move(words);
+        files_[scene ? scene->pyfile_path : QString()] = std::move(words);
+        all_files_words_counter_.clear();
       },
       computing_threads());
+}
+
+const QHash<QString, int>& ProjectWords::counts() const {
+  if (all_files_words_counter_.isEmpty())
+    for (const WordCounter& file : files_)
+      for (const auto& [word, count] : file.counts().asKeyValueRange())
+        all_files_words_counter_[word] += count;
+  return all_files_words_counter_;
 }
 
 int ProjectWords::count(const QString& word, const QString& next) const {

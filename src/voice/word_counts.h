@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QMap>
 #include <QObject>
 #include <QStringList>
 #include <vector>
@@ -45,13 +46,13 @@ class ProjectWords : public QObject {
   void count_words_in_file(CanvasScene* scene, const QString& text);
 
   // Of all files.
-  const QHash<QString, int>& counts() const { return all_files_words_counter_; }
+  const QHash<QString, int>& counts() const;
   // How often `next` came right after `word`.
   int count(const QString& word, const QString& next) const;
   // What stood between two words, most often first. Without `text`, between the first and any.
   QStringList most_common_word(const QString& pre_word, const QString& text) const;
 
  private:
-  QList<WordCounter> files_;
-  QHash<QString, int> all_files_words_counter_;
+  QMap<QString, WordCounter> files_;                     // by path
+  mutable QHash<QString, int> all_files_words_counter_;  // empty until somebody asks
 };

@@ -82,6 +82,8 @@ class WordCountsTest : public QObject {
   void the_project_learns_from_each_file() {
     TestCanvas tide;
     TestCanvas wave;
+    tide.scene().pyfile_path = "tide.py";
+    wave.scene().pyfile_path = "wave.py";
     ProjectWords words;
     words.count_words_in_file(&tide.scene(), "self.name\nself(name self.name\n");
     QTRY_COMPARE(words.count("self", "name"), 3);
@@ -95,6 +97,10 @@ class WordCountsTest : public QObject {
     QCOMPARE(words.count("name", "self"), 2);
     QCOMPARE(words.count("never", "seen"), 0);
     QCOMPARE(words.most_common_word("never", "seen"), QStringList());
+    words.count_words_in_file(&tide.scene(), "other.name\n");  // opened again
+    QTRY_COMPARE(words.counts().value("other"), 1);
+    QCOMPARE(words.count("self", "name"), 2);
+    QCOMPARE(words.counts().value("self"), 2);
   }
 };
 
