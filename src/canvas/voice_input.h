@@ -7,14 +7,26 @@ class VoiceInput {
  public:
   virtual ~VoiceInput() = default;
 
-  // Whether it listens. Then lines show the numbers that choose them.
+  // Whether it listens.
   virtual bool vosk_ready() const { return false; }
   // Whether spoken commands are for code, or will be when the present stage is over.
   virtual bool edits_code() const { return true; }
-  // The next spoken number says at which line to paste.
-  virtual void choose_paste_place() {}
 
+  // What shows the numbers by which it is chosen now. No number means two things.
+  enum class Numbered { Nothing, Lines, LinesAndPlaces, Folders };
+  virtual Numbered numbered() const { return Numbered::Nothing; }
   // The lines that numbers choose, by label: those of the canvas that has told them last.
   virtual void set_voice_choose_lines_list(const QList<LinePtr>& /*lines*/) {}
   virtual QList<LinePtr> voice_choose_lines_list() const { return {}; }
+
+  // The next spoken number says at which line to paste.
+  virtual void choose_paste_place() {}
+  // The user has clicked into a text: words go there again.
+  virtual void backto_daima() {}
+
+  // Takes marked text or the current line into the voice field, as its whole text or, without
+  // `clean`, at its cursor.
+  virtual void chuli_bianji_command(bool /*clean*/ = true) {}
+  // The line that is edited in the field ("bianji" is to edit); none when there is none any more.
+  virtual LinePtr bianji_line() const { return nullptr; }
 };

@@ -96,3 +96,20 @@ void increase_indent(VoiceEditTarget& target) {
   if (deeper < step) return target.replace_characters(line_start, 0, QString(step, ' '));
   target.replace_characters(line_start + above, deeper, {});
 }
+
+void input_cursor_move_left(VoiceEditTarget& target, int n) {
+  const auto [text, cursor] = target.get_text_and_cursor_pos();
+  target.set_cursor_position(std::clamp(cursor - n, 0, int(text.size())));
+}
+
+void input_cursor_move_up(VoiceEditTarget&, int) {}
+
+void delete_cursor_right(VoiceEditTarget& target, int num) {
+  const auto [text, cursor] = target.get_text_and_cursor_pos();
+  target.replace_characters(cursor, std::min(num, int(text.size()) - cursor), {});
+}
+
+int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd, bool) {
+  target.insertPlainText("\n");
+  return 0;
+}

@@ -7,6 +7,11 @@ class VoiceEditTarget;
 
 // What spoken commands do at the text cursor of any line that takes words.
 
+// By characters and lines; a negative count goes the other way. At the ends of the text they stop.
+void input_cursor_move_left(VoiceEditTarget& target, int n = 1);
+void input_cursor_move_up(VoiceEditTarget& target, int lines = 1);
+void delete_cursor_right(VoiceEditTarget& target, int num = 1);
+
 // Deletes the word before the cursor, or what stands between it and the last word.
 void delete_value_times(VoiceEditTarget& target, int n = 1);
 
@@ -28,3 +33,8 @@ std::pair<int, QString> get_indent_of_current_line(const VoiceEditTarget& target
 QString get_previous_line_text(const VoiceEditTarget& target);
 // A step deeper; from a step below the line above, back to that one's indentation.
 void increase_indent(VoiceEditTarget& target);
+
+// Opens a line below the cursor's place with the indentation that its code asks for. Gives that.
+enum class FirstMoveEnd { No, OfText, OfLine };
+int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd first_move_end = {},
+                             bool less_indent = false);

@@ -26,6 +26,7 @@ class SpokenCanvas : public TestCanvas {
 
   struct Listening : VoiceInput {
     bool vosk_ready() const override { return is_ready; }
+    Numbered numbered() const override { return Numbered::LinesAndPlaces; }
     bool is_ready = true;
   } voice;
 

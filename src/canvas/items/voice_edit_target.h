@@ -33,6 +33,9 @@ class VoiceEditTarget {
                                              const QString& instead_word);
   virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
 
+  // "New line": with the indentation that the code asks for. Nothing where there is only one line.
+  virtual void new_line() {}
+
   // Cursor. Without a position, to the end when `end` is true.
   virtual void set_cursor_position(std::optional<int> position, bool end = false) = 0;
   virtual void move_cursor_left() = 0;

@@ -5,16 +5,9 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/suggested_text.h"
+#include "canvas/widgets/spoken_labels.h"
 
 namespace {
-
-// Speech has nine numbers in each ten up to 60, so the list has nine places for each of them.
-constexpr int label_places = 55;
-constexpr int label_at(int place) {
-  return place < 9 ? place + 1 : place + 11 + std::min(place / 9, 5);
-}
-// The others are spoken commands of their own.
-constexpr bool is_for_lines(int label) { return !(31 <= label && label <= 39) && label != 55; }
 
 // Those whose text is in sight, from the top.
 QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "base/result.h"
+#include "canvas/found_line.h"
+
+class CanvasHost;
+class VoiceWindow;
+
+// Takes code into the voice field and from there back into the file. Each way into the file is one
+// undo step, and nothing goes where the user does not see it.
+class VoiceCommit {
+ public:
+  VoiceCommit(CanvasHost& host, VoiceWindow& window) : host_(host), window_(window) {}
+
+  // Fetches marked text, else the current line ("bianji" is to edit): as the whole text of the
+  // field or, without `clean`, at its cursor.
+  Result<> chuli_bianji_command(bool clean = true);
+  // "Tihuan" is to replace: the text of the field takes the place of what was fetched, else of the
+  // current line.
+  Result<> chuli_tihuan_command();
+  // The same text beside a line. Place 1 is above it, 2 below, 3 at the end of its function and 4
+  // behind that.
+  Result<> insert_beside(const LinePtr& line, int place);
+  // What follows the pointer, which is pasted or a function that moves, goes there.
+  Result<> voice_fangzhi_hang(const LinePtr& line, int place);
+
+  // That was fetched; none once it is back or has left the file.
+  LinePtr bianji_line() const;
+
+ private:
+  CanvasHost& host_;
+  VoiceWindow& window_;
+  FoundLine bianji_line_;
+};
