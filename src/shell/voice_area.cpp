@@ -34,7 +34,7 @@ void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
 VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar,
                      CanvasHost& host)
     : widgets(host, project_words),
-      session(host, widgets),
+      session(host, widgets, *this),
       window_(window),
       panes_(panes),
       host_(host) {
@@ -45,6 +45,11 @@ VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& m
   connect(&session, &VoiceSession::heard_text, this, &VoiceArea::show_hint);
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
   connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);
+}
+
+VoiceLineEdit& VoiceArea::zimu_input_edit() {
+  show_pane();
+  return *pane_->zimu_input_edit;
 }
 
 void VoiceArea::begin(const QString& res_path) {

@@ -3,6 +3,7 @@
 #include "voice/recogniser_link.h"
 #include "voice/voice_session.h"
 #include "voice/voice_widgets.h"
+#include "voice/voice_window.h"
 #include "voice/word_counts.h"
 
 class MainMenuBar;
@@ -14,7 +15,7 @@ struct WordLists;
 
 // Speech, from the recogniser's pipe into the text, and the words that are offered to whoever
 // speaks or types. Each widget is made when it is needed.
-class VoiceArea : public QObject {
+class VoiceArea : public QObject, private VoiceWindow {
   Q_OBJECT
  public:
   // The voice's own pane becomes the last of `panes`.
@@ -29,6 +30,8 @@ class VoiceArea : public QObject {
   void close() { link_.reset(); }
 
  private:
+  VoiceLineEdit& zimu_input_edit() override;
+
   void connect_docks(const MainMenuBar& menu_bar);
   void follow_session();
   void follow_focus();

@@ -4,7 +4,8 @@
 
 #include "voice/utterance_router.h"
 
-VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets) : intake(host, widgets) {
+VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets, VoiceWindow& window)
+    : intake(host, widgets), commit(host, window) {
   connect(&letter_mode, &LetterMode::changed, this, [this] { intake.forget_letters(); });
 }
 
@@ -30,4 +31,8 @@ void VoiceSession::end() {
   last_jieshou_text_.clear();
   letter_mode.end();
   emit ready_changed();
+}
+
+VoiceInput::Numbered VoiceSession::numbered() const {
+  return vosk_ready_ ? Numbered::LinesAndPlaces : Numbered::Nothing;
 }

@@ -3,17 +3,22 @@
 #include "canvas/voice_input.h"
 #include "voice/letter_mode.h"
 #include "voice/text_intake.h"
+#include "voice/voice_commit.h"
+#include "voice/voice_stages.h"
+
+class VoiceWindow;
 
 // The voice input from when the recogniser is ready until it ends.
 class VoiceSession : public QObject, public VoiceInput {
   Q_OBJECT
  public:
-  VoiceSession(CanvasHost& host, VoiceWidgets& widgets);
+  VoiceSession(CanvasHost& host, VoiceWidgets& widgets, VoiceWindow& window);
 
   void take(const QString& heard);
   void end();
 
   bool vosk_ready() const override { return vosk_ready_; }
+  Numbered numbered() const override;
   void set_voice_choose_lines_list(const QList<LinePtr>& lines) override {
     voice_choose_lines_list_ = lines;
   }
@@ -23,6 +28,8 @@ class VoiceSession : public QObject, public VoiceInput {
 
   LetterMode letter_mode;
   TextIntake intake;
+  VoiceCommit commit;
+  VoiceStages stages;
 
  signals:
   void ready_changed();  // it has begun or ended

@@ -2,6 +2,8 @@
 
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
+#include "voice/voice_line_edit.h"
+#include "voice/voice_window.h"
 #include "voice/voice_word_list_popup.h"
 
 // A canvas in front, while the voice input runs.
@@ -32,4 +34,11 @@ class SpokenCanvas : public TestCanvas {
 
  private:
   VoiceInput& voice_input() override { return voice; }
+};
+
+// A main window that has only the voice field.
+struct VoiceField : VoiceWindow {
+  explicit VoiceField(CanvasHost& host) : field(host) {}
+  VoiceLineEdit& zimu_input_edit() override { return field; }
+  VoiceLineEdit field;
 };

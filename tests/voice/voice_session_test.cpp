@@ -15,7 +15,8 @@ class VoiceSessionTest : public QObject {
     SpokenCanvas canvas("\n");
     const ProjectWords words;
     VoiceWidgets widgets(canvas.host(), words);
-    VoiceSession session(canvas.host(), widgets);
+    VoiceField window(canvas.host());
+    VoiceSession session(canvas.host(), widgets, window);
     session.take(recogniser_is_ready);
     canvas.scene().edit().enter({canvas.line(1), 0});
     session.take("first");
