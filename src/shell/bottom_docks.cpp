@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QPushButton>
 
+#include "canvas/canvas_scene.h"
 #include "run/console_dock.h"
 #include "run/debugger_panel.h"
 #include "run/dock_height.h"
@@ -134,6 +135,28 @@ void BottomDocks::show_debugger(bool shows) {
 
 void BottomDocks::follow_folder() {
   if (console_output_window_) console_output_window_->set_folder(host_.state.folder_path);
+}
+
+bool BottomDocks::leave_program() {
+  if (!project_runner.in_running_program) return false;
+  project_runner.stop();
+  put_away(console_output_window());
+  return true;
+}
+
+bool BottomDocks::leave_debugger() {
+  if (!debugger.in_debugging) return false;
+  debugger.close_process();
+  put_away(*debugger_panel_);
+  return true;
+}
+
+// The toolkit would give the keyboard to the folders.
+void BottomDocks::put_away(QDockWidget& dock) {
+  const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  if (scene && dock.isAncestorOf(window_.focusWidget()))
+    host_.show_hidden_canvas(scene->canvas_widget());
+  dock.hide();
 }
 
 void BottomDocks::close_processes() {

@@ -26,6 +26,9 @@ class BottomDocks : public QObject {
   QList<QDockWidget*> docks_in_sight() const;
   // The console's commands run in the project folder, which is another one now.
   void follow_folder();
+  // The user goes on in the code: the programs end, and their dock goes. False when there was none.
+  bool leave_program();
+  bool leave_debugger();
   // Until nothing runs any more; for the end of the window.
   void close_processes();
 
@@ -40,6 +43,7 @@ class BottomDocks : public QObject {
   ConsoleOutputDock& console_output_window();
   void place_console();
   void show_debugger(bool shows);
+  void put_away(QDockWidget& dock);
 
   QMainWindow& window_;
   CanvasHost& host_;

@@ -147,6 +147,7 @@ void CanvasRegistry::show_hidden_canvas(CanvasWidget* canvas) {
   if (sub_window->isHidden() || sub_window->isMinimized()) sub_window->showMaximized();
   tab_bar_.setCurrentIndex(index);
   focus_on_sub_window(index);
+  emit canvas_shown();
 }
 
 void CanvasRegistry::show_tab(const CanvasWidget& canvas) {

@@ -66,6 +66,8 @@ class CanvasRegistry : public QObject {
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
  signals:
+  // Somebody wanted to see a canvas, perhaps the same again.
+  void canvas_shown();
   // Another canvas is the one that the user sees and works on, or its file has another path.
   void active_canvas_changed();
   // The new path is empty for the trash.

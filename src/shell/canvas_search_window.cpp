@@ -4,7 +4,6 @@
 #include <QCompleter>
 #include <QKeyEvent>
 #include <QLabel>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QScreen>
 #include <QStackedWidget>
@@ -18,7 +17,7 @@
 
 CanvasSearchWindow::CanvasSearchWindow(QWidget& main_window, Language language)
     : QWidget(&main_window, Qt::Dialog | Qt::WindowMaximizeButtonHint | Qt::WindowCloseButtonHint),
-      search_line(new QLineEdit),
+      search_line(new DictationLineEdit),
       result_count(new QLabel),
       word_lists_button(new QPushButton(ui_text("Word lists", "词表").in(language))),
       result_list_widget(new SearchResultList),

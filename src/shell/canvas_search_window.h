@@ -5,9 +5,9 @@
 #include <QWidget>
 
 #include "base/ui_text.h"
+#include "canvas/search/dictation_line_edit.h"
 
 class QLabel;
-class QLineEdit;
 class QPushButton;
 class SearchCanvasView;
 class SearchResultList;
@@ -21,7 +21,7 @@ class CanvasSearchWindow : public QWidget {
  public:
   CanvasSearchWindow(QWidget& main_window, Language language);
 
-  QLineEdit* const search_line;
+  DictationLineEdit* const search_line;
   QLabel* const result_count;
   QPushButton* const word_lists_button;
   SearchResultList* const result_list_widget;

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int first_number = 71;  // what a user says for the first tab
-
 constexpr char look[] =
     "QTabBar::tab { background: #2e2e2e; color: #ffffff; border: 1px solid #555555;"
     "  border-bottom-color: #2e2e2e; padding: 5px 10px; height: 15px;"
@@ -26,6 +24,7 @@ FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
 #ifndef Q_OS_WIN
   setStyleSheet(look);
 #endif
+  connect(this, &QTabBar::tabMoved, this, [this] { update_biaoqian_names(shows_numbers_); });
 }
 
 int FileTabBar::add_tab_with_index(const QString& name) {
@@ -37,16 +36,20 @@ int FileTabBar::add_tab_with_index(const QString& name) {
 
 void FileTabBar::remove_tab_with_index(int index) {
   removeTab(index);
-  update_biaoqian_names(false);
+  update_biaoqian_names(shows_numbers_);
 }
 
 void FileTabBar::rename_tab(int index, const QString& name) {
   setAccessibleTabName(index, name);
-  show_name(index);
+  show_name(index, number_behind(index));
 }
 
 void FileTabBar::show_name(int index, const QString& behind) {
   setTabText(index, name_of(index).replace('&', "&&") + behind);  // a single one marks a key
+}
+
+QString FileTabBar::number_behind(int index) const {
+  return shows_numbers_ ? QString(" (%1)").arg(index + first_number) : QString();
 }
 
 QString FileTabBar::generate_unique_tab_name(const QString& original_name) const {
@@ -63,8 +66,8 @@ QString FileTabBar::generate_unique_tab_name(const QString& original_name) const
 }
 
 void FileTabBar::update_biaoqian_names(bool with_number) {
-  for (int index = 0; index < count(); ++index)
-    show_name(index, with_number ? QString(" (%1)").arg(index + first_number) : QString());
+  shows_numbers_ = with_number;
+  for (int index = 0; index < count(); ++index) show_name(index, number_behind(index));
 }
 
 void FileTabBar::update_biaoqian_names_with_space() {

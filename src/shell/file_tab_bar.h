@@ -3,7 +3,7 @@
 #include <QTabBar>
 
 // One tab for each file on display. The data of a tab is the "uuid" of its sub-window. While the
-// user chooses a file by voice, every tab shows the number to say.
+// user chooses a file by voice, every tab shows the number to say, also those that come then.
 class FileTabBar : public QTabBar {
   Q_OBJECT
  public:
@@ -20,6 +20,7 @@ class FileTabBar : public QTabBar {
   // "biaoqian" are the numbers on the tabs.
   void update_biaoqian_names(bool with_number = true);
   void update_biaoqian_names_with_space();
+  static constexpr int first_number = 71;
   void highlight_tab(int index);
 
   void scroll_left() { click_scroll_button("ScrollLeftButton"); }
@@ -30,6 +31,9 @@ class FileTabBar : public QTabBar {
   QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index); }
 
  private:
-  void show_name(int index, const QString& behind = {});
+  void show_name(int index, const QString& behind);
+  QString number_behind(int index) const;
   void click_scroll_button(const QString& name);
+
+  bool shows_numbers_ = false;
 };

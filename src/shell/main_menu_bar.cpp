@@ -25,8 +25,9 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       completion_action(view_menu->addAction(ui_text("Completion", "补全").in(settings.language))),
       combination_action(
           view_menu->addAction(ui_text("Combination", "组合").in(settings.language))),
-      next_pane_action(
-          new QAction(ui_text("Next Pane", "下一个窗格").in(settings.language), this)) {
+      next_pane_action(new QAction(ui_text("Next Pane", "下一个窗格").in(settings.language), this)),
+      file_title_(file_menu->title()),
+      language_title_(language_menu->title()) {
   // Pictures would delay the program's start.
   connect(language_menu, &QMenu::aboutToShow, this, [this, res_path] {
     English_action->setIcon(QIcon(res_path + "/images/English.png"));
@@ -54,4 +55,9 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     connect(action, &QAction::triggered, this,
             [this, mode = mode](bool checked) { emit display_mode_chosen(mode, checked); });
   }
+}
+
+void MainMenuBar::switch_caidan_text(bool with_numbers) {
+  file_menu->setTitle(with_numbers ? "文件(99)" : file_title_);
+  language_menu->setTitle(with_numbers ? "语言(98)" : language_title_);
 }

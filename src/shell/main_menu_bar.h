@@ -32,6 +32,13 @@ class MainMenuBar : public QMenuBar {
   QAction* const combination_action;
   QAction* const next_pane_action;  // the keyboard goes there
 
+  // "Caidan" is a menu: the titles show the numbers by which a user opens the menus.
+  void switch_caidan_text(bool with_numbers);
+
  signals:
   void display_mode_chosen(DisplayMode mode, bool value);
+
+ private:
+  const QString file_title_;
+  const QString language_title_;
 };

@@ -125,6 +125,12 @@ void MainWindow::join_areas() {
           &ProjectFolder::open_folder_renew);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
           &Debugger::text_spoken);
+  connect(&canvas_registry_, &CanvasRegistry::canvas_shown, &voice_area_, &VoiceArea::follow_canvas,
+          Qt::QueuedConnection);
+  connect(tab_bar_, &QTabBar::tabBarClicked, &voice_area_, &VoiceArea::follow_canvas,
+          Qt::QueuedConnection);
+  connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
+          &SpokenWindow::show_name);
   connect(&runner, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &runner.trace,
           &RunTrace::mark_executed_lines);

@@ -14,6 +14,7 @@
 #include "shell/search_session.h"
 #include "shell/settings.h"
 #include "shell/shutdown.h"
+#include "shell/spoken_window.h"
 #include "shell/voice_area.h"
 
 class CanvasMdiArea;
@@ -80,7 +81,10 @@ class MainWindow : public QMainWindow {
   ProjectPane project_pane_{canvas_services_, messenger_, *menu_bar_, canvas_registry_,
                             project_files_};
   BottomDocks bottom_docks_{*this, *menu_bar_, canvas_services_};
-  VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_};
+  SpokenWindow spoken_window_{{canvas_services_, *menu_bar_, *tab_bar_, canvas_registry_,
+                               project_pane_, bottom_docks_, search_session_, voice_area_},
+                              this};
+  VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

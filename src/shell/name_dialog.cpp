@@ -1,13 +1,11 @@
 #include "shell/name_dialog.h"
 
-#include <QInputDialog>
 #include <QLineEdit>
 
 #include "base/paths.h"
 
 void NameDialog::create_dialog_to_input(const Question& question, const Answer& answer) {
   auto* dialog = new QInputDialog(&window_);
-  input_dialog_ = dialog;
   const Language language = settings_.language;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle(ui_text("Input", "输入").in(language));
@@ -25,14 +23,5 @@ void NameDialog::create_dialog_to_input(const Question& question, const Answer& 
   });
   dialog->show();
   dialog->findChild<QLineEdit*>()->setSelection(0, int(name.size()));
-}
-
-bool NameDialog::name_dialog_open() const { return input_dialog_ && input_dialog_->isVisible(); }
-
-void NameDialog::click_ok_button() const {
-  if (name_dialog_open()) input_dialog_->accept();
-}
-
-void NameDialog::click_cancel_button() const {
-  if (name_dialog_open()) input_dialog_->reject();
+  emit asked(dialog);
 }

@@ -1,14 +1,11 @@
 #pragma once
 
-#include <QObject>
-#include <QPointer>
+#include <QInputDialog>
 #include <functional>
 
 #include "canvas/user_settings.h"
 
-class QInputDialog;
-
-// Asks for the name of a file or folder. The buttons can also be pressed by voice.
+// Asks for the name of a file or folder.
 class NameDialog : public QObject {
   Q_OBJECT
  public:
@@ -26,12 +23,10 @@ class NameDialog : public QObject {
   using Answer = std::function<void(const QString& name)>;
   void create_dialog_to_input(const Question& question, const Answer& answer);
 
-  bool name_dialog_open() const;
-  void click_ok_button() const;
-  void click_cancel_button() const;
+ signals:
+  void asked(QInputDialog* dialog);
 
  private:
   QWidget& window_;
   const UserSettings& settings_;
-  QPointer<QInputDialog> input_dialog_;
 };

@@ -1,5 +1,6 @@
 #include "shell/search_session.h"
 
+#include <QApplication>
 #include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
@@ -45,6 +46,11 @@ CanvasSearchWindow& SearchSession::search_window() {
   connect(&registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     if (search_window_->isActiveWindow()) give_way();
   });
+  // Words that are said in front of the window are searched, unless the user edits the preview.
+  connect(qApp, &QApplication::focusChanged, window, [this, window](QWidget*, const QWidget* now) {
+    if (window->isAncestorOf(now) && now != window->search_canvas_view)
+      host_.dictate_into(*window->search_line, DictationTarget::Command);
+  });
   connect(window->word_lists_button, &QPushButton::toggled, this, [this](bool shows) {
     if (shows) update_complete_lists();
   });
@@ -54,6 +60,8 @@ CanvasSearchWindow& SearchSession::search_window() {
           &SearchSession::on_search_result_item_double_clicked);
   return *search_window_;
 }
+
+bool SearchSession::is_open() const { return search_window_ && search_window_->isVisible(); }
 
 void SearchSession::open_search_window(const QString& folder_path) {
   QList<CanvasWidget*> canvases = registry_.canvas_widgets();
@@ -146,7 +154,34 @@ const FoundLine* SearchSession::found_at(const QListWidgetItem& row) {
   return nullptr;
 }
 
+bool SearchSession::goto_next_folder_search_line(int steps) {
+  if (!is_open() || matched_item_lines_.isEmpty()) return false;
+  SearchResultList& list = *search_window_->result_list_widget;
+  const int last = int(matched_item_lines_.size());
+  int number = (list.currentItem() ? list.currentItem()->data(Qt::UserRole).toInt() : 0) + steps;
+  if (number > last) number = 1;
+  if (number < 1) number = last;
+  QListWidgetItem* row = list.get_result_item_by_index(number);
+  list.setCurrentItem(row);
+  emit list.itemClicked(row);
+  list.selected_item = row;
+  return true;
+}
+
+bool SearchSession::search_typed_text() {
+  if (!is_open()) return false;
+  emit search_window_->search_line->returnPressed();
+  return true;
+}
+
+bool SearchSession::close_search_window() {
+  if (!is_open()) return false;
+  give_way();
+  return true;
+}
+
 void SearchSession::on_search_result_clicked(const QListWidgetItem* row) {
+  search_window().result_list_widget->selected_item = nullptr;
   if (const FoundLine* found = found_at(*row))
     search_window().search_canvas_view->jump_to_item_line(*found->scene, *line_on_canvas(*found));
 }

@@ -8,10 +8,12 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/marks/breakpoints.h"
 #include "shell/main_menu_bar.h"
 #include "voice/cursor_marks.h"
 #include "voice/voice_pane.h"
 #include "voice/word_docks.h"
+#include "voice/word_tables.h"
 
 namespace {
 
@@ -32,18 +34,20 @@ void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
 }  // namespace
 
 VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar,
-                     CanvasHost& host)
+                     CanvasHost& host, VoiceWindow& spoken_window)
     : widgets(host, project_words),
-      session(host, widgets, *this),
+      session(host, widgets, spoken_window),
       window_(window),
       panes_(panes),
-      host_(host) {
+      host_(host),
+      spoken_window_(spoken_window) {
   connect_docks(menu_bar);
   connect(&widgets, &VoiceWidgets::letters_picked, this,
           [this](const QString& word) { session.intake.take_word_for_letters(word); });
   connect(&session, &VoiceSession::ready_changed, this, &VoiceArea::follow_session);
   connect(&session, &VoiceSession::heard_text, this, &VoiceArea::show_hint);
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
+  connect(&session.stages, &VoiceStages::changed, this, &VoiceArea::follow_stage);
   connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);
 }
 
@@ -65,35 +69,76 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
     menu_bar.combination_action->setChecked(dock_widget_zuheci_ &&
                                             dock_widget_zuheci_->isVisible());
   });
-  connect(menu_bar.completion_action, &QAction::triggered, this, [this](bool shows) {
-    if (!dock_widget_buquan_) dock_widget_buquan_ = make_dock_widget_buquan(host_, &window_);
-    dock_widget_buquan_->setVisible(shows);
-  });
-  const auto show_combinations = [this] {
-    if (dock_widget_zuheci_)
-      set_zuheci_text(*dock_widget_zuheci_, widgets.completion.zuheci_buquan_text());
+  const auto show_dock = [this](const QAction* action, VoiceWindow::WordList list) {
+    connect(action, &QAction::triggered, this, [this, list](bool shows) {
+      word_dock(list).setVisible(shows);
+      if (list_of_voice_ == &word_dock(list)) list_of_voice_ = nullptr;
+      show_combinations();
+    });
   };
-  connect(menu_bar.combination_action, &QAction::triggered, this, [=, this](bool shows) {
-    if (!dock_widget_zuheci_) dock_widget_zuheci_ = make_dock_widget_zuheci(host_, &window_);
-    dock_widget_zuheci_->setVisible(shows);
-    show_combinations();
-  });
-  connect(&widgets.completion, &WordCompletion::words_offered, this, show_combinations);
+  show_dock(menu_bar.completion_action, VoiceWindow::WordList::Punctuation);
+  show_dock(menu_bar.combination_action, VoiceWindow::WordList::Combinations);
+  connect(&widgets.completion, &WordCompletion::words_offered, this, &VoiceArea::show_combinations);
 }
 
-// Lines have numbers while somebody can say them.
+QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
+  const bool has_combinations = list == VoiceWindow::WordList::Combinations;
+  QDockWidget*& dock = has_combinations ? dock_widget_zuheci_ : dock_widget_buquan_;
+  if (!dock)
+    dock = (has_combinations ? make_dock_widget_zuheci : make_dock_widget_buquan)(host_, &window_);
+  return *dock;
+}
+
+void VoiceArea::show_combinations() {
+  if (dock_widget_zuheci_)
+    set_zuheci_text(*dock_widget_zuheci_, widgets.completion.zuheci_buquan_text());
+}
+
+void VoiceArea::show_word_list(VoiceWindow::WordList list) {
+  using List = VoiceWindow::WordList;
+  QDockWidget* dock = list == List::None ? nullptr : &word_dock(list);
+  if (list_of_voice_ && list_of_voice_ != dock) std::exchange(list_of_voice_, nullptr)->hide();
+  if (!dock) return;
+  if (list == List::Combinations)
+    show_combinations();
+  else
+    set_buquan_list(*dock, list == List::Keywords ? python_keywords() : python_punctuations());
+  if (!dock->isHidden()) return;
+  dock->show();
+  list_of_voice_ = dock;
+}
+
 void VoiceArea::follow_session() {
+  follow_stage();
+  widgets.offer_edits();
+  if (session.vosk_ready()) return show_pane();
+  show_word_list(VoiceWindow::WordList::None);
+  widgets.clear_candidates();
+  if (pane_ && pane_->is_empty()) pane_->hide();
+}
+
+// What has numbers has them while somebody can say them.
+void VoiceArea::follow_stage() {
+  using List = VoiceWindow::WordList;
+  const VoiceStage stage = session.stages.voice_stage();
+  spoken_window_.show_caidan_biaohao(session.vosk_ready() && stage == VoiceStage::Menu);
   if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
     scene->update_view_blank_when_move();
   for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->update();
-  widgets.offer_edits();
-  if (session.vosk_ready()) {
-    show_pane();
-  } else {
-    widgets.clear_candidates();
-    if (pane_ && pane_->is_empty()) pane_->hide();
-  }
+  const List list = stage == VoiceStage::Punctuation ? List::Punctuation
+                    : stage == VoiceStage::Keywords  ? List::Keywords
+                                                     : List::None;
+  if (std::exchange(list_of_stage_, list) != list) show_word_list(list);
   show_hint();
+}
+
+// Unless a program that is debugged has stopped there and brought it up.
+void VoiceArea::follow_canvas() {
+  const VoiceStage stage = session.stages.voice_stage();
+  const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  if ((stage == VoiceStage::Menu || stage == VoiceStage::Run) && scene &&
+      !scene->breakpoints().pause_line)
+    session.stages.backto_daima();
 }
 
 // Where words go is known once the focus has settled, which in a canvas goes from line to line.

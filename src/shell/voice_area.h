@@ -15,11 +15,13 @@ struct WordLists;
 
 // Speech, from the recogniser's pipe into the text, and the words that are offered to whoever
 // speaks or types. Each widget is made when it is needed.
-class VoiceArea : public QObject, private VoiceWindow {
+class VoiceArea : public QObject {
   Q_OBJECT
  public:
   // The voice's own pane becomes the last of `panes`.
-  VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar, CanvasHost& host);
+  // `spoken_window` is what spoken commands reach.
+  VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar, CanvasHost& host,
+            VoiceWindow& spoken_window);
 
   ProjectWords project_words;
   VoiceWidgets widgets;
@@ -29,20 +31,31 @@ class VoiceArea : public QObject, private VoiceWindow {
   void begin(const QString& res_path);
   void close() { link_.reset(); }
 
- private:
-  VoiceLineEdit& zimu_input_edit() override;
+  // The field of the voice input, which comes into sight.
+  VoiceLineEdit& zimu_input_edit();
+  // A list that the user has opened stays when there is no other to show.
+  void show_word_list(VoiceWindow::WordList list);
+  // The user has opened a canvas or gone to it.
+  void follow_canvas();
 
+ private:
   void connect_docks(const MainMenuBar& menu_bar);
   void follow_session();
+  void follow_stage();
   void follow_focus();
+  QDockWidget& word_dock(VoiceWindow::WordList list);
+  void show_combinations();
   void show_pane();
   void show_hint();
 
   QMainWindow& window_;
   QSplitter& panes_;
   CanvasHost& host_;
+  VoiceWindow& spoken_window_;
   std::unique_ptr<RecogniserLink> link_;
   VoicePane* pane_ = nullptr;
   QDockWidget* dock_widget_buquan_ = nullptr;
   QDockWidget* dock_widget_zuheci_ = nullptr;
+  QDockWidget* list_of_voice_ = nullptr;  // the one of them that the voice has opened
+  VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

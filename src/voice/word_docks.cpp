@@ -31,11 +31,16 @@ QDockWidget* make_word_dock(const UiText& title, VoiceLineEdit* text_edit, int c
 }  // namespace
 
 QDockWidget* make_dock_widget_buquan(CanvasHost& host, QMainWindow* main_window) {
+  QDockWidget* dock =
+      make_word_dock(ui_text("Completion", "补全"), new VoiceLineEdit(host), 1, host, main_window);
+  set_buquan_list(*dock, python_punctuations());
+  return dock;
+}
+
+void set_buquan_list(QDockWidget& dock_widget_buquan, const QStringList& words) {
   QStringList lines;
-  for (const QString& sign : python_punctuations())
-    lines += QString("%1.   %2").arg(lines.size() + 1).arg(sign);
-  return make_word_dock(ui_text("Completion", "补全"), new VoiceLineEdit(host, lines.join('\n')), 1,
-                        host, main_window);
+  for (const QString& word : words) lines += QString("%1.   %2").arg(lines.size() + 1).arg(word);
+  static_cast<VoiceLineEdit*>(dock_widget_buquan.widget())->setPlainText(lines.join('\n'));
 }
 
 QDockWidget* make_dock_widget_zuheci(CanvasHost& host, QMainWindow* main_window) {

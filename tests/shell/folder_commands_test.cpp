@@ -69,9 +69,10 @@ struct TestFolder {
       if (each->text() == button && !each->isHidden()) return each->click();
     QFAIL("no such button");
   }
+  QInputDialog* dialog() const { return window.findChild<QInputDialog*>(); }
   void give_name(const QString& name) const {
-    window.findChild<QInputDialog*>()->setTextValue(name);
-    name_dialog.click_ok_button();
+    dialog()->setTextValue(name);
+    dialog()->accept();
   }
   QString message() const {
     if (const auto* box = window.findChild<QMessageBox*>()) return box->text();
@@ -252,23 +253,21 @@ class FolderCommandsTest : public QObject {
     TestFolder test({"sub/new_canvas.py"});
     const QSignalSpy made(&test.new_files, &NewFiles::made);
     test.new_files.create_new_canvas_file(test.path("sub/new_canvas.py"));
-    const auto* dialog = test.window.findChild<QInputDialog*>();
-    QCOMPARE(dialog->labelText(), "Please enter name for the new file or folder:");
-    QCOMPARE(dialog->okButtonText() + dialog->cancelButtonText(), "FinishReturn");
-    test.name_dialog.click_ok_button();
+    QCOMPARE(test.dialog()->labelText(), "Please enter name for the new file or folder:");
+    QCOMPARE(test.dialog()->okButtonText() + test.dialog()->cancelButtonText(), "FinishReturn");
+    test.dialog()->accept();
     QTRY_COMPARE(made.count(), 1);
     QCOMPARE(test.text("sub/new_canvas_1.py"), "# This is a new file\n");
     QTRY_COMPARE(test.tabs.tabText(0), "new_canvas_1.py");
 
     test.new_files.create_new_folder(test.path("sub"));
-    test.name_dialog.click_ok_button();
+    test.dialog()->accept();
     QTRY_COMPARE(made.count(), 2);
     QVERIFY(QFileInfo(test.path("sub/new_folder")).isDir());
 
     test.new_files.create_empty_canvas();
-    test.name_dialog.click_cancel_button();
-    QVERIFY(!test.name_dialog.name_dialog_open());
-    QTRY_VERIFY(!test.window.findChild<QInputDialog*>());
+    test.dialog()->reject();
+    QTRY_VERIFY(!test.dialog());
     test.new_files.create_empty_canvas();
     test.give_name("中.py.py");  // typed in front of what stood there
     QTRY_COMPARE(test.tabs.count(), 2);

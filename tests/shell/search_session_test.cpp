@@ -28,6 +28,10 @@
 
 namespace {
 
+struct NobodySpeaks : VoiceWindow {
+  VoiceLineEdit& zimu_input_edit() override { qFatal("somebody does"); }
+};
+
 // A project in which some files are open.
 struct TestProject {
   explicit TestProject(const QMap<QString, QString>& files) {
@@ -84,7 +88,8 @@ struct TestProject {
   Messenger messenger{window, host.state};
   MainMenuBar menu_bar{host.state, {}};
   QSplitter panes;
-  VoiceArea voice{window, panes, menu_bar, host};
+  NobodySpeaks spoken_window;
+  VoiceArea voice{window, panes, menu_bar, host, spoken_window};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

@@ -8,6 +8,7 @@
 #include "base/paths.h"
 #include "canvas/canvas_host.h"
 #include "canvas/scene_view.h"
+#include "canvas/widgets/spoken_labels.h"
 
 namespace {
 
@@ -177,6 +178,19 @@ void FolderScene::go_to(const FolderRowPtr& row) {
   choose(row);
   const int left_edge = int(list0_[0]->x);
   view_.ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
+}
+
+bool FolderScene::choose_by_label(int label) {
+  const FolderRowPtr row = list0_.value(place_of_label(label));
+  if (row) go_to(row);
+  return row != nullptr;
+}
+
+bool FolderScene::show_menu() {
+  if (!posline) return false;
+  const QPoint corner = view_.mapFromScene(posline->x + 2, posline->bottom() - 1);
+  emit menu_wanted(posline, view_.viewport()->mapToGlobal(corner));
+  return true;
 }
 
 void FolderScene::press(const FolderRowPtr& row) {

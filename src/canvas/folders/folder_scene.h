@@ -32,6 +32,10 @@ class FolderScene : public QGraphicsScene {
   FolderRowPtr posline;  // the chosen one of them
   // Opens a folder or closes it.
   void toggleButtonIcon(const FolderRowPtr& row);
+  // By the number beside the row, when it is in sight.
+  bool choose_by_label(int label);
+  // Of the chosen row.
+  bool show_menu();
   // The row of this file is marked as the one in front.
   void mark_file(const QString& path);
   // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.

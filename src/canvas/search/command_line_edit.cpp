@@ -5,7 +5,6 @@
 #include <QValidator>
 
 #include "base/python_text.h"
-#include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
@@ -64,40 +63,9 @@ void CommandLineEdit::hide_words() {
   if (scene_) scene_->main_window().word_helpers().hide_words();
 }
 
-// The toolkit makes several steps of an edit that moves the cursor, and one of all that is typed
-// while the cursor does not move. So the edit is made again, in one piece.
 void CommandLineEdit::edit_by_voice(const std::function<void()>& edit) {
   write_waiting_letter();  // its key may still be held down, but it was typed before
-  const QString old_text = text();
-  end_step();
-  blockSignals(true);
-  edit();
-  const QString new_text = text();
-  const int cursor = cursorPosition();
-  while (text() != old_text && isUndoAvailable()) undo();
-  blockSignals(false);
-  if (new_text != old_text) {
-    const auto [start, old_end, new_end] = difference_of(old_text, new_text);
-    setSelection(int(start), int(old_end - start));
-    insert(new_text.sliced(start, new_end - start));
-  }
-  setCursorPosition(cursor);
-  end_step();
-}
-
-// What is typed next can be undone by itself. Text that replaces a selection always can.
-void CommandLineEdit::end_step() {
-  if (hasSelectedText()) return;
-  const QSignalBlocker quiet(this);
-  const int cursor = cursorPosition();
-  setCursorPosition(cursor > 0 ? cursor - 1 : 1);
-  setCursorPosition(cursor);
-}
-
-void CommandLineEdit::delete_cursor_left(int num) {
-  deselect();
-  cursorBackward(true, num);
-  insert({});
+  DictationLineEdit::edit_by_voice(edit);
 }
 
 bool CommandLineEdit::deleteHighlighted() {
@@ -105,30 +73,6 @@ bool CommandLineEdit::deleteHighlighted() {
   insert({});
   return has_selection;
 }
-
-// setText() would forget what can be undone, and report the change with the cursor at the end.
-void CommandLineEdit::replace_characters(int start, int length, const QString& new_text) {
-  const int cursor = cursorPosition();
-  const int behind = int(text().size()) - cursor;
-  setSelection(start, length);
-  insert(new_text);
-  setCursorPosition(cursor < start ? cursor : int(text().size()) - behind);
-}
-
-QRect CommandLineEdit::cursor_rect_on_screen() const {
-  const QRect cursor = cursorRect();
-  return {mapToGlobal(cursor.topLeft()), cursor.size()};
-}
-
-std::pair<QString, int> CommandLineEdit::get_line_text_and_cursor_pos() const {
-  return {text(), hasSelectedText() ? selectionStart() : cursorPosition()};
-}
-
-void CommandLineEdit::set_cursor_position(std::optional<int> position, bool to_end) {
-  if (position || to_end) setCursorPosition(position.value_or(int(text().size())));
-}
-
-void CommandLineEdit::handle_key(QKeyEvent* key_event) { event(key_event); }
 
 void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();

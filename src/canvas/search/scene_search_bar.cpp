@@ -175,6 +175,19 @@ void SceneSearchBar::hide_search_line_when_key() {
   canvas_.main_window().dictation_target.back_to_code();
 }
 
+bool SceneSearchBar::switch_input_widget() {
+  if (isHidden()) return false;
+  CanvasHost& host = canvas_.main_window();
+  const bool is_in_search_line = host.dictation_target.text_edit_2() == canvas_scene_search_line_;
+  CommandLineEdit& line =
+      is_in_search_line ? *canvas_scene_replace_line_ : *canvas_scene_search_line_;
+  line.setFocus();
+  host.dictate_into(line, DictationTarget::Command);
+  line.set_cursor_position({}, true);
+  tell({"Switched input target.", "已切换输入目标。"});
+  return true;
+}
+
 // The toolkit would give it to the window around the canvas, where typing is lost.
 void SceneSearchBar::give_back_focus() {
   const QWidget* focus = window()->focusWidget();

@@ -24,6 +24,8 @@ class SceneSearchBar : public QWidget {
   void hide_search_line();
   // The same when the bar itself was asked: spoken text goes to the code again.
   void hide_search_line_when_key();
+  // Words go into the other one of the two lines now. False while the bar is hidden.
+  bool switch_input_widget();
 
   // Counts and marks what is found. The same text again leads to the next place.
   void scene_on_return_pressed();

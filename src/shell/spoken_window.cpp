@@ -1,0 +1,198 @@
+#include "shell/spoken_window.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLineEdit>
+
+#include "canvas/canvas_widget.h"
+#include "canvas/search/scene_search_bar.h"
+#include "shell/bottom_docks.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+#include "shell/main_menu_bar.h"
+#include "shell/project_pane.h"
+#include "shell/search_session.h"
+#include "shell/voice_area.h"
+#include "voice/voice_line_edit.h"
+
+namespace {
+
+using Role = QDialogButtonBox::ButtonRole;
+
+// Other windows get nothing until it is answered.
+QDialog* dialog_in_front() { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); }
+
+bool click_button(const QDialog* dialog, Role role, Role same_role) {
+  const auto* buttons = dialog ? dialog->findChild<QDialogButtonBox*>() : nullptr;
+  if (!buttons) return false;
+  for (QAbstractButton* button : buttons->buttons()) {
+    const Role its_role = buttons->buttonRole(button);
+    if (button->isHidden() || !button->isEnabled() || (its_role != role && its_role != same_role))
+      continue;
+    button->click();
+    return true;
+  }
+  return false;
+}
+
+bool ends_like_a_word(const QString& text) {
+  return !text.isEmpty() && text.back().isLetterOrNumber();
+}
+
+}  // namespace
+
+VoiceLineEdit& SpokenWindow::zimu_input_edit() { return services_.voice.zimu_input_edit(); }
+
+bool SpokenWindow::asks() const { return dialog_in_front(); }
+
+void SpokenWindow::take_name(const QString& word) {
+  const auto* dialog = qobject_cast<QInputDialog*>(dialog_in_front());
+  auto* line = dialog ? dialog->findChild<QLineEdit*>() : nullptr;
+  if (!line) return;
+  const int place = line->hasSelectedText() ? line->selectionStart() : line->cursorPosition();
+  const bool is_spelled = services_.voice.session.letter_mode.letter_mode_on();
+  const bool is_next_word =
+      !is_spelled && ends_like_a_word(line->text().first(place)) && word.front().isLetterOrNumber();
+  line->insert(is_next_word ? '_' + word : word);
+}
+
+bool SpokenWindow::click_ok_button() {
+  return click_button(dialog_in_front(), QDialogButtonBox::AcceptRole, QDialogButtonBox::YesRole);
+}
+
+// A note has no such button, but can be closed.
+bool SpokenWindow::click_cancel_button() {
+  QDialog* dialog = dialog_in_front();
+  return click_button(dialog, QDialogButtonBox::RejectRole, QDialogButtonBox::NoRole) ||
+         (dialog && dialog->close());
+}
+
+// A field of its own lies over the other one, which keeps its text and the steps back.
+void SpokenWindow::show_name(QInputDialog* dialog) {
+  if (!services_.voice.session.vosk_ready()) return;
+  const auto* line = dialog->findChild<QLineEdit*>();
+  VoiceLineEdit& field = zimu_input_edit();
+  auto* name = new QTextEdit(&field);
+  name->setReadOnly(true);
+  name->setFocusPolicy(Qt::NoFocus);
+  name->setLineWrapMode(QTextEdit::NoWrap);
+  name->setGeometry(field.rect());
+  const auto follow = [line, name] {
+    name->setPlainText(line->text());
+    QTextCursor cursor = name->textCursor();
+    cursor.setPosition(line->hasSelectedText() ? line->selectionStart() : line->cursorPosition());
+    cursor.setPosition(cursor.position() + int(line->selectedText().size()),
+                       QTextCursor::KeepAnchor);
+    name->setTextCursor(cursor);
+  };
+  connect(line, &QLineEdit::textChanged, name, follow);
+  connect(line, &QLineEdit::selectionChanged, name, follow);
+  connect(dialog, &QDialog::finished, name, &QObject::deleteLater);
+  follow();
+  name->show();
+}
+
+QMenu* SpokenWindow::showing_menu() const {
+  for (const QAction* title : services_.menu_bar.actions())
+    if (title->menu() && title->menu()->isVisible()) return title->menu();
+  return nullptr;
+}
+
+bool SpokenWindow::open_menu(int number) {
+  MainMenuBar& bar = services_.menu_bar;
+  const QMap<int, QMenu*> menus{
+      {97, bar.display_modes_menu}, {98, bar.language_menu}, {99, bar.file_menu}};
+  const QMenu* menu = menus.value(number);
+  if (!menu) return false;
+  hide_caidan_sub_items();
+  bar.setActiveAction(menu->menuAction());
+  return true;
+}
+
+// The place of an entry is its number.
+bool SpokenWindow::chuli_sub_mingling_in_caidan(int number) {
+  const QMenu* menu = showing_menu();
+  if (!menu) return false;
+  hide_caidan_sub_items();
+  const MainMenuBar& bar = services_.menu_bar;
+  if (menu != bar.file_menu && menu != bar.language_menu) return true;
+  if (QAction* entry = menu->actions().value(number - 1)) entry->trigger();
+  return true;
+}
+
+bool SpokenWindow::hide_caidan_sub_items() {
+  bool has_closed = services_.host.context_menu.delete_context_menu();
+  while (auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget())) {
+    if (!menu->close()) break;
+    has_closed = true;
+  }
+  return has_closed;
+}
+
+void SpokenWindow::show_caidan_biaohao(bool shows) {
+  services_.menu_bar.switch_caidan_text(shows);
+  services_.tab_bar.update_biaoqian_names(shows);
+  services_.project_pane.file_canvas_scene.update();
+}
+
+bool SpokenWindow::show_tab(int number) {
+  const CanvasSubWindow* sub_window =
+      services_.registry.get_sub_window_by_tab_index(number - FileTabBar::first_number);
+  if (!sub_window) return false;
+  services_.host.window()->activateWindow();
+  services_.registry.show_hidden_canvas(sub_window->canvas_widget());
+  return true;
+}
+
+bool SpokenWindow::choose_folder_row(int number) {
+  return services_.project_pane.file_canvas_scene.choose_by_label(number);
+}
+
+bool SpokenWindow::show_folder_menu() {
+  return services_.project_pane.file_canvas_scene.show_menu();
+}
+
+bool SpokenWindow::yunxing_act(int number) {
+  ProjectRunner& runner = services_.docks.project_runner;
+  CanvasWidget* canvas = services_.registry.get_active_canvas_widget();
+  SceneSearchBar* bar = canvas && canvas->is_searched() ? &canvas->search_bar() : nullptr;
+  switch (number) {
+    case 31:
+    case 32:
+      if (!voice_out_running_program()) runner.run_folder_project();
+      return true;
+    case 33:
+      if (!voice_out_running_program()) runner.select_and_run_other_py_project();
+      return true;
+    case 34:
+      runner.trace.get_trace_paremeter();
+      return true;
+    case 35:
+      bar ? bar->replace_searched_text() : runner.trace.clear_trace_record();
+      return true;
+    case 36:
+      bar ? bar->replace_all_searched_text() : runner.print_trace_record();
+      return true;
+    case 37:
+      services_.docks.debugger.debug_current_file();
+      return true;
+    case 39:
+      return close_search_window();
+    default:
+      return false;
+  }
+}
+
+bool SpokenWindow::voice_out_running_program() { return services_.docks.leave_program(); }
+bool SpokenWindow::leave_debugger() { return services_.docks.leave_debugger(); }
+
+bool SpokenWindow::goto_next_folder_search_line(int steps) {
+  return services_.search.goto_next_folder_search_line(steps);
+}
+bool SpokenWindow::search_typed_text() { return services_.search.search_typed_text(); }
+bool SpokenWindow::close_search_window() { return services_.search.close_search_window(); }
+
+void SpokenWindow::show_word_list(WordList list) { services_.voice.show_word_list(list); }
