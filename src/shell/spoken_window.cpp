@@ -101,14 +101,15 @@ QMenu* SpokenWindow::showing_menu() const {
   return nullptr;
 }
 
+// As the bar itself opens it, Escape would leave the keyboard there.
 bool SpokenWindow::open_menu(int number) {
-  MainMenuBar& bar = services_.menu_bar;
+  const MainMenuBar& bar = services_.menu_bar;
   const QMap<int, QMenu*> menus{
       {97, bar.display_modes_menu}, {98, bar.language_menu}, {99, bar.file_menu}};
-  const QMenu* menu = menus.value(number);
+  QMenu* menu = menus.value(number);
   if (!menu) return false;
   hide_caidan_sub_items();
-  bar.setActiveAction(menu->menuAction());
+  menu->popup(bar.mapToGlobal(bar.actionGeometry(menu->menuAction()).bottomLeft()));
   return true;
 }
 

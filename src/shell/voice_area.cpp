@@ -109,12 +109,15 @@ void VoiceArea::show_word_list(VoiceWindow::WordList list) {
 }
 
 void VoiceArea::follow_session() {
-  follow_stage();
   widgets.offer_edits();
-  if (session.vosk_ready()) return show_pane();
-  show_word_list(VoiceWindow::WordList::None);
-  widgets.clear_candidates();
-  if (pane_ && pane_->is_empty()) pane_->hide();
+  if (session.vosk_ready()) {
+    show_pane();
+  } else {
+    show_word_list(VoiceWindow::WordList::None);
+    widgets.clear_candidates();
+    if (pane_ && pane_->is_empty()) pane_->hide();
+  }
+  follow_stage();
 }
 
 // What has numbers has them while somebody can say them.

@@ -44,7 +44,7 @@ class FileTabBarTest : public QObject {
     bar.update_biaoqian_names();
     bar.rename_tab(0, "c.py");
     bar.remove_tab_with_index(1);
-    QCOMPARE(texts(bar), QStringList({"c.py", "R&&D.py"}));
+    QCOMPARE(texts(bar), QStringList({"c.py (71)", "R&&D.py (72)"}));
   }
 
   void scrolls_where_tabs_find_no_room() {

@@ -79,7 +79,8 @@ class SpokenWindowTest : public QObject {
     QTest::keyClick(bar.file_menu, Qt::Key_Escape);
     QVERIFY(!user->in_showing_menu());
     QVERIFY(!user->chuli_sub_mingling_in_caidan(5));
-    QVERIFY(user.window->isVisible());
+    user.write("x");
+    QCOMPARE(user.text(), "x print(6 * 7)\n");
     QVERIFY(!user->open_menu(96));
 
     QTest::mouseClick(&user.menu_bar(), Qt::LeftButton, {},
