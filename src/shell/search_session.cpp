@@ -44,7 +44,7 @@ CanvasSearchWindow& SearchSession::search_window() {
   connect(window, &CanvasSearchWindow::search_wanted, this, &SearchSession::search);
   // Whoever goes to a canvas by a command in the preview wants to see it.
   connect(&registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
-    if (search_window_->isActiveWindow()) give_way();
+    if (is_in_front()) give_way();
   });
   // Words that are said in front of the window are searched, unless the user edits the preview.
   connect(qApp, &QApplication::focusChanged, window, [this, window](QWidget*, const QWidget* now) {
@@ -61,7 +61,10 @@ CanvasSearchWindow& SearchSession::search_window() {
   return *search_window_;
 }
 
-bool SearchSession::is_open() const { return search_window_ && search_window_->isVisible(); }
+// The window itself says that it is active while the main window is.
+bool SearchSession::is_in_front() const {
+  return search_window_ && search_window_.get() == QApplication::activeWindow();
+}
 
 void SearchSession::open_search_window(const QString& folder_path) {
   QList<CanvasWidget*> canvases = registry_.canvas_widgets();
@@ -155,7 +158,7 @@ const FoundLine* SearchSession::found_at(const QListWidgetItem& row) {
 }
 
 bool SearchSession::goto_next_folder_search_line(int steps) {
-  if (!is_open() || matched_item_lines_.isEmpty()) return false;
+  if (!is_in_front() || matched_item_lines_.isEmpty()) return false;
   SearchResultList& list = *search_window_->result_list_widget;
   const int last = int(matched_item_lines_.size());
   int number = (list.currentItem() ? list.currentItem()->data(Qt::UserRole).toInt() : 0) + steps;
@@ -169,13 +172,13 @@ bool SearchSession::goto_next_folder_search_line(int steps) {
 }
 
 bool SearchSession::search_typed_text() {
-  if (!is_open()) return false;
+  if (!is_in_front()) return false;
   emit search_window_->search_line->returnPressed();
   return true;
 }
 
 bool SearchSession::close_search_window() {
-  if (!is_open()) return false;
+  if (!search_window_ || !search_window_->isVisible()) return false;
   give_way();
   return true;
 }

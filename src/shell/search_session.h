@@ -25,7 +25,7 @@ class SearchSession : public QObject {
   void show_matched_info(const UiText& title, const QList<FoundLine>& lines);
   void show_past_edit_lines();
 
-  // For whoever works in the window by voice. False while it is closed, and when nothing happened.
+  // For whoever speaks. False when nothing happened, as the first two are for the window in front.
   // As many results on or, below 0, back; the first step leads to the first or the last one.
   bool goto_next_folder_search_line(int steps);
   bool search_typed_text();
@@ -33,7 +33,7 @@ class SearchSession : public QObject {
 
  private:
   CanvasSearchWindow& search_window();
-  bool is_open() const;
+  bool is_in_front() const;
   void open(const QList<CanvasWidget*>& canvases, const UiText& place);
   void search_in(const QList<CanvasWidget*>& canvases, const UiText& place);
   void close_all_scene_search();

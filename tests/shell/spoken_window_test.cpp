@@ -89,6 +89,7 @@ class SpokenWindowTest : public QObject {
     QVERIFY(user->hide_caidan_sub_items());
     QVERIFY(!user->in_showing_menu() && !user->hide_caidan_sub_items());
 
+    user.begin(VoiceStage::Menu);
     QVERIFY(user->choose_folder_row(2) && user->show_folder_menu());
     QVERIFY(!user->in_showing_menu());
     QVERIFY(user->hide_caidan_sub_items());
@@ -231,10 +232,12 @@ class SpokenWindowTest : public QObject {
       QVERIFY(user->goto_next_folder_search_line(steps));
       QCOMPARE(list.currentItem(), list.get_result_item_by_index(number));
     }
+    user.window->activateWindow();
+    QTRY_COMPARE(QApplication::activeWindow(), user.window.get());
+    user.write("+");  // is for the code, and so are commands
+    QVERIFY(!user->goto_next_folder_search_line(1) && !user->search_typed_text());
     QVERIFY(user->yunxing_act(39));
     QVERIFY(!window->isVisible());
-    QTRY_COMPARE(QApplication::activeWindow(), user.window.get());
-    user.write("+");
     QCOMPARE(user.text(), "boat = 1 +\nboat = 2\n");
   }
 
