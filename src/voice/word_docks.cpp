@@ -28,14 +28,22 @@ QDockWidget* make_word_dock(const UiText& title, VoiceLineEdit* text_edit, int c
   return dock;
 }
 
+QString numbered_from_1(const QStringList& words) {
+  QStringList lines;
+  for (const QString& word : words) lines += QString("%1.   %2").arg(lines.size() + 1).arg(word);
+  return lines.join('\n');
+}
+
 }  // namespace
 
 QDockWidget* make_dock_widget_buquan(CanvasHost& host, QMainWindow* main_window) {
-  QStringList lines;
-  for (const QString& sign : python_punctuations())
-    lines += QString("%1.   %2").arg(lines.size() + 1).arg(sign);
-  return make_word_dock(ui_text("Completion", "补全"), new VoiceLineEdit(host, lines.join('\n')), 1,
-                        host, main_window);
+  return make_word_dock(ui_text("Completion", "补全"),
+                        new VoiceLineEdit(host, numbered_from_1(python_punctuations())), 1, host,
+                        main_window);
+}
+
+void set_buquan_list(const QDockWidget& dock_widget_buquan, const QStringList& words) {
+  static_cast<VoiceLineEdit*>(dock_widget_buquan.widget())->setPlainText(numbered_from_1(words));
 }
 
 QDockWidget* make_dock_widget_zuheci(CanvasHost& host, QMainWindow* main_window) {

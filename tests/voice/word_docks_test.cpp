@@ -24,14 +24,16 @@ class WordDocksTest : public QObject {
   void signs_are_listed_by_their_number_and_words_cannot_be_changed() {
     TestCanvas canvas;
     QMainWindow window;
-    auto* signs =
-        static_cast<VoiceLineEdit*>(make_dock_widget_buquan(canvas.host(), &window)->widget());
+    const QDockWidget* sign_dock = make_dock_widget_buquan(canvas.host(), &window);
+    auto* signs = static_cast<VoiceLineEdit*>(sign_dock->widget());
     const QStringList lines = signs->toPlainText().split('\n');
     QCOMPARE(lines.size(), 44);
     QCOMPARE(lines[0], "1.   =");
     QCOMPARE(lines[13], "14.   !=");
     QTest::keySequence(signs, QKeySequence::Undo);
     QCOMPARE(signs->toPlainText().split('\n'), lines);
+    set_buquan_list(*sign_dock, {"if :", "%1"});
+    QCOMPARE(signs->toPlainText(), "1.   if :\n2.   %1");
 
     const QDockWidget* dock = make_dock_widget_zuheci(canvas.host(), &window);
     set_zuheci_text(*dock, "self.name\nself.draught");
