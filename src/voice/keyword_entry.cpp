@@ -1,5 +1,6 @@
 #include "voice/keyword_entry.h"
 
+#include "analysis/python_lexer.h"
 #include "voice/cursor_edits.h"
 #include "voice/python_spacing.h"
 #include "voice/voice_line_edit.h"
@@ -53,9 +54,9 @@ void insert_statement(VoiceEditTarget& target, const Statement& statement) {
   const bool has_head = std::ranges::any_of(statements(), [&code](const Statement& each) {
     return each.has_block() && begins_with_word(code, each.keyword);
   });
-  const bool is_in_value = code.contains(':') && !has_head;  // as in "{a: b for"
-  const bool is_attribute = line.first(column).endsWith('.');
-  if (is_attribute || (is_in_value && statement.has_block()))
+  const QString before = line.first(column);
+  const bool is_in_value = before.endsWith('.') || line_shape(before, {}).end.is_open();
+  if (is_in_value || (statement.has_block() && code.contains(':') && !has_head))
     return insert_with_gap(target, statement.keyword);
 
   set_cursor_end_of_line(target);
