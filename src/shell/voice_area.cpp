@@ -176,8 +176,13 @@ void VoiceArea::show_hint() {
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
-  pane_->show_hint(session.vosk_ready()
-                       ? hint_for(session.letter_mode.letter_mode_on(),
-                                  session.intake.text_edit_2(), session.last_heard())
-                       : hint_without_voice());
+  if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
+  pane_->show_hint(
+      hint_for({.stage = session.stages.voice_stage(),
+                .hint = session.stages.hint(),
+                .letter_mode = session.letter_mode.letter_mode_on(),
+                .has_target = session.intake.text_edit_2() != nullptr,
+                .in_field = host_.dictation_target.text_edit_2_type() == DictationTarget::Voice,
+                .asks_name = asks(),
+                .heard = session.last_heard()}));
 }

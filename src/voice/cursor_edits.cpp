@@ -25,6 +25,13 @@ int blanks_before(const QString& line) {
   return count;
 }
 
+bool opens_block(const QString& code) {
+  static const QStringList beginnings{"def ",   "class ", "if ",  "elif ", "else ",   "else:",
+                                      "while ", "for ",   "try ", "try:",  "except:", "except "};
+  return std::ranges::any_of(beginnings,
+                             [&](const QString& beginning) { return code.startsWith(beginning); });
+}
+
 }  // namespace
 
 void delete_value_times(VoiceEditTarget& target, int n) {
@@ -98,18 +105,44 @@ void increase_indent(VoiceEditTarget& target) {
 }
 
 void input_cursor_move_left(VoiceEditTarget& target, int n) {
-  const auto [text, cursor] = target.get_text_and_cursor_pos();
-  target.set_cursor_position(std::clamp(cursor - n, 0, int(text.size())));
+  for (; n > 0; --n) target.move_cursor_left();
+  for (; n < 0; ++n) target.move_cursor_right();
 }
 
-void input_cursor_move_up(VoiceEditTarget&, int) {}
-
-void delete_cursor_right(VoiceEditTarget& target, int num) {
+void input_cursor_move_up(VoiceEditTarget& target, int lines) {
   const auto [text, cursor] = target.get_text_and_cursor_pos();
-  target.replace_characters(cursor, std::min(num, int(text.size()) - cursor), {});
+  const QStringList rows = text.split('\n');
+  const int last = int(rows.size()) - 1;
+  const int row = int(text.first(cursor).count('\n'));
+  if (lines > 0 && row == 0) return target.set_cursor_position(0);
+  if (lines < 0 && cursor == text.size()) return target.set_cursor_position(0);
+  if (lines < 0 && row == last) return target.set_cursor_position({}, true);
+
+  const int new_row = std::clamp(row - lines, 0, last);
+  const qsizetype column = target.get_line_text_and_cursor_pos().second;
+  qsizetype place = std::min(column, rows[new_row].size());
+  if (place < rows[new_row].size() && rows[new_row][place].isLowSurrogate()) --place;
+  for (const QString& above : rows.first(new_row)) place += above.size() + 1;
+  target.set_cursor_position(int(place));
 }
 
-int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd, bool) {
-  target.insertPlainText("\n");
-  return 0;
+void delete_cursor_right(VoiceEditTarget& target, int num) { target.delete_cursor_left(-num); }
+
+int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd first_move_end,
+                             bool less_indent) {
+  if (first_move_end == FirstMoveEnd::OfText) target.set_cursor_position({}, true);
+  if (first_move_end == FirstMoveEnd::OfLine) set_cursor_end_of_line(target);
+  const auto [line, column] = target.get_line_text_and_cursor_pos();
+  const QString code = line.first(column).trimmed();
+  int indent = indent_width(line);
+  if (opens_block(code))
+    indent += 4;
+  else if (code == "break" || less_indent)
+    indent = std::max(indent - 4, 0);
+  target.insertPlainText('\n' + QString(indent, ' '));
+
+  const auto [rest, start] = target.get_line_text_and_cursor_pos();
+  const int blanks = blanks_before(rest.sliced(start));  // that stood behind the cursor
+  target.replace_characters(target.get_text_and_cursor_pos().second, blanks, {});
+  return indent;
 }

@@ -9,6 +9,7 @@ class VoiceEditTarget;
 
 // By characters and lines; a negative count goes the other way. At the ends of the text they stop.
 void input_cursor_move_left(VoiceEditTarget& target, int n = 1);
+// Down from behind the last character leads to the beginning.
 void input_cursor_move_up(VoiceEditTarget& target, int lines = 1);
 void delete_cursor_right(VoiceEditTarget& target, int num = 1);
 
@@ -34,7 +35,7 @@ QString get_previous_line_text(const VoiceEditTarget& target);
 // A step deeper; from a step below the line above, back to that one's indentation.
 void increase_indent(VoiceEditTarget& target);
 
-// Opens a line below the cursor's place with the indentation that its code asks for. Gives that.
+// Opens a line at the cursor with the indentation that the code before it asks for. Gives that.
 enum class FirstMoveEnd { No, OfText, OfLine };
 int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd first_move_end = {},
                              bool less_indent = false);

@@ -4,6 +4,7 @@
 
 class VoiceEditTarget;
 
-// Puts a picked word at the text cursor. In the voice field a keyword brings the rest of its
-// statement, such as the colon of "if", and the cursor goes where dictation continues.
+// Puts a picked word at the text cursor, as one step for undo. In the voice field a keyword begins
+// a statement, on a line of its own, and brings the rest of it, such as the colon of "if". The
+// cursor goes where dictation continues.
 void jieshou_text_from_button_press(VoiceEditTarget& target, const QString& text);

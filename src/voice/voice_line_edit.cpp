@@ -3,10 +3,12 @@
 #include <QAction>
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QTextBlock>
 
 #include "canvas/canvas_host.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "voice/cursor_edits.h"
 
 VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host), history_(text) {
   setPlainText(text);
@@ -29,6 +31,8 @@ VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host
 }
 
 void VoiceLineEdit::edit_by_voice(const std::function<void()>& edit) {
+  if (in_edit_) return edit();  // as a part of that step
+  const QScopedValueRollback editing(in_edit_, true);
   add_history();
   edit();
   add_history();
@@ -43,7 +47,8 @@ void VoiceLineEdit::offer_words() {
 void VoiceLineEdit::delete_cursor_left(int n) {
   QTextCursor cursor = textCursor();
   cursor.clearSelection();
-  cursor.movePosition(QTextCursor::Left, QTextCursor::KeepAnchor, n);
+  cursor.movePosition(n > 0 ? QTextCursor::Left : QTextCursor::Right, QTextCursor::KeepAnchor,
+                      std::abs(n));
   cursor.removeSelectedText();
 }
 
@@ -52,6 +57,10 @@ void VoiceLineEdit::replace_characters(int start, int length, const QString& tex
   place.setPosition(start);
   place.setPosition(start + length, QTextCursor::KeepAnchor);
   place.insertText(text);
+}
+
+void VoiceLineEdit::new_line() {
+  edit_by_voice([this] { new_line_for_text_edit_2(*this); });
 }
 
 void VoiceLineEdit::set_cursor_position(std::optional<int> position, bool end) {
@@ -79,14 +88,18 @@ void VoiceLineEdit::add_history() {
   history_.add_history({toPlainText(), textCursor().position()});
 }
 
-void VoiceLineEdit::undo() {
+bool VoiceLineEdit::undo() {
   add_history();
+  const bool can_undo = history_.can_undo();
   show_snapshot(history_.undo());
+  return can_undo;
 }
 
-void VoiceLineEdit::redo() {
+bool VoiceLineEdit::redo() {
   add_history();
+  const bool can_redo = history_.can_redo();
   show_snapshot(history_.redo());
+  return can_redo;
 }
 
 void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
@@ -113,11 +126,12 @@ void VoiceLineEdit::focusInEvent(QFocusEvent* event) {
 void VoiceLineEdit::mousePressEvent(QMouseEvent* event) {
   QTextEdit::mousePressEvent(event);
   host_.dictate_into(*this, DictationTarget::Voice);
+  if (takes_words()) host_.voice_input().backto_daima();
 }
 
 void VoiceLineEdit::keyPressEvent(QKeyEvent* event) {
-  if (!isReadOnly() && event->matches(QKeySequence::Undo)) return undo();
-  if (!isReadOnly() && event->matches(QKeySequence::Redo)) return redo();
+  if (!isReadOnly() && event->matches(QKeySequence::Undo)) return void(undo());
+  if (!isReadOnly() && event->matches(QKeySequence::Redo)) return void(redo());
   QTextEdit::keyPressEvent(event);
 }
 
@@ -125,7 +139,7 @@ void VoiceLineEdit::contextMenuEvent(QContextMenuEvent* event) {
   add_history();
   QMenu* menu = createStandardContextMenu(event->pos());
   menu->setAttribute(Qt::WA_DeleteOnClose);
-  const auto set_up = [&](const char* name, bool is_possible, void (VoiceLineEdit::*operation)()) {
+  const auto set_up = [&](const char* name, bool is_possible, bool (VoiceLineEdit::*operation)()) {
     auto* action = menu->findChild<QAction*>(name);
     if (!action) return;  // nothing can be edited
     action->setEnabled(is_possible);

@@ -19,6 +19,7 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   void insertPlainText(const QString& text) override { QTextEdit::insertPlainText(text); }
   void delete_cursor_left(int n = 1) override;
   void replace_characters(int start, int length, const QString& text) override;
+  void new_line() override;
 
   void set_cursor_position(std::optional<int> position, bool end = false) override;
   void move_cursor_left() override { moveCursor(QTextCursor::Left); }
@@ -29,9 +30,9 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   QWidget* shown_in() const override { return parentWidget() ? parentWidget() : window(); }
   void handle_key(QKeyEvent* key_event) override { event(key_event); }
 
-  // One step is a spoken edit, or what was typed without a pause.
-  void undo();
-  void redo();
+  // One step is a spoken edit, or what was typed without a pause. False when there is none.
+  bool undo();
+  bool redo();
 
  protected:
   void showEvent(QShowEvent* event) override;
@@ -49,4 +50,5 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   TextHistory history_;
   QTimer typing_pause_;  // that ends a step
   QTimer offer_pause_;
+  bool in_edit_ = false;
 };

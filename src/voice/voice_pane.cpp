@@ -10,16 +10,92 @@
 #include "voice/cursor_marks.h"
 #include "voice/voice_line_edit.h"
 
-VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard) {
-  const UiText advice =
-      !has_target   ? ui_text("Click into a line of code or into the field below, then speak",
-                              "请先点击一行代码或下方的输入框，然后说话")
-      : letter_mode ? ui_text("Now say: a letter; hold Alt to say words, or click “letters”",
-                              "现在可以说：一个字母；按住 Alt 说单词，或点击“字母”")
-                    : ui_text("Now say: words for the line; tap Alt to spell letters",
-                              "现在可以说：要写入该行的单词；按一下 Alt 可逐个说字母");
-  return {ui_text("Code", "代码"),
-          letter_mode ? ui_text("letters", "字母") : ui_text("words", "单词"), advice, heard};
+namespace {
+
+// What the user reads in a situation: its name, in which mode he speaks, and what he can say.
+struct HintRow {
+  bool (*applies)(const VoiceSituation& now);
+  UiText name;
+  UiText mode;
+  UiText advice;
+};
+
+template <VoiceStage stage>
+bool is_stage(const VoiceSituation& now) {
+  return now.stage == stage;
+}
+
+// The first that applies counts.
+const QList<HintRow>& hint_rows() {
+  using Now = const VoiceSituation&;
+  static const UiText code = ui_text("Code", "代码");
+  static const UiText words = ui_text("words", "单词");
+  static const UiText numbers = ui_text("numbers", "数字");
+  static const QList<HintRow> hints = {
+      {[](Now now) { return now.asks_name; }, ui_text("Name", "名称"), words,
+       ui_text("the name, then “confirm” or “cancel”", "名称，然后“确认”或“取消”")},
+
+      {is_stage<VoiceStage::Menu>, ui_text("Menu", "菜单"), numbers,
+       ui_text("a menu’s, a tab’s or a file’s number, or “exit”",
+               "标号，选择菜单、标签或文件；或“退出”")},
+      {is_stage<VoiceStage::Run>, ui_text("Run", "运行"), numbers,
+       ui_text("the number of a run button, or “exit”", "标号，点击按钮；或“退出”")},
+      {is_stage<VoiceStage::Paste>, ui_text("Paste", "粘贴"), numbers,
+       ui_text("the number of the line to insert at, or “exit”", "标号，选择插入行；或“退出”")},
+      {is_stage<VoiceStage::PastePlace>, ui_text("Place", "位置"), numbers,
+       ui_text("1 above, 2 below, 3 end of the function, 4 behind it",
+               "1 上方，2 下方，3 函数末尾，4 函数之后，选择插入位置")},
+      {is_stage<VoiceStage::Chinese>, ui_text("Chinese text", "中文"), words,
+       ui_text("what is to be written, or “exit”", "要写入的文字，或“退出”")},
+      {is_stage<VoiceStage::Punctuation>, ui_text("Signs", "标点"), numbers,
+       ui_text("the number of a sign in the list, or “exit”", "标号，选择标点；或“退出”")},
+      {is_stage<VoiceStage::Keywords>, ui_text("Keywords", "备用"), numbers,
+       ui_text("the number of a word in the list, or “exit”", "标号，选择单词；或“退出”")},
+      {is_stage<VoiceStage::DeleteLeft>, ui_text("Delete", "删除"), numbers,
+       ui_text("how many characters before the cursor go, or “exit”",
+               "数字，删除光标前几个字符；或“退出”")},
+      {is_stage<VoiceStage::DeleteRight>, ui_text("Delete", "删除"), numbers,
+       ui_text("how many characters behind the cursor go, or “exit”",
+               "数字，删除光标后几个字符；或“退出”")},
+      {is_stage<VoiceStage::Forward>, ui_text("Left", "向前"), numbers,
+       ui_text("how many characters the cursor goes left, or “exit”",
+               "数字，光标向前移动几个字符；或“退出”")},
+      {is_stage<VoiceStage::Backward>, ui_text("Right", "向后"), numbers,
+       ui_text("how many characters the cursor goes right, or “exit”",
+               "数字，光标向后移动几个字符；或“退出”")},
+      {is_stage<VoiceStage::Up>, ui_text("Up", "向上"), numbers,
+       ui_text("how many lines the cursor goes up, or “exit”", "数字，光标向上移动几行；或“退出”")},
+      {is_stage<VoiceStage::Down>, ui_text("Down", "向下"), numbers,
+       ui_text("how many lines the cursor goes down, or “exit”",
+               "数字，光标向下移动几行；或“退出”")},
+
+      {[](Now now) { return !now.has_target; }, code, words,
+       ui_text("a line’s number, or a command", "标号，选择代码行；或命令")},
+      {[](Now now) { return now.letter_mode; }, code, words,
+       ui_text("a letter; hold Alt to say words, or click “letters”",
+               "一个字母；按住 Alt 说单词，或点击“字母”")},
+      {[](Now now) { return now.in_field; }, code, words,
+       ui_text("words for the field below, or “finish” to put them back",
+               "要写入下方输入框的单词；“完成”，放回代码")},
+      {[](Now) { return true; }, code, words,
+       ui_text("a line’s number, a command, or words for the line",
+               "标号，选择代码行；命令；或要写入该行的单词")},
+  };
+  return hints;
+}
+
+}  // namespace
+
+VoiceHint hint_for(const VoiceSituation& now) {
+  const HintRow& row =
+      *std::ranges::find_if(hint_rows(), [&now](const HintRow& each) { return each.applies(now); });
+  const UiText advice = now.asks_name ? row.advice : now.hint.value_or(row.advice);
+  const bool can_switch_mode = now.stage == VoiceStage::Code && !now.asks_name;
+  return {row.name,
+          can_switch_mode && now.letter_mode ? ui_text("letters", "字母") : row.mode,
+          {"Now say: " + advice.english, "现在通过读:" + advice.chinese},
+          now.heard,
+          can_switch_mode};
 }
 
 VoiceHint hint_without_voice() {
@@ -45,8 +121,10 @@ VoicePane::VoicePane(CanvasHost& host)
   command_cursor_position_label->setFixedHeight(hint_lines * fontMetrics().lineSpacing());
   zimu_input_edit->setFixedHeight(96);
   zimu_input_edit->setPlaceholderText(
-      ui_text("Click here to dictate into this field. Copy from it what you need elsewhere.",
-              "点击此处，即可听写到这个输入框，再把需要的内容复制到别处。")
+      ui_text(
+          "Click here to dictate into this field. “edit” fetches the chosen line, “finish” puts "
+          "the text back.",
+          "点击此处，即可听写到这个输入框。“编辑”取出所选的行，“完成”把文字放回。")
           .in(language_));
 
   connect(zimu_input_edit->document(), &QTextDocument::contentsChanged, cursor_position_label,
@@ -82,11 +160,10 @@ void VoicePane::show_hint(const VoiceHint& hint) {
     return QString("<span style='color:%1'>%2</span>")
         .arg(QColor(color).name(), text.toHtmlEscaped());
   };
-  const QString mode = hint.mode.in(language_);
+  QString mode = coloured(hint.mode.in(language_), muted_text_color);
+  if (hint.can_switch_mode) mode = "<a href='mode' style='text-decoration:none'>" + mode + "</a>";
   QString text = "<b>" + coloured(hint.stage.in(language_), strong_text_color) + "</b>";
-  if (!mode.isEmpty())
-    text += coloured(" · ", muted_text_color) + "<a href='mode' style='text-decoration:none'>" +
-            coloured(mode, muted_text_color) + "</a>";
+  if (!hint.mode.english.isEmpty()) text += coloured(" · ", muted_text_color) + mode;
   text += "<br>" + coloured(hint.advice.in(language_), text_color);
   if (!hint.heard.isEmpty()) {
     const QString heard = ui_text("Heard: %1", "听到：%1").arg(hint.heard).in(language_);

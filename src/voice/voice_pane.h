@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "base/ui_text.h"
+#include "voice/voice_stages.h"
 
 class CanvasHost;
 class CursorMarks;
@@ -15,9 +15,19 @@ struct VoiceHint {
   UiText mode;
   UiText advice;
   QString heard;
+  bool can_switch_mode = false;  // with a click
 };
-// `has_target` says that some line takes words.
-VoiceHint hint_for(bool letter_mode, bool has_target, const QString& heard);
+
+struct VoiceSituation {
+  VoiceStage stage = VoiceStage::Code;
+  std::optional<UiText> hint = {};  // in the place of the stage's own advice
+  bool letter_mode = false;
+  bool has_target = false;  // some line takes words
+  bool in_field = false;    // which is the voice field
+  bool asks_name = false;
+  QString heard = {};
+};
+VoiceHint hint_for(const VoiceSituation& now);
 VoiceHint hint_without_voice();
 
 // The pane beside the canvases that belongs to the voice input. Its lower part stays free for what

@@ -5,6 +5,8 @@
 #include "canvas/completion/picked_word.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/search/scene_words.h"
+#include "voice/keyword_entry.h"
+#include "voice/voice_line_edit.h"
 #include "voice/voice_word_list_popup.h"
 
 namespace {
@@ -79,5 +81,9 @@ void WordCompletion::pick(int index) {
   const QString word = words_.value(index);
   hide_words();
   if (!target || !target->takes_words() || word.isEmpty()) return;
-  put_in_word(*target, word, no_del_);
+  if (!dynamic_cast<VoiceLineEdit*>(target)) return put_in_word(*target, word, no_del_);
+  target->edit_by_voice([&] {
+    put_in_word(*target, {}, no_del_);  // only takes out what is typed
+    jieshou_text_from_button_press(*target, word);
+  });
 }

@@ -46,7 +46,9 @@ class FieldCanvas : public TestCanvas {
   OfferCount words;
   struct Listening : VoiceInput {
     bool vosk_ready() const override { return is_ready; }
+    void backto_daima() override { ++returns; }
     bool is_ready = false;
+    int returns = 0;
   } voice;
   VoiceLineEdit* field = new VoiceLineEdit(host());
 
@@ -104,6 +106,39 @@ class VoiceLineEditTest : public QObject {
         {"if a:\n    x|", increase_indent, "if a:\nx|"},
         {"  if a:\n     | x", increase_indent, "  if a:\n  |x"},
         {"|x", increase_indent, "    |x"},
+
+        {"ab|cd", [](Edit& edit) { input_cursor_move_left(edit, 5); }, "|abcd"},
+        {"ab|cd", [](Edit& edit) { input_cursor_move_left(edit, -9); }, "abcd|"},
+        {"a😀|b", [](Edit& edit) { input_cursor_move_left(edit); }, "a|😀b"},
+        {"ab\nabc|d\na", [](Edit& edit) { input_cursor_move_up(edit); }, "ab|\nabcd\na"},
+        {"a|b\nc", [](Edit& edit) { input_cursor_move_up(edit); }, "|ab\nc"},
+        {"a\nb\nc|", [](Edit& edit) { input_cursor_move_up(edit, 9); }, "a|\nb\nc"},
+        {"|a\nb\nc\nd\ne", [](Edit& edit) { input_cursor_move_up(edit, -1); }, "a\n|b\nc\nd\ne"},
+        {"|a\nb\nc\nd\ne", [](Edit& edit) { input_cursor_move_up(edit, -3); }, "a\nb\nc\n|d\ne"},
+        {"ab|c\nd😀", [](Edit& edit) { input_cursor_move_up(edit, -1); }, "abc\nd|😀"},
+        {"a\n|bc", [](Edit& edit) { input_cursor_move_up(edit, -1); }, "a\nbc|"},
+        {"a\nbc|", [](Edit& edit) { input_cursor_move_up(edit, -1); }, "|a\nbc"},
+        {"a|bcd", [](Edit& edit) { delete_cursor_right(edit, 2); }, "a|d"},
+        {"a|😀b", [](Edit& edit) { delete_cursor_right(edit); }, "a|b"},
+        {"a|b", [](Edit& edit) { delete_cursor_right(edit, 9); }, "a|"},
+        {"abcd|",
+         [](Edit& edit) {
+           static_cast<VoiceLineEdit&>(edit).moveCursor(QTextCursor::Start,
+                                                        QTextCursor::KeepAnchor);
+           delete_cursor_right(edit, 3);
+         },
+         "|d"},
+
+        {"    if a:|", [](Edit& edit) { edit.new_line(); }, "    if a:\n        |"},
+        {"    break|", [](Edit& edit) { edit.new_line(); }, "    break\n|"},
+        {"  elsewhere|\nx", [](Edit& edit) { edit.new_line(); }, "  elsewhere\n  |\nx"},
+        {"|    if a:", [](Edit& edit) { edit.new_line(); }, "\n    |if a:"},
+        {"    x =| 1", [](Edit& edit) { edit.new_line(); }, "    x =\n    |1"},
+        {"  x|", [](Edit& edit) { new_line_for_text_edit_2(edit, {}, true); }, "  x\n|"},
+        {"if a:|\nb", [](Edit& edit) { new_line_for_text_edit_2(edit, FirstMoveEnd::OfLine); },
+         "if a:\n    |\nb"},
+        {"|a\nb", [](Edit& edit) { new_line_for_text_edit_2(edit, FirstMoveEnd::OfText); },
+         "a\nb\n|"},
     };
     FieldCanvas canvas;
     for (const auto& [before, change, after] : rows) {
@@ -200,11 +235,13 @@ class VoiceLineEditTest : public QObject {
     canvas.words.clears = 0;
     QTest::mouseClick(canvas.field->viewport(), Qt::LeftButton);
     QVERIFY(is_entered());
+    QCOMPARE(canvas.voice.returns, 1);
     QTest::keyClicks(QApplication::focusWidget(), "b");
     QCOMPARE(canvas.shown(), "b|");
     enter_code();
     canvas.field->setFocus(Qt::TabFocusReason);
     QVERIFY(is_entered());
+    QCOMPARE(canvas.voice.returns, 1);  // the focus can come by itself
     canvas.field->hide();
     QVERIFY(!target.for_words());
     QCOMPARE(canvas.scene().document().text(), "a = 1\n");

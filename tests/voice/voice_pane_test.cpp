@@ -1,6 +1,9 @@
 #include "voice/voice_pane.h"
 
+#include <QLabel>
+#include <QTextBlock>
 #include <QTextDocument>
+#include <QTextLayout>
 
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -14,7 +17,7 @@ class VoicePaneTest : public QObject {
     TestCanvas canvas;
     VoicePane pane(canvas.host());
     const auto last_line = [&pane](const QString& heard) {
-      pane.show_hint(hint_for(false, true, heard));
+      pane.show_hint(hint_for({.has_target = true, .heard = heard}));
       QTextDocument shown;
       shown.setHtml(pane.command_cursor_position_label->text());
       return shown.toPlainText().section('\n', -1);
@@ -22,7 +25,50 @@ class VoicePaneTest : public QObject {
     pane.show();
     QCOMPARE(last_line("a <b> & %1"), "Heard: a <b> & %1");
     QVERIFY(last_line(QString(500, 'a')).endsWith("…"));
-    QVERIFY(last_line({}).startsWith("Now say: words"));
+    QVERIFY(last_line({}).startsWith("Now say: a line’s number"));
+  }
+
+  void tells_what_the_next_word_is_for() {
+    const struct {
+      VoiceSituation now;
+      QString stage, advice;
+    } cases[] = {
+        {{.stage = VoiceStage::Menu, .letter_mode = true}, "Menu", "a menu’s, a tab’s"},
+        {{.stage = VoiceStage::Menu, .hint = ui_text("x", "y")}, "Menu", "x"},
+        {{.hint = ui_text("x", "y"), .asks_name = true}, "Name", "the name, then “confirm”"},
+        {{.has_target = true, .in_field = true}, "Code", "words for the field"},
+        {{.letter_mode = true, .has_target = true}, "Code", "a letter"},
+    };
+    for (const auto& [now, stage, advice] : cases) {
+      const VoiceHint hint = hint_for(now);
+      QCOMPARE(hint.stage.english, stage);
+      QVERIFY2(hint.advice.english.startsWith("Now say: " + advice), qPrintable(advice));
+    }
+  }
+
+  void a_hint_leaves_room_for_what_was_heard() {
+    TestCanvas canvas;
+    for (const Language language : {Language::English, Language::Chinese}) {
+      canvas.host().state.language = language;
+      VoicePane pane(canvas.host());
+      pane.show();
+      const QLabel& label = *pane.command_cursor_position_label;
+      const int room = label.height() / pane.fontMetrics().lineSpacing();
+      for (int stage = 0; stage <= int(VoiceStage::Down); ++stage)
+        for (int flags = 0; flags < 16; ++flags) {
+          pane.show_hint(hint_for({.stage = VoiceStage(stage),
+                                   .letter_mode = bool(flags & 1),
+                                   .has_target = bool(flags & 2),
+                                   .in_field = bool(flags & 4),
+                                   .asks_name = bool(flags & 8),
+                                   .heard = "name"}));
+          QTextDocument shown;
+          shown.setDocumentMargin(0);
+          shown.setHtml(label.text());
+          shown.setTextWidth(label.width());
+          QVERIFY2(shown.firstBlock().layout()->lineCount() <= room, qPrintable(label.text()));
+        }
+    }
   }
 
   void the_marks_follow_what_is_taken_back_in_the_field() {

@@ -79,6 +79,22 @@ class WordCompletionTest : public QObject {
     QVERIFY(!canvas.words.pick_number(99));
   }
 
+  void a_picked_keyword_begins_a_statement_in_the_voice_field() {
+    NamesCanvas canvas;
+    VoiceLineEdit field(canvas.host());
+    field.setParent(&canvas.widget);
+    field.show();
+    field.edit_by_voice([&] { field.insertPlainText("x = 1\nfo"); });
+    canvas.words.show_buquan_for_text_edit_2(field, {"for"});
+    QVERIFY(canvas.words.pick_number(91));
+    QCOMPARE(field.toPlainText(), "x = 1\nfor :");
+    field.insertPlainText("x");
+    QCOMPARE(field.toPlainText(), "x = 1\nfor x:");
+    field.undo();
+    field.undo();
+    QCOMPARE(field.toPlainText(), "x = 1\nfo");
+  }
+
   void they_stand_in_the_view_and_never_over_the_line() {
     NamesCanvas canvas(QString("x\n").repeated(18));
     const QString long_name = QString("name_").repeated(100);

@@ -85,6 +85,11 @@ void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   handle_typed_key(event);
 }
 
+void CanvasCodeLineItem::new_line() {
+  QKeyEvent key(QEvent::KeyPress, Qt::Key_Return, {});
+  keyPressEvent(&key);
+}
+
 void CanvasCodeLineItem::handle_typed_key(QKeyEvent* event) {
   leads_out_of_item(*event) ? canvas_scene()->lead_out(event->key()) : edit_by_key(event);
 }

@@ -65,7 +65,8 @@ void CanvasCodeLineItem::delete_chars_before_cursor(int n) { replace_chars_befor
 void CanvasCodeLineItem::replace_chars_before_cursor(int n, const QString& new_char) {
   QTextCursor place = textCursor();
   place.clearSelection();
-  place.movePosition(QTextCursor::Left, QTextCursor::KeepAnchor, n);
+  place.movePosition(n > 0 ? QTextCursor::Left : QTextCursor::Right, QTextCursor::KeepAnchor,
+                     std::abs(n));
   replace(place, new_char);
 }
 

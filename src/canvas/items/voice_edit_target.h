@@ -26,7 +26,7 @@ class VoiceEditTarget {
   // place of a word is counted from the cursor; it may be a part of another word. False when the
   // word does not stand there so often.
   virtual void insertPlainText(const QString& text) = 0;  // in the place of what is selected
-  virtual void delete_cursor_left(int n = 1) = 0;
+  virtual void delete_cursor_left(int n = 1) = 0;         // a negative count deletes to the right
   virtual void replace_characters(int start, int length, const QString& text) = 0;
   virtual bool delete_nth_abs_before_cursor(int n, const QString& del_word);
   virtual bool instead_nth_abs_before_cursor(int n, const QString& del_word,
@@ -34,6 +34,7 @@ class VoiceEditTarget {
   virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
 
   // "New line": with the indentation that the code asks for. Nothing where there is only one line.
+  // It makes a step by itself, without edit_by_voice().
   virtual void new_line() {}
 
   // Cursor. Without a position, to the end when `end` is true.

@@ -100,6 +100,16 @@ class VoiceEditTest : public QObject {
     }
   }
 
+  void a_new_line_is_one_step() {
+    SpokenCanvas canvas("if a:|\n");
+    canvas.say(" ");
+    canvas.host().dictation_target.for_words()->new_line();
+    canvas.say("x");
+    QCOMPARE(canvas.text(), "if a: \n    x|\n");
+    QCOMPARE(canvas.widget.undo_stack.count(), 3);
+    QCOMPARE(fault_of_undo(canvas, "if a:\n"), "");
+  }
+
   void what_is_being_composed_stays_behind_the_word() {
     SpokenCanvas canvas("x = |1\n");
     canvas.compose("ni");

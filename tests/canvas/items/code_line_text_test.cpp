@@ -18,6 +18,7 @@ class CodeLineTextTest : public QObject {
         {"abcd|ef", [](Item& item) { item.delete_chars_before_cursor(10); }, "|ef"},
         {"|ef", [](Item& item) { item.delete_chars_before_cursor(1); }, "|ef"},
         {"a😀|b", [](Item& item) { item.delete_cursor_left(); }, "a|b"},
+        {"a|😀bc", [](Item& item) { item.delete_cursor_left(-2); }, "a|c"},
         {"abcd|ef", [](Item& item) { item.replace_chars_before_cursor(2, "x"); }, "abx|ef"},
         {"|ef", [](Item& item) { item.replace_chars_before_cursor(2, "x"); }, "x|ef"},
 

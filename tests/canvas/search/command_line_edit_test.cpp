@@ -87,6 +87,7 @@ class CommandLineEditTest : public QObject {
         {"abc|d", [](Edit& edit) { edit.move_cursor_right(5); }, "abcd|"},
         {"ab|cd", [](Edit& edit) { edit.delete_cursor_left(3); }, "|cd"},
         {"|cd", [](Edit& edit) { edit.delete_cursor_left(); }, "|cd"},
+        {"a|bcd", [](Edit& edit) { edit.delete_cursor_left(-2); }, "a|d"},
         {"a😀|b", [](Edit& edit) { edit.delete_cursor_left(); }, "a|b"},
         {"ab|cd", [](Edit& edit) { QVERIFY(!edit.deleteHighlighted()); }, "ab|cd"},
         {"hello world|",
