@@ -97,6 +97,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   if (button != Qt::LeftButton) return;
   drag_ = Drag::Text;
   text_start_ = cursor_at(event->scenePos());
+  if (line) scene_.main_window().voice_input().backto_daima();
 }
 
 // Marked text and selected lines stay for the menu; any other line is selected alone. False when

@@ -32,6 +32,10 @@ class FolderScene : public QGraphicsScene {
   FolderRowPtr posline;  // the chosen one of them
   // Opens a folder or closes it.
   void toggleButtonIcon(const FolderRowPtr& row);
+  // While rows have spoken numbers: chooses the one with this number. It opens nothing.
+  bool choose_by_label(int label);
+  // Opens the menu of the chosen row, if there is one.
+  bool show_menu();
   // The row of this file is marked as the one in front.
   void mark_file(const QString& path);
   // Hides the toolkit's operation, which forgets the whole picture when a part is painted first.
@@ -57,11 +61,16 @@ class FolderScene : public QGraphicsScene {
   void make_rows(const QList<FolderEntry>& entries);
   void watch_open_folders();
   bool gets_keys() const;
+  bool has_numbers() const;
+  // Those in sight, from the top, with their spoken numbers.
+  QList<std::pair<int, FolderRowPtr>> numbered_rows() const;
+  void draw_numbers(QPainter& painter, const QRectF& exposed) const;
   FolderRowPtr row_at(const QPointF& point) const;
   void choose(const FolderRowPtr& row);
   // Chooses a row and brings it into sight.
   void go_to(const FolderRowPtr& row);
   void press(const FolderRowPtr& row);
+  QPoint menu_corner(const FolderRow& row) const;
   // Where a key leads, which may be beyond the first or the last row.
   std::optional<qsizetype> index_after(int key) const;
 
