@@ -261,18 +261,18 @@ void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   const FolderRowPtr pressed = is_key ? nullptr : row_at(event->scenePos());
   const FolderRowPtr row = pressed ? pressed : posline ? posline : list0_[0];
   pressed ? choose(row) : go_to(row);
-  emit menu_wanted(row, is_key ? menu_corner(*row) : event->screenPos());
-}
-
-// Of a menu that no click has opened.
-QPoint FolderScene::menu_corner(const FolderRow& row) const {
-  return view_.viewport()->mapToGlobal(view_.mapFromScene(row.x + 2, row.bottom() - 1));
+  if (is_key)
+    show_menu();
+  else
+    emit menu_wanted(row, event->screenPos());
 }
 
 bool FolderScene::show_menu() {
-  if (!posline || !view_.isVisible()) return false;
-  go_to(posline);
-  emit menu_wanted(posline, menu_corner(*posline));
+  const FolderRowPtr row = posline;
+  if (!row || !view_.isVisible()) return false;
+  go_to(row);
+  const QPoint corner = view_.mapFromScene(row->x + 2, row->bottom() - 1);
+  emit menu_wanted(row, view_.viewport()->mapToGlobal(corner));
   return true;
 }
 

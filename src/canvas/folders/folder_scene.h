@@ -70,7 +70,6 @@ class FolderScene : public QGraphicsScene {
   // Chooses a row and brings it into sight.
   void go_to(const FolderRowPtr& row);
   void press(const FolderRowPtr& row);
-  QPoint menu_corner(const FolderRow& row) const;
   // Where a key leads, which may be beyond the first or the last row.
   std::optional<qsizetype> index_after(int key) const;
 

@@ -304,6 +304,8 @@ class EditingTest : public QObject {
       return std::exchange(canvas.ways_back, 0);
     };
     QCOMPARE(click(Qt::LeftButton), 1);
+    canvas.scene().placer().items_followed = {canvas.line(1)};  // and goes there
+    QCOMPARE(click(Qt::LeftButton), 1);
     QCOMPARE(click(Qt::RightButton), 0);
     QCOMPARE(click(Qt::LeftButton, Qt::ControlModifier), 0);
     canvas.view().clearFocus();
