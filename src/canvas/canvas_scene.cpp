@@ -226,6 +226,7 @@ void CanvasScene::update_changes() {
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();
+  parts_->marks.follow_labels();
   for (QGraphicsView* view : views()) {
     if (auto* scene_view = qobject_cast<SceneView*>(view))
       scene_view->update_changes();
@@ -303,10 +304,9 @@ void CanvasScene::follow_typing() {
   const bool only_own_colors = change.recoloured.end - change.recoloured.first <= 1;
   if (!only_texts || !only_own_colors) return follow(change);
   line_items_.follow_typing(change.changed);
-  if (layout_.follow_typing(change.changed))
-    show_layout();
-  else if (layout_.bounds().right() > sceneRect().right())
-    make_room();
+  if (layout_.follow_typing(change.changed)) return show_layout();
+  parts_->marks.follow_labels();
+  if (layout_.bounds().right() > sceneRect().right()) make_room();
 }
 
 void CanvasScene::fix_item_lineY_and_column_group_for_house(const HousePtr& house) {

@@ -96,6 +96,18 @@ void CanvasView::moveViewDown_h(int h) {
   set_verticalScroll_value(verticalScrollBar()->value() + h);
 }
 
+int CanvasView::find_the_first_row_in_view() const {
+  if (!canvas_scene()) return 0;
+  const CanvasGrid& grid = *canvas_scene()->document().canvas_whole_grid();
+  const auto way_to = [&](const std::shared_ptr<GridRow>& row) {
+    const double top = grid.top() + grid.top_of(*row) + text_drop;
+    return mapFromScene(0, top).y();
+  };
+  const auto row = std::ranges::upper_bound(grid.list0(), 0, {}, way_to);
+  const int way = row == grid.list0().end() ? 0 : way_to(*row);
+  return way <= viewport()->height() ? way : 0;
+}
+
 void CanvasView::moveViewLeft_half(int xiangzuo) {
   const QScopedValueRollback asked(is_asked_to_move_, true);
   QScrollBar* bar = horizontalScrollBar();

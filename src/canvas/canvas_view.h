@@ -40,6 +40,9 @@ class CanvasView : public SceneView {
   // By a third of the height or width, against the usual direction when the factor is negative.
   void moveViewUp_half(int xiangshang = 1);
   void moveViewDown_h(int h);
+  // How far down the next row of houses is, which then stands at the upper edge. 0 when there is
+  // none, or when code in between has not been in sight.
+  int find_the_first_row_in_view() const;
   void moveViewLeft_half(int xiangzuo = 1);
   void go_back_view_pos_y() override;
 

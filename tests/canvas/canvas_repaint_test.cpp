@@ -3,8 +3,8 @@
 #include <QScrollBar>
 
 #include "base/files.h"
+#include "canvas/listening_canvas.h"
 #include "canvas/search/scene_search_bar.h"
-#include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
 
@@ -171,7 +171,8 @@ class CanvasRepaintTest : public QObject {
     QVERIFY(text.has_value());
     const QString short_houses =
         QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5);
-    TestCanvas canvas(seed % 2 ? *text : short_houses);
+    ListeningCanvas canvas(seed % 2 ? *text : short_houses);
+    if (seed % 4 < 2) canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));

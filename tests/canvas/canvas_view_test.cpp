@@ -61,6 +61,33 @@ struct ShownCanvas : TestCanvas {
 class CanvasViewTest : public QObject {
   Q_OBJECT
  private slots:
+  void scrolling_from_row_to_row_leaves_nothing_out() {
+    const auto function = [](int length) {
+      return "def f():\n" + QString("    x = 1\n").repeated(length) + '\n';
+    };
+    TestCanvas canvas(function(5) + function(5) + function(100) + function(5) + function(60));
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    CanvasView& view = canvas.view();
+    QScrollBar& bar = *view.verticalScrollBar();
+    QList<double> tops;  // of houses at the upper edge
+    while (bar.value() < bar.maximum()) {
+      const int old_place = bar.value();
+      const int way = view.find_the_first_row_in_view();
+      QVERIFY(way >= 0 && way <= view.viewport()->height());
+      bar.setValue(old_place + (way ? way : view.viewport()->height() / 3));
+      QVERIFY(bar.value() > old_place);
+      if (!way || bar.value() < old_place + way) continue;
+      const QRectF edge(view.mapToScene(0, 0), QSizeF(1000, 1));
+      const QList<House*> houses = houses_in(*canvas.scene().document().canvas_whole_grid(), edge);
+      QVERIFY(!houses.isEmpty());
+      QVERIFY(std::abs(sheet_of(*houses.first()).top() - edge.top()) <= 1);
+      tops += sheet_of(*houses.first()).top();
+    }
+    QCOMPARE(tops.size(), canvas.scene().document().canvas_whole_grid()->list0().size());
+    QCOMPARE(view.find_the_first_row_in_view(), 0);
+  }
+
   void zooming_keeps_the_point_under_the_pointer() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();

@@ -97,6 +97,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   if (button != Qt::LeftButton) return;
   drag_ = Drag::Text;
   text_start_ = cursor_at(event->scenePos());
+  if (line) scene_.main_window().voice_input().backto_daima();
 }
 
 // Marked text and selected lines stay for the menu; any other line is selected alone. False when
@@ -184,6 +185,7 @@ bool ScenePointer::end_what_follows(const QGraphicsSceneMouseEvent& event) {
 void ScenePointer::place_followed(const QPointF& point) {
   scene_.placer().fangzhi_items_followed(
       scene_.placer().get_insert_position(point, line_near(point)));
+  scene_.main_window().voice_input().backto_daima();
 }
 
 void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event) {

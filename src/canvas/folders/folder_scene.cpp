@@ -3,10 +3,13 @@
 #include <QDir>
 #include <QGraphicsSceneContextMenuEvent>
 #include <QKeyEvent>
+#include <QScrollBar>
 
 #include "base/background.h"
 #include "base/paths.h"
 #include "canvas/canvas_host.h"
+#include "canvas/drawing/code_painter.h"
+#include "canvas/marks/framed_number.h"
 #include "canvas/scene_view.h"
 #include "canvas/widgets/spoken_labels.h"
 
@@ -24,6 +27,11 @@ FolderScene::FolderScene(CanvasHost& host, SceneView* view)
   constexpr double first_scale = 0.85;
   view->setScene(this);
   view->scale(first_scale, first_scale);
+  for (QScrollBar* bar : {view->horizontalScrollBar(), view->verticalScrollBar()}) {
+    connect(bar, &QScrollBar::valueChanged, this, [this] {
+      if (has_numbers()) update();  // the toolkit would move them with the rows
+    });
+  }
   // Not at once, or the files that programs write beside the old ones would flash up. But soon,
   // also while a program writes all the time.
   read_again_.setSingleShot(true);
@@ -158,7 +166,50 @@ bool FolderScene::event(QEvent* event) {
 }
 
 void FolderScene::drawBackground(QPainter* painter, const QRectF& exposed) {
-  painter_.draw(*painter, exposed, list0_, gets_keys() ? posline.get() : nullptr, file_in_front_);
+  const bool shows_chosen = gets_keys() || has_numbers();
+  painter_.draw(*painter, exposed, list0_, shows_chosen ? posline.get() : nullptr, file_in_front_);
+  if (has_numbers()) draw_numbers(*painter, exposed);
+}
+
+void FolderScene::draw_numbers(QPainter& painter, const QRectF& exposed) const {
+  CodePainter code(painter, exposed);
+  if (code.shows_bars()) return;
+  for (const auto& [label, row] : numbered_rows()) {
+    const FramedNumber number(label, row->right(), row->y, row->h, view_);
+    if (row == posline)
+      number.draw(painter, code, chosen_text_color, chosen_text_color);
+    else
+      number.draw(painter, code);
+  }
+  code.draw();
+}
+
+bool FolderScene::has_numbers() const {
+  return view_.isVisible() && host_.voice_input().numbered() == VoiceInput::Numbered::Folders;
+}
+
+QList<std::pair<int, FolderRowPtr>> FolderScene::numbered_rows() const {
+  constexpr int last_label = 54;  // beyond are other commands
+  const QRectF visible = view_.visible_scene_rect();
+  const auto middle = [](const FolderRowPtr& row) { return row->y + row->h / 2; };
+  auto row = std::ranges::lower_bound(list0_, visible.top(), {}, middle);
+  QList<std::pair<int, FolderRowPtr>> rows;
+  for (int label = 1; label <= last_label; ++label) {
+    if (place_of_label(label) < 0) continue;
+    if (row == list0_.end() || middle(*row) > visible.bottom()) break;
+    rows.emplaceBack(label, *row++);
+  }
+  return rows;
+}
+
+bool FolderScene::choose_by_label(int label) {
+  if (!has_numbers()) return false;
+  for (const auto& [number, row] : numbered_rows()) {
+    if (number != label) continue;
+    go_to(row);
+    return true;
+  }
+  return false;
 }
 
 // Also while a menu or a dialog is open.
@@ -178,19 +229,6 @@ void FolderScene::go_to(const FolderRowPtr& row) {
   choose(row);
   const int left_edge = int(list0_[0]->x);
   view_.ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
-}
-
-bool FolderScene::choose_by_label(int label) {
-  const FolderRowPtr row = list0_.value(place_of_label(label));
-  if (row) go_to(row);
-  return row != nullptr;
-}
-
-bool FolderScene::show_menu() {
-  if (!posline) return false;
-  const QPoint corner = view_.mapFromScene(posline->x + 2, posline->bottom() - 1);
-  emit menu_wanted(posline, view_.viewport()->mapToGlobal(corner));
-  return true;
 }
 
 void FolderScene::press(const FolderRowPtr& row) {
@@ -223,8 +261,19 @@ void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   const FolderRowPtr pressed = is_key ? nullptr : row_at(event->scenePos());
   const FolderRowPtr row = pressed ? pressed : posline ? posline : list0_[0];
   pressed ? choose(row) : go_to(row);
+  if (is_key)
+    show_menu();
+  else
+    emit menu_wanted(row, event->screenPos());
+}
+
+bool FolderScene::show_menu() {
+  const FolderRowPtr row = posline;
+  if (!row || !view_.isVisible()) return false;
+  go_to(row);
   const QPoint corner = view_.mapFromScene(row->x + 2, row->bottom() - 1);
-  emit menu_wanted(row, is_key ? view_.viewport()->mapToGlobal(corner) : event->screenPos());
+  emit menu_wanted(row, view_.viewport()->mapToGlobal(corner));
+  return true;
 }
 
 // What is left over scrolls the view.

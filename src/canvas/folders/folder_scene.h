@@ -32,9 +32,9 @@ class FolderScene : public QGraphicsScene {
   FolderRowPtr posline;  // the chosen one of them
   // Opens a folder or closes it.
   void toggleButtonIcon(const FolderRowPtr& row);
-  // By the number beside the row, when it is in sight.
+  // While rows have spoken numbers: chooses the one with this number. It opens nothing.
   bool choose_by_label(int label);
-  // Of the chosen row.
+  // Opens the menu of the chosen row, if there is one.
   bool show_menu();
   // The row of this file is marked as the one in front.
   void mark_file(const QString& path);
@@ -61,6 +61,10 @@ class FolderScene : public QGraphicsScene {
   void make_rows(const QList<FolderEntry>& entries);
   void watch_open_folders();
   bool gets_keys() const;
+  bool has_numbers() const;
+  // Those in sight, from the top, with their spoken numbers.
+  QList<std::pair<int, FolderRowPtr>> numbered_rows() const;
+  void draw_numbers(QPainter& painter, const QRectF& exposed) const;
   FolderRowPtr row_at(const QPointF& point) const;
   void choose(const FolderRowPtr& row);
   // Chooses a row and brings it into sight.

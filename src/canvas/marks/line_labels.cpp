@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/suggested_text.h"
@@ -46,54 +47,50 @@ void LineLabels::renew() {
     if (lines_.size() >= label_places) break;
     lines_ += std::static_pointer_cast<CodeLine>(line->shared_from_this());
   }
-  VoiceInput& voice = scene_.main_window().voice_input();
-  voice.set_voice_choose_lines_list(lines_);
-  if (!voice.vosk_ready()) return;
-  const QList<Label> before = std::exchange(shown_, labels());
-  update_where_different(before, shown_);
-  update_where_different(shown_, before);
+  scene_.main_window().voice_input().set_voice_choose_lines_list(lines_);
+}
+
+// Another canvas may have taken the numbers over.
+bool LineLabels::are_shown() const {
+  using enum VoiceInput::Numbered;
+  const VoiceInput& voice = scene_.main_window().voice_input();
+  const VoiceInput::Numbered numbered = voice.numbered();
+  return (numbered == Lines || numbered == LinesAndPlaces) && !lines_.isEmpty() &&
+         voice.voice_choose_lines_list() == lines_;
+}
+
+void LineLabels::follow(const LinePtr& chosen) {
+  const QList<Label> now = labels(chosen);
+  update_where_different(drawn_, now);
+  update_where_different(now, drawn_);
 }
 
 void LineLabels::update_where_different(const QList<Label>& labels, const QList<Label>& others) {
   constexpr double margin = 4;  // a frame can be higher than its row
   for (const Label& label : labels) {
-    if (!others.contains(label)) scene_.update(label.room.adjusted(0, -margin, 0, margin));
+    if (!others.contains(label)) scene_.update(label.number.room.adjusted(0, -margin, 0, margin));
   }
 }
 
-QList<LineLabels::Label> LineLabels::labels() const {
-  constexpr double gap = 10;
-  constexpr double widest = 22;  // on the screen
-  const SceneView& view = *scene_.first_canvas_view();
-  const double width = widest / std::min(1.0, view.transform().m11());
-  const double last_x = view.visible_scene_rect().right() - width;
+QList<LineLabels::Label> LineLabels::labels(const LinePtr& chosen) const {
+  const LinePtr chosen_in_file = chosen ? line_in_file(chosen) : nullptr;
   QList<Label> labels;
   for (int place = 0; place < lines_.size(); ++place) {
     const LinePtr& line = lines_[place];
     if (!is_on_canvas(line)) continue;
     const double text_end = line->right() + suggestion_width(scene_, *line);
-    const double x = std::min(text_end + gap, last_x);
-    labels += {label_at(place), {x, line->top() + text_drop, width, line->h}, x < text_end};
+    labels += {{label_at(place), text_end, line->top(), line->h, *scene_.first_canvas_view()},
+               line == chosen_in_file};
   }
   return labels;
 }
 
-void LineLabels::draw(QPainter& painter, const QRectF& exposed) const {
-  // Another canvas may have taken the labels over.
-  if (scene_.main_window().voice_input().voice_choose_lines_list() != lines_) return;
+void LineLabels::draw(QPainter& painter, const QRectF& exposed, const LinePtr& chosen) {
   CodePainter code(painter, exposed);
   painter.save();
-  painter.setRenderHint(QPainter::Antialiasing);
-  painter.setPen(QColor(edge_color));
-  for (const Label& label : labels()) {
-    if (!label.room.intersects(code.reach())) continue;
-    const QString number = QString::number(label.number);
-    const QPointF place = label.room.topLeft() + QPointF(4, -4);  // the middle of the row
-    const QRectF frame = code.text_rect(place, number, CodeFont::Small).adjusted(-4, -1, 4, 1);
-    painter.setBrush(label.lies_over_text ? QBrush(QColor(sheet_color)) : Qt::NoBrush);
-    painter.drawRoundedRect(frame, 3, 3);
-    code.add_text(place, number, muted_text_color, CodeFont::Small);
-  }
+  drawn_ = labels(chosen);
+  for (const auto& [number, is_chosen] : std::as_const(drawn_))
+    is_chosen ? number.draw(painter, code, accent_color, accent_color) : number.draw(painter, code);
   painter.restore();
   code.draw();
 }

@@ -1,6 +1,7 @@
 #include "canvas/marks/scene_marks.h"
 
 #include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
@@ -55,6 +56,11 @@ std::pair<const CodeLine*, const CodeLine*> neighbours_of(const CodeLine& line) 
           index + 1 < lines.size() ? lines[index + 1].get() : nullptr};
 }
 
+// Whether it is that line of the file, or the name that a header has besides.
+bool stands_for(const CodeLine& line, const LinePtr& in_file) {
+  return in_file && (&line == in_file.get() || line.line_mapping() == in_file);
+}
+
 // The middle of a line's number, or of the room left of a name.
 QPointF symbol_place(const CodeLine& line) {
   const QRectF row = row_of(line);
@@ -92,6 +98,18 @@ void draw_minus(QPainter& painter) {
   painter.fillRect(QRectF(-5.5, -1, 11, 2), QColor(danger_color));
 }
 
+// The text of the line is in the voice field and comes back into this frame. It is open at the top,
+// where places have numbers.
+void draw_fetched(QPainter& painter, const CodeLine& line) {
+  const double width = at_least(1, painter);
+  const QRectF frame = row_of(line).adjusted(2.5 * width, 0, -width / 2, -width / 2);
+  painter.fillRect(frame, QColor(ink_color));
+  painter.setPen(QPen(QColor(strong_text_color), width, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin));
+  const QPointF corners[] = {frame.topLeft(), frame.bottomLeft(), frame.bottomRight(),
+                             frame.topRight()};
+  painter.drawPolyline(corners, int(std::size(corners)));
+}
+
 void draw_cursor(QPainter& painter, const LineCursor& cursor, QRgb color, bool has_foot) {
   if (!is_on_canvas(cursor.line)) return;
   const QRectF row = row_of(*cursor.line);
@@ -110,6 +128,17 @@ LinePtr SceneMarks::current_line() const {
   return edited ? edited->line_belongto.lock() : scene_.posline;
 }
 
+void SceneMarks::renew_labels() {
+  labels_.renew();
+  follow_labels();
+}
+
+void SceneMarks::follow_labels() {
+  if (!labels_.are_shown()) return;
+  labels_.follow(current_line());
+  places_.follow();
+}
+
 void SceneMarks::draw_rows(QPainter& painter, const QList<CodeLine*>& lines) {
   const LinePtr current = current_line();
   for (const CodeLine* line : lines) draw_row(painter, *line, line == current.get());
@@ -117,11 +146,14 @@ void SceneMarks::draw_rows(QPainter& painter, const QList<CodeLine*>& lines) {
 
 void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<CodeLine*>& lines) {
   const LinePtr current = current_line();
+  const LinePtr fetched = scene_.main_window().voice_input().bianji_line();
+  const LinePtr fetched_in_file = fetched ? line_in_file(fetched) : nullptr;
   const bool shows_bars = code.shows_bars();
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
   for (CodeLine* line : lines) {
     const bool is_current = line == current.get();
+    if (stands_for(*line, fetched_in_file)) draw_fetched(painter, *line);
     draw_grounds(painter, *line, code);
     draw_underline(painter, *line);
     if (!scene_.traced_lines().executed_lines.isEmpty()) draw_executed(painter, *line);
@@ -162,9 +194,8 @@ bool SceneMarks::goes_out(const CodeLine& line) {
 
 // The user was led there, or the debugged program waits there.
 bool SceneMarks::is_shown(const CodeLine& line) const {
-  const LinePtr& pause = scene_.breakpoints().pause_line;
   return &line == scene_.navigation().matched_item_need_show.get() ||
-         (pause && (&line == pause.get() || line.line_mapping() == pause));
+         stands_for(line, scene_.breakpoints().pause_line);
 }
 
 void SceneMarks::draw_row(QPainter& painter, const CodeLine& line, bool is_current) {
@@ -280,7 +311,10 @@ void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   painter.setRenderHint(QPainter::Antialiasing, false);
   if (!CodePainter(painter, exposed).shows_bars()) {
     draw_highlighted(painter, exposed);
-    if (scene_.main_window().voice_input().vosk_ready()) labels_.draw(painter, exposed);
+    if (labels_.are_shown()) {
+      labels_.draw(painter, exposed, current_line());
+      places_.draw(painter, exposed);
+    }
     draw_new_lines(scene_, painter, exposed);
     draw_suggestion(scene_, painter, exposed);
   }

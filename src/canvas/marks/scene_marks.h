@@ -4,6 +4,7 @@
 #include "canvas/marks/line_labels.h"
 #include "canvas/marks/line_lookup.h"
 #include "canvas/marks/match_marks.h"
+#include "canvas/marks/place_labels.h"
 
 class CodePainter;
 
@@ -12,7 +13,8 @@ class CodePainter;
 // chosen with the voice.
 class SceneMarks {
  public:
-  explicit SceneMarks(CanvasScene& scene) : scene_(scene), labels_(scene), matches_(scene) {}
+  explicit SceneMarks(CanvasScene& scene)
+      : scene_(scene), labels_(scene), places_(scene), matches_(scene) {}
 
   // `lines` are those in sight. First whole rows, then what lies under the text and beside it; the
   // caller draws `code`, which gets the numbers.
@@ -25,7 +27,9 @@ class SceneMarks {
   void draw_over(QPainter& painter, const QRectF& exposed);
 
   // After every scroll, zoom and layout: the lines in sight get the labels, from the top.
-  void renew_labels() { labels_.renew(); }
+  void renew_labels();
+  // After edits and moves of the text cursor. Costs nothing while no numbers are shown.
+  void follow_labels();
 
  private:
   LinePtr current_line() const;
@@ -43,6 +47,7 @@ class SceneMarks {
 
   CanvasScene& scene_;
   LineLabels labels_;
+  PlaceLabels places_;
   LineLookup<LinePtr> selected_;
   LineLookup<LinePtr> old_lines_;
   LineLookup<LinePtr> breakpoints_;

@@ -9,7 +9,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/document_check.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/test_canvas.h"
+#include "canvas/listening_canvas.h"
 #include "test_registry.h"
 
 namespace {
@@ -293,6 +293,25 @@ class EditingTest : public QObject {
     menu.close();
     type(canvas.view(), "6");
     QCOMPARE(text_with_cursor(scene), "a\nb 356|= 2\n");
+  }
+
+  void only_a_left_click_into_a_line_leads_the_voice_back_to_the_code() {
+    ListeningCanvas canvas("a = 1\nb = 2\n");
+    show(canvas);
+    const auto click = [&canvas](Qt::MouseButton button, Qt::KeyboardModifiers keys = {}) {
+      const QPoint place = canvas.view().mapFromScene(row_of(*canvas.line(2)).center());
+      QTest::mouseClick(canvas.view().viewport(), button, keys, place);
+      return std::exchange(canvas.ways_back, 0);
+    };
+    QCOMPARE(click(Qt::LeftButton), 1);
+    canvas.scene().placer().items_followed = {canvas.line(1)};  // and goes there
+    QCOMPARE(click(Qt::LeftButton), 1);
+    QCOMPARE(click(Qt::RightButton), 0);
+    QCOMPARE(click(Qt::LeftButton, Qt::ControlModifier), 0);
+    canvas.view().clearFocus();
+    canvas.view().setFocus(Qt::PopupFocusReason);
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    QCOMPARE(canvas.ways_back, 0);
   }
 
   void composed_text_stays_until_it_is_done() {

@@ -8,7 +8,7 @@
 
 #include "base/files.h"
 #include "canvas/drawing/canvas_colors.h"
-#include "canvas/test_canvas.h"
+#include "canvas/listening_canvas.h"
 #include "test_registry.h"
 
 namespace {
@@ -65,7 +65,7 @@ struct Folders {
 
   const QTemporaryDir folder;
   const QString path = folder.filePath("tides");
-  TestCanvas canvas;
+  ListeningCanvas canvas;
   CanvasView view{canvas.host()};
   FolderScene scene{canvas.host(), &view};
 };
@@ -266,6 +266,47 @@ class FolderSceneTest : public QObject {
     other.show();
     other.setFocus();
     QCOMPARE(ground_of("b.py"), QColor(front_row_color));
+  }
+
+  void spoken_numbers_choose_the_rows_in_sight() {
+    QStringList names;
+    for (int number = 100; number < 200; ++number) names += QString::number(number);
+    Folders folders(names);
+    folders.view.resize(300, 1000);
+    folders.view.verticalScrollBar()->setValue(int(10.3 * folders.row("100")->h * 0.85));
+    QLineEdit other(&folders.view);
+    other.show();
+    other.setFocus();
+    const auto picture = [&folders] { return folders.view.viewport()->grab().toImage(); };
+    const QImage quiet = picture();
+    QVERIFY(!folders.scene.choose_by_label(1));
+
+    folders.canvas.numbers = VoiceInput::Numbered::Folders;
+    QVERIFY(picture() != quiet);
+    bool has_opened = false;
+    connect(&folders.scene, &FolderScene::file_chosen, this, [&] { has_opened = true; });
+    const std::pair<int, QString> rows[] = {{1, "109"},  {9, "117"},  {21, "118"}, {29, "126"},
+                                            {41, "127"}, {49, "135"}, {51, "136"}, {54, "139"}};
+    for (const auto& [label, name] : rows) {
+      QVERIFY(folders.scene.choose_by_label(label));
+      QCOMPARE(folders.current(), name);
+      const QPoint beside(280, folders.place_of(name).y());
+      QCOMPARE(picture().pixelColor(beside), QColor(chosen_row_color));
+    }
+    for (const int other_command : {0, 10, 31, 39, 50, 55, 56, 71})
+      QVERIFY(!folders.scene.choose_by_label(other_command));
+    QCOMPARE(folders.current(), "139");
+    QVERIFY(!has_opened);
+
+    QString menu;
+    connect(&folders.scene, &FolderScene::menu_wanted, this,
+            [&menu](const FolderRowPtr& row) { menu = row->source(); });
+    QVERIFY(folders.scene.show_menu());
+    QCOMPARE(menu, "139");
+    folders.scene.posline = nullptr;
+    QVERIFY(!folders.scene.show_menu());
+    folders.canvas.numbers = VoiceInput::Numbered::Lines;
+    QCOMPARE(picture(), quiet);
   }
 
   void the_wheel_scrolls_wherever_the_pointer_is() {

@@ -2,7 +2,7 @@
 
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/test_canvas.h"
+#include "canvas/listening_canvas.h"
 #include "test_registry.h"
 
 namespace {
@@ -105,18 +105,6 @@ const Mark marks[] = {
      }},
 };
 
-struct ListeningCanvas : TestCanvas, VoiceInput {
-  using TestCanvas::TestCanvas;
-  bool vosk_ready() const override { return true; }
-  void set_voice_choose_lines_list(const QList<LinePtr>& new_lines) override { lines = new_lines; }
-  QList<LinePtr> voice_choose_lines_list() const override { return lines; }
-
-  QList<LinePtr> lines;
-
- private:
-  VoiceInput& voice_input() override { return *this; }
-};
-
 }  // namespace
 
 class SceneMarksTest : public QObject {
@@ -205,9 +193,52 @@ class SceneMarksTest : public QObject {
     for (const int command : {31, 39, 55, 71})
       QCOMPARE(canvas.lines.value(place_of(command)), nullptr);
 
+    using enum VoiceInput::Numbered;
     const QImage labelled = picture_of(canvas, 1);
+    for (const auto& [numbers, are_shown] :
+         {std::pair(Lines, true), std::pair(Folders, false), std::pair(Nothing, false)}) {
+      canvas.numbers = numbers;
+      QCOMPARE(picture_of(canvas, 1) == labelled, are_shown);
+    }
+    canvas.numbers = Lines;
     canvas.lines.clear();  // as when another canvas has told its own
     QVERIFY(picture_of(canvas, 1) != labelled);
+  }
+
+  void the_number_of_the_current_line_is_amber() {
+    ListeningCanvas canvas(code + "total(1, 2)\n");
+    CanvasScene& scene = canvas.scene();
+    canvas.widget.show();
+    scene.update_view_blank_when_move();
+    const auto has_amber_number = [&](const LinePtr& line) {
+      return has_color(picture_of(scene, QRectF(line->right() + 8, line->top() + 2, 24, line->h)),
+                       accent_color);
+    };
+    const LinePtr header = canvas.line(1);
+    for (const LinePtr& chosen : {header, header->house()->name_line()}) {
+      scene.set_posline(chosen);
+      QVERIFY(has_amber_number(header));
+      QVERIFY(!has_amber_number(canvas.line(5)));
+    }
+    scene.edit().enter({canvas.line(5), 0});
+    QVERIFY(has_amber_number(canvas.line(5)));
+    QVERIFY(!has_amber_number(header));
+  }
+
+  void a_line_in_the_voice_field_keeps_a_mark() {
+    ListeningCanvas canvas(code);
+    const LinePtr header = canvas.line(1);
+    const auto is_marked = [&canvas](const LinePtr& line) {
+      return has_color(picture_of(canvas.scene(), row_of(*line)), strong_text_color);
+    };
+    canvas.fetched = canvas.line(3);
+    QVERIFY(is_marked(canvas.line(3)));
+    QVERIFY(!is_marked(canvas.line(2)) && !is_marked(header));
+    for (const LinePtr& fetched : {header, header->house()->name_line()}) {
+      canvas.fetched = fetched;
+      QVERIFY(is_marked(header) && is_marked(header->house()->name_line()));
+      QVERIFY(!is_marked(canvas.line(3)));
+    }
   }
 };
 
