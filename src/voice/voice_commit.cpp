@@ -233,8 +233,7 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
 
 Result<> VoiceCommit::chuli_tihuan_command() {
   QString text = window_.zimu_input_edit().toPlainText();
-  if (is_blank(text)) text.clear();
-  if (text.isEmpty() && !bianji_line_) return no_text();
+  if (is_blank(text) && !bianji_line_) return no_text();
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
   const LinePtr current = scene ? current_line(*scene) : nullptr;
   if (!current && !bianji_line_) return no_line();
@@ -244,15 +243,18 @@ Result<> VoiceCommit::chuli_tihuan_command() {
   if (bianji_line_) scene = bianji_line_->scene;
 
   scene->edit().leave();
-  const bool is_whole_line = part->lines.size() == 1 && part->start == 0 && part->behind == 0;
-  if (is_whole_line && part->lines.first()->house()) {  // whose lines stay with it
-    text = strip(strip_left(text).section('\n', 0, 0));
-    if (text.isEmpty())
+  if (text != field_text(*part).text) {
+    const bool is_whole_line = part->lines.size() == 1 && part->start == 0 && part->behind == 0;
+    const bool is_header = is_whole_line && part->lines.first()->house();
+    if (is_header) text = strip_left(text).section('\n', 0, 0);  // the other lines stay
+    if (is_header || is_blank(text)) text = strip(text);
+    if (is_header && text.isEmpty())
       return Error{ui_text("A function or class can't do without its first line.",
                            "函数或类不能没有首行。")};
+    if (text.endsWith('\n')) text.chop(1);
   }
   take_keys(*scene);
-  put_text(*scene, *part, text.endsWith('\n') ? text.chopped(1) : text);
+  put_text(*scene, *part, text);
   text_is_committed(*scene);
   return {};
 }
