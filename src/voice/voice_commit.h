@@ -24,11 +24,14 @@ class VoiceCommit {
   // What follows the pointer, which is pasted or a function that moves, goes there.
   Result<> voice_fangzhi_hang(const LinePtr& line, int place);
 
-  // That was fetched; none once it is back or has left the file.
+  // That was fetched; none once it is back or has left the file, and none for marked text.
   LinePtr bianji_line() const;
 
  private:
+  void text_is_committed(CanvasScene& scene);
+
   CanvasHost& host_;
   VoiceWindow& window_;
-  FoundLine bianji_line_;
+  std::optional<FoundLine> bianji_line_;  // or that in which the marked text begins
+  std::optional<QString> marked_text_;    // that was fetched in place of a line
 };

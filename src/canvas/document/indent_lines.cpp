@@ -42,8 +42,7 @@ void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LineP
     document.set_indent(line, line->indent() + step);
 }
 
-QString remove_gongyou_space_before_lines(const QString& text) {
-  QStringList lines = text.split('\n');
+QString gongyou_space_before_lines(const QStringList& lines) {
   std::optional<QString> common;
   for (const QString& line : lines) {
     if (is_blank(line)) continue;
@@ -53,10 +52,13 @@ QString remove_gongyou_space_before_lines(const QString& text) {
         std::mismatch(common->begin(), common->end(), white_space.begin(), white_space.end());
     common->truncate(end.first - common->begin());
   }
-  for (QString& line : lines) {
-    // Blank lines may have less.
-    const qsizetype length = std::min(common.value_or(QString()).size(), indentation_length(line));
-    line.remove(0, length);
-  }
+  return common.value_or(QString());
+}
+
+QString remove_gongyou_space_before_lines(const QString& text) {
+  QStringList lines = text.split('\n');
+  const qsizetype common = gongyou_space_before_lines(lines).size();
+  // Blank lines may have less.
+  for (QString& line : lines) line.remove(0, std::min(common, indentation_length(line)));
   return lines.join('\n');
 }

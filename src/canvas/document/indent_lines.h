@@ -12,5 +12,6 @@ void voice_dedent(CanvasDocument& document, const QList<LinePtr>& lines);
 void set_lines_indent_and_x_from_tab(CanvasDocument& document, const QList<LinePtr>& lines,
                                      int step);
 
-// Takes away what all lines of a text are indented by. ("gongyou" means "common".)
+// What all lines of a text are indented by, and the text without it. ("gongyou" means "common".)
+QString gongyou_space_before_lines(const QStringList& lines);
 QString remove_gongyou_space_before_lines(const QString& text);

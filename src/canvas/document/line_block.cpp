@@ -171,7 +171,7 @@ std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, 
   const int most = above < 0 ? 0 : lines[above]->indent();
   if (below && below->indent() > most) return place_like(*below, below->indent());
   if (above < 0) return BlockPlace{0, {}, uses_tabs(lines, at)};
-  if (opens_block) return place_like(*lines[above], std::max(wanted, most + step));
+  if (opens_block) return place_like(*lines[above], wanted > most ? wanted : most + step);
   const CodeLine& block = block_at(lines, above, wanted, below);
   return place_like(block, block.indent());
 }

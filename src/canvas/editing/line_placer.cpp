@@ -47,6 +47,12 @@ void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
     steps_at_paste_ = scene_.canvas_widget()->undo_stack.index();
     return;
   }
+  take_text(text, show);
+}
+
+void LinePlacer::take_text(const QString& text, bool show) {
+  cancel_action();
+  text_in_edit_.clear();
   items_followed = inserted_lines = copy_edited_lines = lines_to_place(text);
   shows_followed_ = show;
   scene_.update();
@@ -112,7 +118,7 @@ void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placemen
   if (target.side >= 2) target.line = nullptr;
   const LinePtr header = placement.house ? placement.house->name_line()->line_mapping() : nullptr;
   if (header && placement.side == 3) target = {get_uphouse(*header), header};
-  place(items_followed.isEmpty() ? inserted_lines : items_followed, target);
+  fangzhi_items_followed(target);
 }
 
 LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
@@ -125,7 +131,8 @@ LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<Lin
     spot.column = std::dynamic_pointer_cast<LineColumn>(line->upitem());
     if (spot.column) spot.index = spot.column->index_of(*line) + (placement.side > 0 ? 1 : 0);
   } else if (placement.house) {
-    spot.column = placement.house->list0().first();
+    const QList<ColumnPtr>& columns = placement.house->list0();
+    spot.column = goes_inside ? columns.first() : columns.last();
     spot.index = goes_inside ? 0 : int(spot.column->list0().size());
   }
   if (!spot.column || !spot.column->upitem()) return {};

@@ -30,10 +30,11 @@ class LinePlacer {
   // The text of the clipboard, into the line in edit or as lines that follow the pointer.
   void paste_stored_item_lines(bool into_edit = true, bool show = true);
   void copy_stored_item_lines_add_voice();
+  // The lines of another text follow, as those of the clipboard do.
+  void take_text(const QString& text, bool show = false);
   Placement get_insert_position(const QPointF& point, const LinePtr& line) const;
   void fangzhi_items_followed(const Placement& placement);
-  // With the sides of the voice commands: 2 is the end of the house, 3 behind it. The caller
-  // records the edit.
+  // With the sides of the voice commands: 2 is the end of the house, 3 behind it.
   void insert_flow_houses3_into_canvas_scene(const Placement& placement);
   // As the document does it, but recorded.
   QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,

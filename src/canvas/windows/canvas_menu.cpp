@@ -133,6 +133,19 @@ auto copied_by(QString (LineClipboard::*copy)()) {
   };
 }
 
+// Into the voice's field, which belongs to the main window and takes from the canvas in use there.
+auto fetched(bool clean) {
+  return [clean](CanvasWidget& canvas) {
+    canvas.show_in_main_window();
+    CanvasScene& scene = *canvas.canvas_scene();
+    take_clicked_line(scene);
+    if (scene.posline || !scene.highlighted_text().all_ranges().isEmpty())
+      return canvas.main_window().voice_input().chuli_bianji_command(clean);
+    canvas.main_window().show_message(&canvas,
+                                      ui_text("There is no code line here.", "这里没有代码行。"));
+  };
+}
+
 void show_subwindow(CanvasWidget& canvas) {
   CanvasScene& scene = *canvas.canvas_scene();
   canvas.main_window().show_subwindow(scene, scene.pointer().right_click_line);
@@ -191,6 +204,8 @@ const QList<Entry>& entries() {
        [](const CanvasScene& scene) { return scene.inhighlight(); }},
       {ui_text("paste from system clipboard", "从系统剪切板粘贴"),
        [](CanvasWidget& canvas) { canvas.canvas_scene()->placer().paste_stored_item_lines(); }},
+      {ui_text("edit", "编辑当前行"), fetched(true)},
+      {ui_text("add", "插入到输入框"), fetched(false)},
       {ui_text("cut", "剪切"), on(&CanvasScene::clipboard, &LineClipboard::cut_itemss), nullptr,
        nothing_chosen},
       {ui_text("delete", "删除"), on(&CanvasScene::clipboard, &LineClipboard::delete_act), nullptr,

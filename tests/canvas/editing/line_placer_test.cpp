@@ -248,6 +248,7 @@ class LinePlacerTest : public QObject {
     row("entries into a list", "a = [\n▼    b,\n]\n", "    c,\n", "a = [\n    b,\n    c,\n]\n");
     row("pasted lines", "a\ndef f():\n▲    b\n", "if x:\n\ty\r\n\n",
         "a\ndef f():\n    if x:\n        y\n\n    b\n");
+    row("into a block of two blanks", "if a:\n▲  b\n", "c\n", "if a:\n  c\n  b\n");
     row("pasted lines below a long header", "def f(a,\n▲      b):\n    c\n", "    x\n",
         "def f(a,\n      b):\n    x\n    c\n");
   }
@@ -357,15 +358,14 @@ class LinePlacerTest : public QObject {
 
     const auto place = [&](const LinePtr& line, int side) {
       scene.placer().paste_stored_item_lines(false, false);
-      scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
-        scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
-      });
-      scene.placer().items_followed.clear();
+      scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
     };
     QGuiApplication::clipboard()->setText("z");
     place(canvas.line(3), 0);
     place(canvas.line(4), 1);
+    scene.columns().recreate_column_group_from_line(canvas.line(6));  // the end is in the last one
     place(canvas.line(3), 2);
+    scene.document().join_column(house->list0()[1]);
     place(canvas.line(3), 3);
     QCOMPARE(scene.document().text(), "a\ndef f():\n    z\n    x\n    z\n    y\n    b\n    z\nz\n");
     QCOMPARE(fault_of(scene.document()), "");

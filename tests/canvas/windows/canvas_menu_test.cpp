@@ -84,6 +84,8 @@ class CanvasMenuTest : public QObject {
                                     "copy",
                                     "copy Function",
                                     "paste from system clipboard",
+                                    "edit",
+                                    "add",
                                     "cut",
                                     "delete",
                                     "-",
@@ -122,7 +124,7 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
     QCOMPARE(canvas.host().context_menu.action(23), menu->actions()[2]);
     QCOMPARE(canvas.host().context_menu.action(30), nullptr);
-    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 48");
+    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 51");
     QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
   }
 
@@ -142,6 +144,7 @@ class CanvasMenuTest : public QObject {
     CanvasWithMenu canvas;
     for (const auto& [number, text] : {std::pair(0, "delete"),
                                        {0, "cut"},
+                                       {0, "edit"},
                                        {3, "Split code column"},
                                        {3, "Adjust columns positions"},
                                        {3, "Remove trace-stop line"},
