@@ -183,6 +183,6 @@ void VoiceArea::show_hint() {
                 .letter_mode = session.letter_mode.letter_mode_on(),
                 .has_target = session.intake.text_edit_2() != nullptr,
                 .in_field = host_.dictation_target.text_edit_2_type() == DictationTarget::Voice,
-                .asks_name = asks(),
-                .heard = session.last_heard()}));
+                .asks_name = spoken_window_.asks(),
+                .heard = session.last_heard().in(host_.state.language)}));
 }

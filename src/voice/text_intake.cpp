@@ -62,6 +62,13 @@ void TextIntake::insert_letters(const QString& letters) {
   widgets_.edit_buttons_widget().jieshou_text_from_letters(letters_);
 }
 
+void TextIntake::take_back_letters(int n) {
+  VoiceEditTarget* target = text_edit_2();
+  if (!target) return;
+  target->edit_by_voice([&] { target->delete_cursor_left(n); });
+  letters_.chop(n);
+}
+
 void TextIntake::take_word_for_letters(const QString& word) {
   VoiceEditTarget* target = text_edit_2();
   if (!target || !follows(*target, letters_)) return;

@@ -19,6 +19,7 @@ class TextIntake {
   void insert_text_edit_2(const QString& text);
   // Letters stay as they are, and the bar offers words that begin with those spelled so far.
   void insert_letters(const QString& letters);
+  void take_back_letters(int n);
   // In the place of the letters.
   void take_word_for_letters(const QString& word);
   void forget_letters() { letters_.clear(); }

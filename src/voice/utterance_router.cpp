@@ -1,10 +1,95 @@
 #include "voice/utterance_router.h"
 
-Utterance understand(const QString& heard, bool letter_mode_on) {
-  // What recognisers tell about their own work: the end of a phrase, a correction.
-  const bool is_marker =
-      heard.startsWith("@*") || heard == "@revert" || heard == recogniser_is_ready;
-  if (heard.isEmpty() || is_marker) return {};
-  if (letter_mode_on) return {Utterance::Letters, heard};
-  return {Utterance::Text, heard == "none" ? "None" : heard};
+#include "voice/spoken_numbers.h"
+#include "voice/word_commands.h"
+
+namespace {
+
+constexpr char end_of_breath[] = "@*e*nd";
+constexpr char correction[] = "@*corr*ect";
+
+bool is_marker(const QString& heard) {
+  return heard.isEmpty() || heard.startsWith("@*") || heard == "@revert" ||
+         heard == recogniser_is_ready;
+}
+
+bool is_exit(const QString& word) { return word == "退" || word == "退出"; }
+
+bool is_answer(const QString& word) {
+  static const QStringList answers{"确认", "完成", "代码", "取消"};
+  return answers.contains(word) || is_exit(word);
+}
+
+bool takes_text(VoiceStage stage) {
+  return stage != VoiceStage::Menu && stage != VoiceStage::Run && stage != VoiceStage::Paste &&
+         stage != VoiceStage::PastePlace;
+}
+
+// The word of the command that is meant, or nothing.
+QString command_in(const QString& heard, const Hearing& now) {
+  if (now.stage == VoiceStage::Chinese) {  // free text, in which these words stand for themselves
+    for (const char* word : {"退出", "删除", "询问"})
+      if (heard.contains(word)) return word;
+    return {};
+  }
+  if (is_command_word(heard)) return heard;
+  if (now.letter_mode_on) return command_for_letters(heard);
+  return now.line_takes_words ? QString() : english_command(heard);
+}
+
+struct Rule {
+  Utterance::Kind kind;
+  bool (*applies)(const QString& heard, const Hearing& now);
+};
+using Heard = const QString&;
+using Now = const Hearing&;
+
+// The first that applies decides.
+constexpr Rule rules[] = {
+    {Utterance::EndOfBreath, [](Heard heard, Now) { return heard.startsWith(end_of_breath); }},
+    {Utterance::Correction,
+     [](Heard heard, Now now) { return now.letter_mode_on && heard.startsWith(correction); }},
+    {Utterance::Marker, [](Heard heard, Now) { return is_marker(heard); }},
+
+    {Utterance::Command, [](Heard heard, Now now) { return now.menu_open && is_exit(heard); }},
+    {Utterance::Command, [](Heard heard, Now now) { return now.asks && is_answer(heard); }},
+    {Utterance::Name, [](Heard heard, Now now) { return now.asks && !is_command_word(heard); }},
+    {Utterance::Nothing, [](Heard, Now now) { return now.asks; }},
+
+    {Utterance::NumberWord,
+     [](Heard heard, Now now) {
+       return now.stage != VoiceStage::Chinese && is_number_word(heard);
+     }},
+    {Utterance::Number,
+     [](Heard heard, Now now) { return now.digit_chooses() && spoken_digit(heard); }},
+    {Utterance::Nothing, [](Heard, Now now) { return now.menu_open; }},
+    {Utterance::Command, [](Heard heard, Now now) { return !command_in(heard, now).isEmpty(); }},
+    {Utterance::Nothing, [](Heard, Now now) { return !takes_text(now.stage); }},
+    {Utterance::Letters,
+     [](Heard, Now now) { return now.letter_mode_on && now.stage != VoiceStage::Chinese; }},
+    {Utterance::Text, [](Heard, Now) { return true; }},
+};
+
+}  // namespace
+
+bool Hearing::digit_chooses() const {
+  return menu_open ||
+         (stage == VoiceStage::Code ? !line_takes_words : stage != VoiceStage::Chinese);
+}
+
+Utterance understand(const QString& heard, const Hearing& now) {
+  const auto rule =
+      std::ranges::find_if(rules, [&](const Rule& each) { return each.applies(heard, now); });
+  switch (rule->kind) {
+    case Utterance::Command:
+      return {rule->kind, now.asks ? heard : command_in(heard, now)};
+    case Utterance::Number:
+      return {rule->kind, heard, spoken_digit(heard)};
+    case Utterance::Correction:
+      return {rule->kind, heard, std::max(1, heard.sliced(int(strlen(correction))).toInt())};
+    case Utterance::Text:
+      return {rule->kind, heard == "none" ? "None" : heard};
+    default:
+      return {rule->kind, heard};
+  }
 }

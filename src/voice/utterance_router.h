@@ -2,19 +2,41 @@
 
 #include <QString>
 
+#include "voice/voice_stages.h"
+
 // What an utterance is for. The only place that decides it.
 struct Utterance {
   enum Kind {
     Nothing,
-    Text,    // words for where the user works
-    Letters  // of a word that is spelled
+    Marker,      // what recognisers tell about their own work
+    Text,        // words for where the user works
+    Letters,     // of a word that is spelled
+    Name,        // of a file, for the dialog that asks for it
+    Command,     // `text` is the command word
+    Number,      // a digit that chooses something
+    NumberWord,  // waits for the others that are said in the same breath
+    EndOfBreath,
+    Correction  // the last `number` letters were none
   };
   Kind kind = Nothing;
   QString text = {};
+  int number = 0;
 
   bool operator==(const Utterance&) const = default;
 };
 
+// What the same word can mean different things by.
+struct Hearing {
+  VoiceStage stage = VoiceStage::Code;
+  bool letter_mode_on = false;
+  bool line_takes_words = true;
+  bool menu_open = false;
+  bool asks = false;  // a dialog waits for an answer
+
+  // Whether a single digit chooses something. Where text is written it is text.
+  bool digit_chooses() const;
+};
+
 constexpr char recogniser_is_ready[] = "ready@@**";
 
-Utterance understand(const QString& heard, bool letter_mode_on);
+Utterance understand(const QString& heard, const Hearing& now);

@@ -2,37 +2,127 @@
 
 #include <QApplication>
 
-#include "voice/utterance_router.h"
+#include "voice/number_commands.h"
+#include "voice/spoken_numbers.h"
+#include "voice/voice_widgets.h"
+#include "voice/word_commands.h"
 
 VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets, VoiceWindow& window)
-    : intake(host, widgets), commit(host, window) {
+    : intake(host, widgets), commit(host, window), parts_{host,   widgets, window,
+                                                          intake, commit,  stages} {
   connect(&letter_mode, &LetterMode::changed, this, [this] { intake.forget_letters(); });
+  connect(&waiting_words_, &WaitingWords::breath_ended, this, &VoiceSession::end_breath);
 }
 
 void VoiceSession::take(const QString& heard) {
   if (!vosk_ready_) {
     if (heard != recogniser_is_ready) return;
     vosk_ready_ = true;
+    stages.backto_daima();
     letter_mode.begin();
     return emit ready_changed();
   }
-  // What is said to another program, or while a menu is open, is no text for us.
-  const bool is_in_front = QApplication::applicationState() == Qt::ApplicationActive;
-  if (!is_in_front || QApplication::activePopupWidget()) return;
-  const auto [kind, text] = understand(heard, letter_mode.letter_mode_on());
-  if (kind == Utterance::Nothing) return;
-  last_jieshou_text_ = text;
-  kind == Utterance::Letters ? intake.insert_letters(text) : intake.insert_text_edit_2(text);
+  // What is said to another program is nothing for us.
+  if (QApplication::applicationState() != Qt::ApplicationActive) return;
+  const Utterance utterance = understand(heard, hearing());
+  if (utterance.kind == Utterance::EndOfBreath) return end_breath();
+  if (utterance.kind == Utterance::Marker) return;
+  last_heard_ = utterance.kind == Utterance::Command ? command_name(utterance.text)
+                                                     : ui_text(utterance.text, utterance.text);
+  if (utterance.kind == Utterance::NumberWord)
+    waiting_words_.add_in_waiting_words(utterance.text);
+  else
+    waiting_words_.clear_waiting_words();
+  obey(utterance);
   emit heard_text();
+}
+
+Hearing VoiceSession::hearing() const {
+  return {.stage = stages.voice_stage(),
+          .letter_mode_on = letter_mode.letter_mode_on(),
+          .line_takes_words = intake.text_edit_2() != nullptr,
+          .menu_open = QApplication::activePopupWidget() != nullptr,
+          .asks = parts_.window.asks()};
+}
+
+void VoiceSession::obey(const Utterance& utterance) {
+  switch (utterance.kind) {
+    case Utterance::Text:
+      return intake.insert_text_edit_2(utterance.text);
+    case Utterance::Letters:
+      return intake.insert_letters(utterance.text);
+    case Utterance::Correction:
+      return intake.take_back_letters(utterance.number);
+    case Utterance::Name:
+      return parts_.window.take_name(utterance.text);
+    case Utterance::Number:
+      return jiexi_shuzi_command(parts_, utterance.number);
+    case Utterance::Command:
+      return void(jiexi_duli_commands(parts_, utterance.text));
+    default:
+      return;
+  }
+}
+
+void VoiceSession::end_breath() {
+  const QStringList words = waiting_words_.words();
+  if (words.isEmpty()) return;
+  waiting_words_.clear_waiting_words();
+  const SpokenNumber said = read_spoken_number(words, hearing().digit_chooses());
+  const bool is_number = said.kind == SpokenNumber::Number;
+  const QString heard = is_number ? QString::number(said.number) : words.join(QString());
+  last_heard_ = {heard, heard};
+  switch (said.kind) {
+    case SpokenNumber::Number:
+      jiexi_shuzi_command(parts_, said.number);
+      break;
+    case SpokenNumber::First:
+      jiexi_setter_commands(parts_, said.number);
+      break;
+    case SpokenNumber::Pick:
+      chuli_shiqu_command(parts_, said.number);
+      break;
+    case SpokenNumber::Nothing:
+      parts_.host.show_message(
+          parts_.host.window(),
+          ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
+                  "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
+              .arg(heard));
+  }
+  emit heard_text();
+}
+
+VoiceInput::Numbered VoiceSession::numbered() const {
+  if (!vosk_ready_) return Numbered::Nothing;
+  switch (stages.voice_stage()) {
+    case VoiceStage::Code:
+      return Numbered::LinesAndPlaces;
+    case VoiceStage::Paste:
+      return Numbered::Lines;
+    case VoiceStage::Menu:
+      return Numbered::Folders;
+    default:
+      return Numbered::Nothing;
+  }
+}
+
+void VoiceSession::choose_paste_place() {
+  if (!vosk_ready_) return;
+  stages.change_voice_stage_and_label_show(VoiceStage::Paste);
+}
+
+void VoiceSession::backto_daima() { stages.backto_daima(); }
+
+void VoiceSession::chuli_bianji_command(bool clean) {
+  const Result<> done = commit.chuli_bianji_command(clean);
+  if (!done) parts_.host.show_message(parts_.host.window(), done.error(), 5000);
 }
 
 void VoiceSession::end() {
   if (!std::exchange(vosk_ready_, false)) return;
-  last_jieshou_text_.clear();
+  last_heard_ = {};
+  waiting_words_.clear_waiting_words();
+  stages.backto_daima();
   letter_mode.end();
   emit ready_changed();
-}
-
-VoiceInput::Numbered VoiceSession::numbered() const {
-  return vosk_ready_ ? Numbered::LinesAndPlaces : Numbered::Nothing;
 }

@@ -2,11 +2,9 @@
 
 #include "canvas/voice_input.h"
 #include "voice/letter_mode.h"
-#include "voice/text_intake.h"
-#include "voice/voice_commit.h"
-#include "voice/voice_stages.h"
-
-class VoiceWindow;
+#include "voice/utterance_router.h"
+#include "voice/voice_parts.h"
+#include "voice/waiting_words.h"
 
 // The voice input from when the recogniser is ready until it ends.
 class VoiceSession : public QObject, public VoiceInput {
@@ -18,13 +16,19 @@ class VoiceSession : public QObject, public VoiceInput {
   void end();
 
   bool vosk_ready() const override { return vosk_ready_; }
+  bool edits_code() const override { return stages.voice_stage() != VoiceStage::Menu; }
   Numbered numbered() const override;
   void set_voice_choose_lines_list(const QList<LinePtr>& lines) override {
     voice_choose_lines_list_ = lines;
   }
   QList<LinePtr> voice_choose_lines_list() const override { return voice_choose_lines_list_; }
+  void choose_paste_place() override;
+  void backto_daima() override;
+  void chuli_bianji_command(bool clean) override;
+  LinePtr bianji_line() const override { return commit.bianji_line(); }
 
-  const QString& last_heard() const { return last_jieshou_text_; }
+  // In the words of the user's language.
+  const UiText& last_heard() const { return last_heard_; }
 
   LetterMode letter_mode;
   TextIntake intake;
@@ -33,10 +37,16 @@ class VoiceSession : public QObject, public VoiceInput {
 
  signals:
   void ready_changed();  // it has begun or ended
-  void heard_text();     // or letters
+  void heard_text();     // or something else
 
  private:
+  Hearing hearing() const;
+  void obey(const Utterance& utterance);
+  void end_breath();
+
+  const VoiceParts parts_;
+  WaitingWords waiting_words_;
   bool vosk_ready_ = false;
-  QString last_jieshou_text_;
+  UiText last_heard_;
   QList<LinePtr> voice_choose_lines_list_;  // by label
 };

@@ -3,7 +3,10 @@
 WaitingWords::WaitingWords() {
   waiting_word_clear_timer_.setSingleShot(true);
   waiting_word_clear_timer_.setInterval(1000);
-  waiting_word_clear_timer_.callOnTimeout([this] { waiting_words_.clear(); });
+  waiting_word_clear_timer_.callOnTimeout(this, [this] {
+    emit breath_ended();
+    clear_waiting_words();
+  });
 }
 
 void WaitingWords::add_in_waiting_words(const QString& word) {

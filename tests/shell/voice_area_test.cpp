@@ -6,11 +6,10 @@
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
 #include "run/debugger_panel.h"
-#include "shell/test_window.h"
+#include "shell/spoken_program.h"
 #include "test_registry.h"
 #include "voice/candidate_word_bar.h"
 #include "voice/voice_line_edit.h"
-#include "voice/voice_pane.h"
 #include "voice/voice_word_list_popup.h"
 
 namespace {
@@ -24,48 +23,13 @@ const char boats[] =
 constexpr int last_line = 5;
 
 // Somebody speaks while the file above is open.
-struct Speech : TestWindow {
-  using TestWindow::press;
-  Speech() : TestWindow({{"boats.py", boats}, {"other.py", "1\n"}}) {
-    start(project);
-    window->resize(1200, 800);
-    click("boats.py");
-    QTRY_VERIFY(view());
-    window->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(window.get()));
-    pipe.setFileName(RecogniserLink::pipe_path(folder.filePath("resources/Plenwick_res")));
-    QTRY_VERIFY(pipe.exists());
-  }
-  void begin() {
-    QVERIFY(pipe.open(QFile::WriteOnly | QFile::Unbuffered));
-    pipe.write("ready@@**\n");
-    QTRY_VERIFY(pane());
-  }
-  // Until the last of them has come in.
-  void say(const QString& words) {
-    QCoreApplication::processEvents();  // the last click may still change the hint
-    pane()->findChild<QLabel*>()->clear();
-    pipe.write(QString(words).replace(' ', '\n').toUtf8() + '\n');
-    QTRY_VERIFY(hint().endsWith("Heard: " + words.section(' ', -1)));
-  }
-  void go_to(int line) const {
-    CanvasScene& scene = *view()->canvas_scene();
-    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(line), -1});
-  }
-  QString line(int number) const { return text().section('\n', number - 1, number - 1); }
-  void press(Qt::Key key, Qt::KeyboardModifiers modifiers = {}) const {
-    QTest::keyClick(window->windowHandle(), key, modifiers);
-  }
+struct Speech : SpokenProgram {
+  Speech() : SpokenProgram({{"boats.py", boats}, {"other.py", "1\n"}}, "boats.py") {}
+
   // A button on the bar or in the popup.
   void click_word(const QWidget* widget, const QString& word) const {
     QTRY_VERIFY(button(widget, word));
     QTest::mouseClick(button(widget, word), Qt::LeftButton);
-  }
-
-  VoicePane* pane() const { return window->findChild<VoicePane*>(); }
-  QString hint() const {
-    const auto* label = pane()->findChild<QLabel*>();
-    return label->text().remove(QRegularExpression("<[^>]*>"));
   }
   const QWidget* bar() const { return window->findChild<CandidateWordBar*>(); }
   const QWidget* popup() const { return window->findChild<VoiceWordListPopup*>(); }
@@ -77,8 +41,6 @@ struct Speech : TestWindow {
     all.removeIf([](const QPushButton* button) { return !button->isVisible(); });
     return all;
   }
-
-  QFile pipe;
 
  private:
   static QPushButton* button(const QWidget* widget, const QString& word) {

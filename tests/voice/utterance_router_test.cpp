@@ -5,22 +5,61 @@
 class UtteranceRouterTest : public QObject {
   Q_OBJECT
  private slots:
-  void tells_text_from_letters_and_from_what_recognisers_say_about_themselves() {
+  void a_word_means_what_the_moment_makes_of_it() {
+    using U = Utterance;
+    const Hearing text;
+    const Hearing letters{.letter_mode_on = true};
+    const Hearing nothing_in_edit{.line_takes_words = false};
+    const Hearing menu_stage{.stage = VoiceStage::Menu};
+    const Hearing place{.stage = VoiceStage::PastePlace};
+    const Hearing chinese{.stage = VoiceStage::Chinese};
+    const Hearing menu{.menu_open = true};
+    const Hearing dialog{.line_takes_words = false, .asks = true};
     const struct {
-      QString heard;
-      bool letters;
+      const char* heard;
+      Hearing now;
       Utterance expected;
     } cases[] = {
-        {"self", false, {Utterance::Text, "self"}},
-        {"none", false, {Utterance::Text, "None"}},
-        {"s", true, {Utterance::Letters, "s"}},
-        {"@*e*nd", false, {}},
-        {"@*corr*ect2", true, {}},
-        {"@revert", false, {}},
-        {"ready@@**", false, {}},
+        {"self", text, {U::Text, "self"}},
+        {"none", text, {U::Text, "None"}},
+        {"copy", text, {U::Text, "copy"}},
+        {"copy", nothing_in_edit, {U::Command, "复制"}},
+        {"删除", text, {U::Command, "删除"}},
+        {"删除", letters, {U::Command, "删除"}},
+        {"s", letters, {U::Letters, "s"}},
+        {"back", letters, {U::Command, "退格"}},
+        {"@*corr*ect3", letters, {U::Correction, "@*corr*ect3", 3}},
+        {"@*corr*ect", letters, {U::Correction, "@*corr*ect", 1}},
+
+        {"三", text, {U::NumberWord, "三"}},
+        {"第", text, {U::NumberWord, "第"}},
+        {"5", text, {U::Text, "5"}},
+        {"5", nothing_in_edit, {U::Number, "5", 5}},
+        {"5", place, {U::Number, "5", 5}},
+        {"5", menu, {U::Number, "5", 5}},
+        {"10", menu, {U::Nothing, "10"}},
+
+        {"self", menu_stage, {U::Nothing, "self"}},
+        {"self", menu, {U::Nothing, "self"}},
+        {"删除", menu, {U::Nothing, "删除"}},
+        {"退", menu, {U::Command, "退"}},
+
+        {"charts", dialog, {U::Name, "charts"}},
+        {"2", dialog, {U::Name, "2"}},
+        {"确认", dialog, {U::Command, "确认"}},
+        {"代码", dialog, {U::Command, "代码"}},
+        {"删除", dialog, {U::Nothing, "删除"}},
+
+        {"三", chinese, {U::Text, "三"}},
+        {"复制", chinese, {U::Text, "复制"}},
+        {"请退出吧", chinese, {U::Command, "退出"}},
+
+        {"@*e*nd", text, {U::EndOfBreath, "@*e*nd"}},
+        {"@*corr*ect2", text, {U::Marker, "@*corr*ect2"}},
+        {"@revert", text, {U::Marker, "@revert"}},
+        {"ready@@**", text, {U::Marker, "ready@@**"}},
     };
-    for (const auto& [heard, letters, expected] : cases)
-      QCOMPARE(understand(heard, letters), expected);
+    for (const auto& [heard, now, expected] : cases) QCOMPARE(understand(heard, now), expected);
   }
 };
 

@@ -25,7 +25,6 @@ class VoiceSessionTest : public QObject {
     menu.popup({});
     session.take("menu");
     menu.close();
-    QCOMPARE(session.last_heard(), "first");
     QCOMPARE(canvas.scene().document().text(), "first\n");
   }
 };

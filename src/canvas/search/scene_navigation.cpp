@@ -153,19 +153,20 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   if (visited.size() > most_visited) visited.removeFirst();
 }
 
-void SceneNavigation::jump_to_past_edit_line(int direction) {
+bool SceneNavigation::jump_to_past_edit_line(int direction) {
   const bool is_back = direction > 0;
   const QList<LinePtr> lines = visited_lines(scene_);
   if (is_back && steps_back_ == 0) {
-    if (go_back_to_start()) return;
+    if (go_back_to_start()) return true;
     // The user is still there.
     if (!lines.isEmpty() && scene_.view_in_use().is_item_visible(*lines.last())) steps_back_ = 1;
   }
   const int steps = steps_back_ + (is_back ? 1 : -1);
-  if (steps < 1 || steps > lines.size()) return;
+  if (steps < 1 || steps > lines.size()) return false;
   steps_back_ = steps;
   const QScopedValueRollback jumps(jumped_to_past_edit_line_, true);
   jump_to_line(lines[lines.size() - steps]);
+  return true;
 }
 
 bool SceneNavigation::go_back_to_start() {

@@ -35,8 +35,8 @@ class SceneNavigation {
 
   void add_line_to_past_line_list(const LinePtr& line);
   // A step through the lines that were edited or jumped to: back, or forth with a direction
-  // below 1.
-  void jump_to_past_edit_line(int direction = 1);
+  // below 1. False at the end.
+  bool jump_to_past_edit_line(int direction = 1);
   // The first step back leads there.
   void set_jump_from(const FoundLine& place) { jump_from_ = place; }
 

@@ -37,3 +37,11 @@ bool NumberedMenu::delete_context_menu() {
 }
 
 QAction* NumberedMenu::action(int number) const { return actions_.value(number - first_number); }
+
+bool NumberedMenu::choose(int number) {
+  const QPointer<QAction> chosen = action(number);
+  if (!is_open() || !chosen || !chosen->isEnabled()) return false;
+  menu_->close();
+  if (chosen) chosen->trigger();
+  return true;
+}

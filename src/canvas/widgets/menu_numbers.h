@@ -20,6 +20,10 @@ class NumberedMenu {
   // None for a number that no entry has.
   QAction* action(int number) const;
 
+  bool is_open() const { return menu_ && menu_->isVisible(); }
+  // Closes the menu and does what the entry says. False for a number that no entry has.
+  bool choose(int number);
+
  private:
   QPointer<QMenu> menu_;
   QList<QPointer<QAction>> actions_;

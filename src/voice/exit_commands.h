@@ -1,0 +1,8 @@
+#pragma once
+
+struct VoiceParts;
+
+// Two words that lead out of whatever the user is in the middle of, one thing at a time. False when
+// there was nothing.
+bool chuli_tuichu_command(const VoiceParts& voice);  // "退出": to leave
+bool chuli_tui_command(const VoiceParts& voice);     // "退": to step back

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "canvas/canvas_host.h"
+#include "voice/text_intake.h"
+#include "voice/voice_commit.h"
+#include "voice/voice_line_edit.h"
+#include "voice/voice_stages.h"
+#include "voice/voice_window.h"
+
+class VoiceWidgets;
+
+// What spoken commands work with.
+struct VoiceParts {
+  CanvasHost& host;
+  VoiceWidgets& widgets;
+  VoiceWindow& window;
+  TextIntake& intake;
+  VoiceCommit& commit;
+  VoiceStages& stages;
+
+  // The canvas that the user works on, or none.
+  CanvasScene* scene() const { return host.get_non_folder_the_last_paint_scene(); }
+  // The voice field while words go there, else none.
+  VoiceLineEdit* field() const { return dynamic_cast<VoiceLineEdit*>(intake.text_edit_2()); }
+};

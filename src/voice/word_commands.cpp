@@ -1,0 +1,369 @@
+#include "voice/word_commands.h"
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
+#include "canvas/editing/scene_undo.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/scene_navigation.h"
+#include "canvas/search/scene_search_bar.h"
+#include "canvas/windows/canvas_menu.h"
+#include "voice/exit_commands.h"
+#include "voice/voice_widgets.h"
+
+namespace {
+
+using Voice = const VoiceParts&;
+
+// The user reads why it can't be done.
+bool tell(Voice voice, const Result<>& result) {
+  if (!result) voice.host.show_message(voice.host.window(), result.error());
+  return true;
+}
+
+bool ask_for_line(Voice voice, const UiText& hint) {
+  voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
+  voice.stages.huabu_tishi(hint);
+  return true;
+}
+
+// Lines and marked text
+
+bool copy(Voice voice) {
+  return voice.scene() && !voice.scene()->clipboard().copy_words_flag_fun().isEmpty();
+}
+
+bool cut(Voice voice) {
+  if (!copy(voice)) return false;
+  voice.scene()->clipboard().cut_itemss();
+  return true;
+}
+
+// Into the line in edit. Without one the next number tells where.
+bool paste(Voice voice) {
+  if (!voice.scene()) return false;
+  LinePlacer& placer = voice.scene()->placer();
+  placer.paste_stored_item_lines();
+  if (placer.items_followed.isEmpty()) return voice.scene()->edit().text_cursor().has_value();
+  return ask_for_line(voice, ui_text("the number of the line to paste at", "标号，选择粘贴行"));
+}
+
+// What is marked or chosen, else the current line.
+bool chuli_shanchu_command_huabu(Voice voice) {
+  CanvasScene* scene = voice.scene();
+  if (!scene) return false;
+  const int steps = scene->canvas_widget()->undo_stack.index();
+  const bool is_marked = scene->inhighlight() || scene->highlighted_text().selection_in_line();
+  QList<LinePtr>& selected = scene->selection().selected_item_lines;
+  if (!is_marked && selected.isEmpty() && can_be_edited(present_line(scene->posline)))
+    selected = {present_line(scene->posline)};
+  scene->clipboard().delete_act();
+  return scene->canvas_widget()->undo_stack.index() != steps;
+}
+
+bool remove(Voice voice) {
+  if (!voice.field()) return chuli_shanchu_command_huabu(voice);
+  voice.stages.change_voice_stage_and_label_show(VoiceStage::DeleteLeft);
+  return true;
+}
+
+bool choose_several(Voice voice) {
+  if (!voice.scene()) return false;
+  voice.scene()->edit().leave();  // or its line would go, too
+  voice.scene()->selection().clear();
+  voice.scene()->selection().in_duoxuan = true;
+  voice.scene()->update();
+  return true;
+}
+
+bool chuli_guding_command(Voice voice) {
+  CanvasScene* scene = voice.scene();
+  if (!scene) return false;
+  EditState& edit = scene->edit();
+  edit.make_sure_posline();
+  const LinePtr line = present_line(scene->posline);
+  if (!can_be_edited(line))
+    return tell(voice, Error{ui_text("Please choose code line first", "请先选择代码行")});
+  scene->highlighted_text().clear();
+  edit.fix_cursor_info = edit.text_cursor().value_or(LineCursor{line, 0});
+  if (!edit.text_cursor()) edit.enter(*edit.fix_cursor_info);
+  edit.show_guding_line = true;
+  scene->update();
+  return true;
+}
+
+// The voice field
+
+bool chuli_bianji_command(Voice voice) { return tell(voice, voice.commit.chuli_bianji_command()); }
+
+bool chuli_charu_command(Voice voice) {
+  return ask_for_line(voice, ui_text("the number of the line to insert at", "标号，选择插入行"));
+}
+
+bool is_searched(Voice voice) {
+  return voice.scene() && voice.scene()->canvas_widget()->is_searched();
+}
+
+bool chuli_wancheng_command(Voice voice) {
+  if (voice.window.asks()) return voice.window.click_ok_button();
+  if (voice.window.search_typed_text()) return true;
+  if (!is_searched(voice)) return tell(voice, voice.commit.chuli_tihuan_command());
+  voice.scene()->canvas_widget()->search_bar().scene_on_return_pressed();
+  return true;
+}
+
+// The cursor goes to the end of the text, or the words to the other line of the search bar.
+bool input(Voice voice) {
+  if (is_searched(voice)) return voice.scene()->canvas_widget()->search_bar().switch_input_widget();
+  voice.stages.backto_daima();
+  VoiceEditTarget* target = voice.intake.text_edit_2();
+  if (!target) {
+    VoiceLineEdit& field = voice.window.zimu_input_edit();
+    field.setFocus();
+    target = &field;
+  }
+  target->set_cursor_position({}, true);
+  return true;
+}
+
+// Steps back and forth
+
+bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->undo(); }
+
+bool undo(Voice voice) {
+  if (voice.field()) return chuli_houtui_command(voice);
+  if (!voice.scene() || !voice.scene()->canvas_widget()->undo_stack.canUndo()) return false;
+  voice.scene()->undo().undo();
+  return true;
+}
+
+bool chuli_jin_command(Voice voice) {
+  if (voice.field()) return voice.field()->redo();
+  if (!voice.scene() || voice.stages.voice_stage() != VoiceStage::Code) return false;
+  voice.scene()->navigation().jump_to_past_edit_line(0);
+  return true;
+}
+
+// Text
+
+template <VoiceStage stage>
+bool begin(Voice voice) {
+  voice.stages.change_voice_stage_and_label_show(stage);
+  return true;
+}
+
+bool new_line(Voice voice) {
+  VoiceEditTarget* target = voice.intake.text_edit_2();
+  if (target) target->new_line();
+  return target;
+}
+
+bool blank(Voice voice) {
+  VoiceEditTarget* target = voice.intake.text_edit_2();
+  if (target) target->edit_by_voice([&] { target->insertPlainText(" "); });
+  return target;
+}
+
+bool delete_letter(Voice voice) {
+  VoiceEditTarget* target = voice.intake.text_edit_2();
+  if (target) target->edit_by_voice([&] { target->delete_cursor_left(); });
+  return target;
+}
+
+bool offer_words(Voice voice) {
+  VoiceEditTarget* target = voice.intake.text_edit_2();
+  if (target) voice.widgets.show_buquan_for_text_edit_2(*target, {}, false);
+  return !voice.widgets.completion.numbered_zuheci_buquan_words().isEmpty();
+}
+
+bool show_combinations(Voice voice) {
+  voice.window.show_word_list(VoiceWindow::WordList::Combinations);
+  return true;
+}
+
+bool chuli_xunwen_command(Voice voice) {
+  return tell(voice, Error{ui_text("No AI model is set up.", "尚未设置 AI 模型。")});
+}
+
+// Directions. With a cursor that counts steps the next number says how many.
+
+bool counts_steps(Voice voice) {
+  return voice.field() || (voice.scene() && voice.scene()->edit().show_guding_line);
+}
+
+template <int direction>
+bool go_sideways(Voice voice) {
+  if (counts_steps(voice))
+    return direction < 0 ? begin<VoiceStage::Forward>(voice) : begin<VoiceStage::Backward>(voice);
+  if (VoiceEditTarget* target = voice.intake.text_edit_2()) {
+    direction < 0 ? target->move_cursor_left() : target->move_cursor_right();
+    return true;
+  }
+  if (!voice.scene()) return false;
+  voice.scene()->first_canvas_view()->moveViewLeft_half(-direction);
+  return true;
+}
+
+// Through what was found, if there is something, else with the view.
+template <int direction>
+bool go_up_or_down(Voice voice) {
+  if (voice.window.goto_next_folder_search_line(direction)) return true;
+  if (is_searched(voice)) {
+    SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
+    direction < 0 ? bar.go_to_previous_item() : bar.go_to_next_item();
+    return true;
+  }
+  if (counts_steps(voice))
+    return direction < 0 ? begin<VoiceStage::Up>(voice) : begin<VoiceStage::Down>(voice);
+  if (!voice.scene()) return false;
+  CanvasView& view = *voice.scene()->first_canvas_view();
+  const int next_row = direction > 0 ? view.find_the_first_row_in_view() : 0;
+  next_row ? view.moveViewDown_h(next_row) : view.moveViewUp_half(-direction);
+  return true;
+}
+
+template <bool larger>
+bool zoom(Voice voice) {
+  if (!voice.scene() || voice.stages.voice_stage() != VoiceStage::Code) return false;
+  voice.scene()->first_canvas_view()->voice_fangda(larger);
+  return true;
+}
+
+// Menus
+
+bool chuli_caidan_command(Voice voice) {
+  voice.widgets.hide_words();  // whose numbers menus have
+  return begin<VoiceStage::Menu>(voice);
+}
+
+template <int number>
+bool open_menu(Voice voice) {
+  chuli_caidan_command(voice);
+  return voice.window.open_menu(number);
+}
+
+bool chuli_biaoqian_command(Voice voice) {
+  if (voice.stages.voice_stage() != VoiceStage::Menu) return false;
+  voice.stages.huabu_tishi(ui_text("the number of a tab", "标签号，选择文件"));
+  return true;
+}
+
+bool chuli_dianji_command(Voice voice) {
+  if (voice.host.context_menu.delete_context_menu()) return true;
+  if (voice.stages.voice_stage() == VoiceStage::Menu) return voice.window.show_folder_menu();
+  if (!voice.scene()) return false;
+  voice.scene()->canvas_widget()->menu().show_context_menu();
+  voice.stages.huabu_tishi(ui_text("the number of an entry", "标号，选择操作命令"));
+  return true;
+}
+
+bool cancel(Voice voice) {
+  if (voice.window.click_cancel_button()) return true;
+  if (!voice.scene() || !voice.scene()->edit().show_guding_line) return false;
+  voice.scene()->edit().out_guding();
+  voice.scene()->update();
+  return true;
+}
+
+bool confirm(Voice voice) { return voice.window.click_ok_button(); }
+
+bool code(Voice voice) {
+  if (voice.window.click_ok_button()) return true;
+  if (voice.stages.voice_stage() == VoiceStage::Code) return false;
+  voice.stages.backto_daima();
+  return true;
+}
+
+struct Command {
+  QString word;
+  UiText name;
+  bool (*run)(Voice voice);  // false when it has no effect now
+  QString english = {};
+  QString for_letters = {};
+};
+
+const QList<Command>& commands() {
+  static const QList<Command> commands = {
+      {"菜单", ui_text("menu", "菜单"), chuli_caidan_command},
+      {"代码", ui_text("code", "代码"), code},
+      {"运行", ui_text("run", "运行"), begin<VoiceStage::Run>},
+      {"标签", ui_text("tabs", "标签"), chuli_biaoqian_command},
+      {"语言", ui_text("language", "语言"), open_menu<98>},
+      {"模式", ui_text("modes", "模式"), open_menu<97>},
+      {"点击", ui_text("click", "点击"), chuli_dianji_command},
+      {"添加", ui_text("add", "添加"), chuli_dianji_command},
+      {"确认", ui_text("confirm", "确认"), confirm},
+      {"取消", ui_text("cancel", "取消"), cancel},
+      {"退出", ui_text("exit", "退出"), chuli_tuichu_command},
+      {"退", ui_text("back", "退"), chuli_tui_command, "undo"},
+      {"进", ui_text("forth", "进"), chuli_jin_command, "step"},
+      {"撤销", ui_text("undo", "撤销"), undo},
+      {"后退", ui_text("step back", "后退"), chuli_houtui_command},
+
+      {"编辑", ui_text("edit", "编辑"), chuli_bianji_command},
+      {"完成", ui_text("finish", "完成"), chuli_wancheng_command},
+      {"插入", ui_text("insert", "插入"), chuli_charu_command, "paste"},
+      {"输入", ui_text("input", "输入"), input},
+      {"复制", ui_text("copy", "复制"), copy, "copy", "copy"},
+      {"剪切", ui_text("cut", "剪切"), cut},
+      {"粘贴", ui_text("paste", "粘贴"), paste, {}, "paste"},
+      {"删除", ui_text("delete", "删除"), remove, "delete"},
+      {"多选", ui_text("several", "多选"), choose_several, "and"},
+      {"固定", ui_text("fix", "固定"), chuli_guding_command, "cursor"},
+
+      {"换行", ui_text("new line", "换行"), new_line},
+      {"空格", ui_text("blank", "空格"), blank},
+      {"退格", ui_text("backspace", "退格"), delete_letter, {}, "back"},
+      {"标点", ui_text("signs", "标点"), begin<VoiceStage::Punctuation>},
+      {"常用", ui_text("common signs", "常用"), begin<VoiceStage::Punctuation>},
+      {"备用", ui_text("keywords", "备用"), begin<VoiceStage::Keywords>},
+      {"补全", ui_text("complete", "补全"), offer_words},
+      {"组合", ui_text("combinations", "组合"), show_combinations},
+      {"中文", ui_text("Chinese text", "中文"), begin<VoiceStage::Chinese>},
+      {"询问", ui_text("ask", "询问"), chuli_xunwen_command},
+      {"继续", ui_text("ask on", "继续"), chuli_xunwen_command},
+
+      {"向前", ui_text("left", "向前"), go_sideways<-1>},
+      {"向后", ui_text("right", "向后"), go_sideways<1>},
+      {"向上", ui_text("up", "向上"), go_up_or_down<-1>},
+      {"向下", ui_text("down", "向下"), go_up_or_down<1>},
+      {"放大", ui_text("zoom in", "放大"), zoom<true>, "zoom in"},
+      {"缩小", ui_text("zoom out", "缩小"), zoom<false>, "zoo"},
+  };
+  return commands;
+}
+
+QString command_with(QString Command::*word, const QString& heard) {
+  if (heard.isEmpty()) return {};
+  const auto command = std::ranges::find(commands(), heard, word);
+  return command == commands().end() ? QString() : command->word;
+}
+
+}  // namespace
+
+bool is_command_word(const QString& heard) {
+  return !command_with(&Command::word, heard).isEmpty();
+}
+QString english_command(const QString& heard) { return command_with(&Command::english, heard); }
+QString command_for_letters(const QString& heard) {
+  return command_with(&Command::for_letters, heard);
+}
+
+UiText command_name(const QString& word) {
+  return std::ranges::find(commands(), word, &Command::word)->name;
+}
+
+bool jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
+  const Command& command = *std::ranges::find(commands(), word, &Command::word);
+  const bool has_effect = command.run(voice);
+  const UiText text = has_effect ? ui_text("Command: %1", "命令：%1")
+                                 : ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
+  voice.host.show_message(voice.host.window(),
+                          {text.english.arg(command.name.english), text.chinese.arg(word)});
+  return has_effect;
+}
