@@ -30,8 +30,26 @@ class ConversationTest : public QObject {
                         const char* new_text) {
       QTest::newRow(name) << said << new_text << old_text;
     };
-    add("dictates at a place of a line", "L6 #73 old", "self.draught", "self.old draught");
-    add("deletes characters", "L6 输入 #第零 #02 5", "draught = 2", "draught =5");
+    add("dictates at a place of a line", "L6 #72 old", "self.draught", "self.old draught");
+    add("deletes characters before the cursor", "L6 输入 #第零 #02 5", "draught = 2", "draught = 5");
+    add("deletes characters behind the cursor", "L6 #第一 #05 boat", "self.draught",
+        "boat draught");
+    add("deletes a line", "L6 删除", "        self.draught = 2\n", "");
+    add("deletes several lines", "L6 多选 L9 L10 L1 删除", boats,
+        "\nclass Boat:\n    def __init__(self, name):\n        self.name = name\n"
+        "        self.draught = 2\n\ndef plan(boat):\n");
+    add("undoes it", "L6 删除 撤销", "", "");
+    add("copies a line to another place", "L1 复制 L9 粘贴", "    hours",
+        "    import os\n    hours");
+    add("changes a line in the field", "L6 编辑 #第零 #01 3 完成", "draught = 2", "draught = 3");
+    add("makes two lines of one", "L6 编辑 换行 pass 完成", "draught = 2\n",
+        "draught = 2\n        pass\n");
+    add("changes a header", "L8 编辑 #第零 #02 , day ): 完成", "plan(boat):", "plan(boat, day):");
+    add("inserts below a line", "输入 L9 退出 插入 L9 #02", "", "");
+    add("opens a line", "L9 输入 换行 pass", "hours = []\n", "hours = []\n    pass\n");
+    add("types a digit", "L6 输入 5", "draught = 2", "draught = 25");
+    add("says nothing with a single digit word", "L6 五 @*e*nd", "", "");
+    add("finishes with nothing in the field", "L6 完成", "", "");
   }
 
   void who_speaks_needs_no_hands() {
