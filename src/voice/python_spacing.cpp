@@ -86,6 +86,7 @@ bool needs_blank(QStringView before, QStringView next) {
   if (last.isSpace() || first.isSpace()) return false;
   if (QStringView(u")]},;:").contains(first) && next != u":=") return false;
   if (is_one_sign(last, first)) return false;
+  if (last.isDigit() && first.isDigit()) return false;  // of one number
   const QChar quote = open_quote(before);
   if (!quote.isNull() && (quote == last || quote == first)) return false;
   if (!ends_with_value(before)) {

@@ -65,7 +65,6 @@ QStringList separators_before_word(const ProjectWords& words, const QString& bef
   if (!is_after_word || word.isEmpty() || !word.front().isLetterOrNumber() ||
       !needs_blank(before, word))
     return {};
-  if (before.back().isDigit() && word.front().isDigit()) return {};  // of one number
   QStringList known;
   if (is_in_code && !is_python_keyword(word)) {
     const QString last = last_word.match(before).captured();

@@ -61,7 +61,8 @@ class ConversationTest : public QObject {
     for (const QString& each : said.split(' '))
       program.say(each.startsWith('L') ? program.label_of(each.sliced(1).toInt()) : each);
     QCOMPARE(program.text(), QString(boats).replace(old_text, new_text));
-    QTRY_COMPARE(*read_file(program.path("boats.py")), program.text().toUtf8());
+    QVERIFY(program.view()->canvas_scene()->saving().save_before_closing());
+    QCOMPARE(*read_file(program.path("boats.py")), program.text().toUtf8());
   }
 };
 
