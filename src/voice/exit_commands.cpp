@@ -52,11 +52,9 @@ bool leave_marked_text(Voice voice) {
   return true;
 }
 
+// The chosen lines stay selected.
 bool end_choosing_several(Voice voice) {
-  if (!voice.scene() || !voice.scene()->selection().in_duoxuan) return false;
-  voice.scene()->selection().clear();
-  voice.scene()->update();
-  return true;
+  return voice.scene() && std::exchange(voice.scene()->selection().in_duoxuan, false);
 }
 
 bool leave_fixed_cursor(Voice voice) {

@@ -201,7 +201,7 @@ void jiexi_shuzi_command(Voice voice, int value) {
   const auto row =
       std::ranges::find_if(rows, [&](const Row& each) { return each.applies(voice, value); });
   const Result<> done = row->act(voice, value);
-  if (!done) voice.host.show_message(voice.host.window(), done.error());
+  if (!done) voice.show_message(done.error());
 }
 
 bool chuli_shiqu_command(Voice voice, int value) {
@@ -221,7 +221,7 @@ bool chuli_shiqu_command(Voice voice, int value) {
 }
 
 void jiexi_setter_commands(Voice voice, int number) {
-  if (number == 3) return void(jiexi_duli_commands(voice, "插入"));
+  if (number == 3) return jiexi_duli_commands(voice, "插入");
   if (number > 1) return;
   if (voice.scene() && voice.scene()->canvas_widget()->is_searched()) {
     SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();

@@ -58,7 +58,7 @@ void VoiceSession::obey(const Utterance& utterance) {
     case Utterance::Number:
       return jiexi_shuzi_command(parts_, utterance.number);
     case Utterance::Command:
-      return void(jiexi_duli_commands(parts_, utterance.text));
+      return jiexi_duli_commands(parts_, utterance.text);
     default:
       return;
   }
@@ -83,11 +83,9 @@ void VoiceSession::end_breath() {
       chuli_shiqu_command(parts_, said.number);
       break;
     case SpokenNumber::Nothing:
-      parts_.host.show_message(
-          parts_.host.window(),
-          ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
-                  "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
-              .arg(heard));
+      parts_.show_message(ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
+                                  "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
+                              .arg(heard));
   }
   emit heard_text();
 }
@@ -115,7 +113,7 @@ void VoiceSession::backto_daima() { stages.backto_daima(); }
 
 void VoiceSession::chuli_bianji_command(bool clean) {
   const Result<> done = commit.chuli_bianji_command(clean);
-  if (!done) parts_.host.show_message(parts_.host.window(), done.error(), 5000);
+  if (!done) parts_.show_message(done.error(), 5000);
 }
 
 void VoiceSession::end() {

@@ -20,11 +20,12 @@ namespace {
 
 using Voice = const VoiceParts&;
 
-// The user reads why it can't be done.
-bool tell(Voice voice, const Result<>& result) {
-  if (!result) voice.host.show_message(voice.host.window(), result.error());
-  return true;
-}
+// None when a command has done something; else why not, which is empty when the word has no effect
+// in the present state.
+struct WhyNot : std::optional<UiText> {
+  WhyNot(bool has_effect) : optional(has_effect ? std::nullopt : optional(UiText())) {}
+  WhyNot(const Result<>& done) : optional(done ? std::nullopt : optional(done.error())) {}
+};
 
 bool ask_for_line(Voice voice, const UiText& hint) {
   voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
@@ -81,14 +82,14 @@ bool choose_several(Voice voice) {
   return true;
 }
 
-bool chuli_guding_command(Voice voice) {
+WhyNot chuli_guding_command(Voice voice) {
   CanvasScene* scene = voice.scene();
   if (!scene) return false;
   EditState& edit = scene->edit();
   edit.make_sure_posline();
   const LinePtr line = present_line(scene->posline);
   if (!can_be_edited(line))
-    return tell(voice, Error{ui_text("Please choose code line first", "请先选择代码行")});
+    return Result<>(Error{ui_text("Please choose code line first", "请先选择代码行")});
   scene->highlighted_text().clear();
   edit.fix_cursor_info = edit.text_cursor().value_or(LineCursor{line, 0});
   if (!edit.text_cursor()) edit.enter(*edit.fix_cursor_info);
@@ -99,9 +100,13 @@ bool chuli_guding_command(Voice voice) {
 
 // The voice field
 
-bool chuli_bianji_command(Voice voice) { return tell(voice, voice.commit.chuli_bianji_command()); }
+WhyNot chuli_bianji_command(Voice voice) { return voice.commit.chuli_bianji_command(); }
 
-bool chuli_charu_command(Voice voice) {
+WhyNot chuli_charu_command(Voice voice) {
+  if (voice.window.zimu_input_edit().toPlainText().trimmed().isEmpty())
+    return Result<>(Error{ui_text("There is nothing in the voice field to insert.",
+                                  "语音输入框中没有可插入的内容。")});
+  if (voice.scene()) voice.scene()->cancel_action();
   return ask_for_line(voice, ui_text("the number of the line to insert at", "标号，选择插入行"));
 }
 
@@ -109,10 +114,10 @@ bool is_searched(Voice voice) {
   return voice.scene() && voice.scene()->canvas_widget()->is_searched();
 }
 
-bool chuli_wancheng_command(Voice voice) {
+WhyNot chuli_wancheng_command(Voice voice) {
   if (voice.window.asks()) return voice.window.click_ok_button();
   if (voice.window.search_typed_text()) return true;
-  if (!is_searched(voice)) return tell(voice, voice.commit.chuli_tihuan_command());
+  if (!is_searched(voice)) return voice.commit.chuli_tihuan_command();
   voice.scene()->canvas_widget()->search_bar().scene_on_return_pressed();
   return true;
 }
@@ -186,8 +191,8 @@ bool show_combinations(Voice voice) {
   return true;
 }
 
-bool chuli_xunwen_command(Voice voice) {
-  return tell(voice, Error{ui_text("No AI model is set up.", "尚未设置 AI 模型。")});
+WhyNot chuli_xunwen_command(Voice) {
+  return Result<>(Error{ui_text("No AI model is set up.", "尚未设置 AI 模型。")});
 }
 
 // Directions. With a cursor that counts steps the next number says how many.
@@ -282,7 +287,7 @@ bool code(Voice voice) {
 struct Command {
   QString word;
   UiText name;
-  bool (*run)(Voice voice);  // false when it has no effect now
+  std::function<WhyNot(Voice voice)> run;
   QString english = {};
   QString for_letters = {};
 };
@@ -358,12 +363,11 @@ UiText command_name(const QString& word) {
   return std::ranges::find(commands(), word, &Command::word)->name;
 }
 
-bool jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
+void jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
   const Command& command = *std::ranges::find(commands(), word, &Command::word);
-  const bool has_effect = command.run(voice);
-  const UiText text = has_effect ? ui_text("Command: %1", "命令：%1")
-                                 : ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
-  voice.host.show_message(voice.host.window(),
-                          {text.english.arg(command.name.english), text.chinese.arg(word)});
-  return has_effect;
+  const WhyNot why_not = command.run(voice);
+  if (why_not && *why_not != UiText()) return voice.show_message(*why_not);
+  const UiText text = why_not ? ui_text("“%1” has no effect here.", "“%1”在这里不起作用。")
+                              : ui_text("Command: %1", "命令：%1");
+  voice.show_message({text.english.arg(command.name.english), text.chinese.arg(word)});
 }

@@ -11,6 +11,5 @@ QString command_for_letters(const QString& heard);
 // What the user reads for a command word.
 UiText command_name(const QString& word);
 
-// Does what a single word asks for ("duli" is to stand alone), and says so. False when that has no
-// effect now, which the user is told.
-bool jiexi_duli_commands(const VoiceParts& voice, const QString& word);
+// Does what a single word asks for ("duli" is to stand alone), and says so or why it can't.
+void jiexi_duli_commands(const VoiceParts& voice, const QString& word);
