@@ -170,12 +170,13 @@ void put_text(CanvasScene& scene, const CodePart& part, const QString& text) {
     scene.placer().fangzhi_items_followed({get_uphouse(*line), line, 0});
     return scene.undo().record(Kind::leave_line, [&] { scene.document().take_line(line); });
   }
+  const bool is_emptied = text.isEmpty() && !line->text_find().isEmpty();
   qsizetype end = 0;
   scene.undo().record(Kind::change_items_all_scope,
                       [&] { end = tihuan_neirong_hang(scene.document(), part, text); });
   const int index = int(std::max<qsizetype>(end - line->white_space().size(), 0));
   const LinePtr shown = present_line(part.shown);
-  text.isEmpty() ? scene.edit().enter_new_line({shown, index}) : scene.edit().enter({shown, index});
+  is_emptied ? scene.edit().enter_new_line({shown, index}) : scene.edit().enter({shown, index});
 }
 
 // An address is that of the last place when the line has left the canvas.
