@@ -29,6 +29,9 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   QWidget* shown_in() const override { return parentWidget() ? parentWidget() : window(); }
   void handle_key(QKeyEvent* key_event) override { event(key_event); }
 
+  // Hides the toolkit's operation, which makes plain blanks of those that don't break.
+  QString toPlainText() const;
+
   // One step is a spoken edit, or what was typed without a pause.
   void undo();
   void redo();
