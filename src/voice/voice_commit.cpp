@@ -26,6 +26,10 @@ Error no_line() {
   return {ui_text("There is no current code line. Choose one first.",
                   "没有当前代码行，请先选择一行。")};
 }
+Error no_line_to_edit() {
+  return {ui_text("Edit command! No current Code Line to edit.",
+                  "编辑命令：没有可以编辑的当前代码行。")};
+}
 Error no_text() { return {ui_text("The voice field is empty.", "语音输入框里没有内容。")}; }
 
 // Lines of a file, one below another. Places count from the beginning of a source, which stays when
@@ -87,7 +91,9 @@ qsizetype tihuan_neirong_hang(CanvasDocument& document, const CodePart& part, co
   const auto [old_text, space] = field_text(part);
   const QString before = part.start > 0 ? first->source().first(part.start) : space;
   const QString behind = part.lines.last()->source().last(part.behind);
-  QStringList sources = lines_of_text(text, before, behind, state);
+  // Tabs that stand within the old lines stay.
+  QStringList sources =
+      old_text.contains(u'\t') ? text.split('\n') : lines_of_text(text, before, behind, state);
   sources.first().prepend(before);
   const qsizetype end = sources.first().size();
   sources.last() += behind;
@@ -170,12 +176,13 @@ void put_text(CanvasScene& scene, const CodePart& part, const QString& text) {
     scene.placer().fangzhi_items_followed({get_uphouse(*line), line, 0});
     return scene.undo().record(Kind::leave_line, [&] { scene.document().take_line(line); });
   }
+  const bool is_emptied = text.isEmpty() && !line->text_find().isEmpty();
   qsizetype end = 0;
   scene.undo().record(Kind::change_items_all_scope,
                       [&] { end = tihuan_neirong_hang(scene.document(), part, text); });
   const int index = int(std::max<qsizetype>(end - line->white_space().size(), 0));
   const LinePtr shown = present_line(part.shown);
-  text.isEmpty() ? scene.edit().enter_new_line({shown, index}) : scene.edit().enter({shown, index});
+  is_emptied ? scene.edit().enter_new_line({shown, index}) : scene.edit().enter({shown, index});
 }
 
 // An address is that of the last place when the line has left the canvas.
@@ -196,20 +203,22 @@ LinePlacer::Placement placement_at(const CanvasDocument& document, const LinePtr
 
 Result<> VoiceCommit::chuli_bianji_command(bool clean) {
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
-  LinePtr line = scene ? current_line(*scene) : nullptr;
-  const bool is_marked = scene && !scene->highlighted_text().all_ranges().isEmpty();
-  if (!line && !is_marked)
-    return Error{ui_text("Edit command! No current Code Line to edit.",
-                         "编辑命令：没有可以编辑的当前代码行。")};
+  if (!scene) return no_line_to_edit();
+  const bool is_marked = !scene->highlighted_text().all_ranges().isEmpty();
+  LinePtr line = current_line(*scene);
   clean ? leave_marked(*scene) : scene->record_typing();
-  line = present_line(line);
+  line = present_line(line);  // its house may have been opened or closed
+  if (!line && !is_marked) return no_line_to_edit();
   const std::optional<CodePart> part = is_marked ? marked_part(*scene) : whole(line);
   if (!part)
     return Error{ui_text("The marked lines do not follow one another in the file.",
                          "标记的各行在文件中并不相连。")};
+  const QString text = field_text(*part).text;
+  if (text.contains(QChar::ParagraphSeparator) || text.contains(QChar::LineSeparator))
+    return Error{ui_text("The voice field can't show a character of this line.",
+                         "语音输入框无法显示该行中的某个字符。")};
 
   VoiceLineEdit& field = window_.zimu_input_edit();
-  const QString text = field_text(*part).text;
   if (!clean) {
     const bool xinhang = !is_marked || text.contains('\n');
     field.edit_by_voice([&] { insert_text_after_cursor(field, text, xinhang); });

@@ -84,6 +84,13 @@ QRect VoiceLineEdit::cursor_rect_on_screen() const {
   return {viewport()->mapToGlobal(cursor.topLeft()), cursor.size()};
 }
 
+QString VoiceLineEdit::toPlainText() const {
+  return document()
+      ->toRawText()
+      .replace(QChar::ParagraphSeparator, u'\n')
+      .replace(QChar::LineSeparator, u'\n');
+}
+
 void VoiceLineEdit::add_history() {
   history_.add_history({toPlainText(), textCursor().position()});
 }

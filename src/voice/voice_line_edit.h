@@ -16,6 +16,8 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
 
   bool takes_words() const override { return isVisible() && !isReadOnly(); }
   void edit_by_voice(const std::function<void()>& edit) override;
+  // Hides the toolkit's operation, which makes plain blanks of those that don't break.
+  QString toPlainText() const;
   void insertPlainText(const QString& text) override { QTextEdit::insertPlainText(text); }
   void delete_cursor_left(int n = 1) override;
   void replace_characters(int start, int length, const QString& text) override;

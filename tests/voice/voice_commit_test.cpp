@@ -95,6 +95,10 @@ class VoiceCommitTest : public QObject {
         "if a:\n    f(b,\n      c)\n    d\n", "c)|");
     row("a new string", "if a:\n    b|\n", "b", "s = '''\nx\n  y'''\nc",
         "if a:\n    s = '''\nx\n  y'''\n    c\n", "s = '''|");
+    row("odd blanks", "a\t= '\u00a0\u3000'|  # b\n", "a\t= '\u00a0\u3000'  # b",
+        "a\t= '\u00a0\u3000'  # c", "a\t= '\u00a0\u3000'  # c\n", "a\t= '\u00a0\u3000'  # c|");
+    row("odd blanks that come in", "a|\n", "a", "a\u00a0= '\u00a0'", "a = '\u00a0'\n",
+        "a = '\u00a0'|");
     row("nothing of a line", "def f():\n    a|\n    b\n", "a", " ", "def f():\n    \n    b\n", "|");
     row("an empty line", "def f():\n    a\n|\n    b\n", "", "c\nd",
         "def f():\n    a\n    c\n    d\n    b\n", "c|");
@@ -259,6 +263,9 @@ class VoiceCommitTest : public QObject {
            return finish(canvas);
          },
          "The text that you fetched is no longer marked. Mark it again."},
+        {"a = '\u2028'|\n", "c",
+         [](CommitCanvas& canvas) { return canvas.commit.chuli_bianji_command(); },
+         "The voice field can't show a character of this line."},
         {"def f():\n    a\nb\n", "c",
          [](CommitCanvas& canvas) {
            canvas.scene().highlighted_text().mark({canvas.line(3), 0}, {canvas.line(2), 1});

@@ -70,6 +70,23 @@ struct DebuggedCanvas : CanvasWithMenu {
   bool is_debugged = true;
 };
 
+struct FetchedCanvas : CanvasWithMenu {
+  struct Field : VoiceInput {
+    explicit Field(CanvasScene& canvas_scene) : scene(canvas_scene) {}
+    void chuli_bianji_command(bool clean) override {
+      fetched +=
+          QString(clean ? "edit %1" : "add %1").arg(scene.posline->codelineno_with_comment());
+      for (const auto& [line, start, end] : scene.highlighted_text().all_ranges())
+        fetched.last() += QString(", %1 marked").arg(end - start);
+    }
+    CanvasScene& scene;
+    QStringList fetched;
+  };
+  VoiceInput& voice_input() override { return voice; }
+
+  Field voice{scene()};
+};
+
 }  // namespace
 
 class CanvasMenuTest : public QObject {
@@ -208,6 +225,18 @@ class CanvasMenuTest : public QObject {
       QVERIFY2(canvas.messages.size() == 1, text);
       QCOMPARE(canvas.text(), code);
     }
+  }
+
+  void a_line_or_marked_text_goes_into_the_voice_field() {
+    FetchedCanvas canvas;
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    canvas.choose(4, "edit");
+    canvas.scene().highlighted_text().select({canvas.line(5), 0}, {canvas.line(5), 4});
+    canvas.choose(5, "add");
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    canvas.choose(canvas.right_click({700, 550}), "edit");
+    QCOMPARE(canvas.voice.fetched, QStringList({"edit 4", "add 5, 4 marked"}));
+    QCOMPARE(canvas.messages, QStringList("There is no code line here."));
   }
 
   void columns_are_split_moved_and_joined() {
