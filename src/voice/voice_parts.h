@@ -20,7 +20,7 @@ struct VoiceParts {
 
   // The canvas that the user works on, or none.
   CanvasScene* scene() const { return host.get_non_folder_the_last_paint_scene(); }
-  // Over the canvas, so that the numbers of menus and files stay in sight.
+  // Over the code, so that menus, files and the search bar stay in sight.
   void show_message(const UiText& text, int duration = 2000) const;
   // The voice field while words go there, else none.
   VoiceLineEdit* field() const { return dynamic_cast<VoiceLineEdit*>(intake.text_edit_2()); }

@@ -29,11 +29,13 @@ void VoiceSession::take(const QString& heard) {
   if (utterance.kind == Utterance::Marker) return;
   last_heard_ = utterance.kind == Utterance::Command ? command_name(utterance.text)
                                                      : ui_text(utterance.text, utterance.text);
-  if (utterance.kind == Utterance::NumberWord)
+  if (utterance.kind == Utterance::NumberWord) {
     waiting_words_.add_in_waiting_words(utterance.text);
-  else
+  } else {
     waiting_words_.clear_waiting_words();
-  obey(utterance);
+    stages.forget_hint();
+    obey(utterance);
+  }
   emit heard_text();
 }
 
@@ -46,6 +48,8 @@ Hearing VoiceSession::hearing() const {
 }
 
 void VoiceSession::obey(const Utterance& utterance) {
+  const bool is_text = utterance.kind == Utterance::Text || utterance.kind == Utterance::Letters;
+  if (is_text && waits_for_count(stages.voice_stage())) stages.backto_daima();
   switch (utterance.kind) {
     case Utterance::Text:
       return intake.insert_text_edit_2(utterance.text);
@@ -72,6 +76,7 @@ void VoiceSession::end_breath() {
   const bool is_number = said.kind == SpokenNumber::Number;
   const QString heard = is_number ? QString::number(said.number) : words.join(QString());
   last_heard_ = {heard, heard};
+  stages.forget_hint();
   switch (said.kind) {
     case SpokenNumber::Number:
       jiexi_shuzi_command(parts_, said.number);

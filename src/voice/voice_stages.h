@@ -23,6 +23,8 @@ enum class VoiceStage {
   Down
 };
 
+constexpr bool waits_for_count(VoiceStage stage) { return stage >= VoiceStage::DeleteLeft; }
+
 // In which stage the voice input is. Whatever depends on that follows the signal.
 class VoiceStages : public QObject {
   Q_OBJECT
@@ -32,8 +34,9 @@ class VoiceStages : public QObject {
   // "daima" is code.
   void backto_daima() { change_voice_stage_and_label_show(VoiceStage::Code); }
 
-  // Tells what can be said now, until the stage changes ("tishi" is a hint).
+  // Tells what can be said now ("tishi" is a hint). It holds for the next utterance.
   void huabu_tishi(const UiText& text);
+  void forget_hint() { hint_.reset(); }
   const std::optional<UiText>& hint() const { return hint_; }
 
  signals:
