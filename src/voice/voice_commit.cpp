@@ -53,10 +53,12 @@ std::optional<CodePart> marked_part(const CanvasScene& scene) {
     return {};
   const Range& first = ranges.first();
   const Range& last = ranges.last();
+  // Another program may have made a line shorter.
+  const qsizetype start = std::min<qsizetype>(first.start, first.line->text_find().size());
+  const qsizetype behind = std::max<qsizetype>(last.line->text_find().size() - last.end, 0);
   const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
   return CodePart{first.line, lines.sliced(place(first), place(last) - place(first) + 1),
-                  first.start > 0 ? first.line->white_space().size() + first.start : 0,
-                  last.line->text_find().size() - last.end};
+                  start > 0 ? first.line->white_space().size() + start : 0, behind};
 }
 
 // The text as the field shows it, and what all lines have in front of it.

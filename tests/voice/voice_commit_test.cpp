@@ -395,7 +395,7 @@ class VoiceCommitTest : public QObject {
         };
         QStringList done;
         for (int step = 0; step < 60; ++step) {
-          const int kind = below(8);
+          const int kind = below(9);
           const QString old_text = canvas.text();
           const QString& text = texts[below(texts.size())];
           const LineCursor place = any_place();
@@ -413,6 +413,10 @@ class VoiceCommitTest : public QObject {
           if (kind == 7) {
             VoiceCommit unchanged(canvas.host(), canvas.window);
             if (unchanged.chuli_bianji_command()) (void)unchanged.chuli_tihuan_command();
+          }
+          if (kind == 8) {  // another program changes the file
+            const int start = below(old_text.size() + 1);
+            change_text(scene, QString(old_text).remove(start, below(9)));
           }
           if (kind > 3) scene.edit().leave();
           const QString fault = fault_of(scene.document());
