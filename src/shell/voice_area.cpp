@@ -163,6 +163,7 @@ void VoiceArea::show_pane() {
     });
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
+    connect(pane_, &VoicePane::finish_wanted, &session, &VoiceSession::chuli_tihuan_command);
   }
   if (pane_->isHidden())
     keep_width_for_code(window_, panes_.widget(1)->width(), pane_->minimumWidth());

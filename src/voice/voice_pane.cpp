@@ -2,6 +2,7 @@
 
 #include <QGridLayout>
 #include <QLabel>
+#include <QShortcut>
 #include <QTextDocument>
 #include <QToolButton>
 
@@ -101,7 +102,8 @@ VoiceHint hint_for(const VoiceSituation& now) {
 VoiceHint hint_without_voice() {
   return {ui_text("Nobody is listening", "语音输入未启动"),
           {},
-          ui_text("You can type into this field, too", "也可以在此输入框中打字"),
+          ui_text("Type here; Ctrl+Return puts the text back into its line",
+                  "可以在此打字，按 Ctrl+Return 放回原来的行"),
           {}};
 }
 
@@ -118,6 +120,9 @@ VoicePane::VoicePane(CanvasHost& host)
   command_cursor_position_label->setAlignment(Qt::AlignTop);
   connect(command_cursor_position_label, &QLabel::linkActivated, this,
           &VoicePane::mode_switch_wanted);
+  auto* finish = new QShortcut(Qt::CTRL | Qt::Key_Return, zimu_input_edit);
+  finish->setContext(Qt::WidgetShortcut);
+  connect(finish, &QShortcut::activated, this, &VoicePane::finish_wanted);
   command_cursor_position_label->setFixedHeight(hint_lines * fontMetrics().lineSpacing());
   zimu_input_edit->setFixedHeight(96);
   zimu_input_edit->setPlaceholderText(

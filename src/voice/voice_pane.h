@@ -49,6 +49,7 @@ class VoicePane : public QWidget {
  signals:
   void close_wanted();
   void mode_switch_wanted();  // from words to letters, or back
+  void finish_wanted();       // the text goes back into the file
 
  private:
   const Language language_;

@@ -116,8 +116,9 @@ void VoiceSession::choose_paste_place() {
 
 void VoiceSession::backto_daima() { stages.backto_daima(); }
 
-void VoiceSession::chuli_bianji_command(bool clean) {
-  const Result<> done = commit.chuli_bianji_command(clean);
+void VoiceSession::chuli_bianji_command(bool clean) { tell(commit.chuli_bianji_command(clean)); }
+
+void VoiceSession::tell(const Result<>& done) const {
   if (!done) parts_.show_message(done.error(), 5000);
 }
 

@@ -25,6 +25,8 @@ class VoiceSession : public QObject, public VoiceInput {
   void choose_paste_place() override;
   void backto_daima() override;
   void chuli_bianji_command(bool clean) override;
+  // Puts the text of the voice field back.
+  void chuli_tihuan_command() { tell(commit.chuli_tihuan_command()); }
   LinePtr bianji_line() const override { return commit.bianji_line(); }
 
   // In the words of the user's language.
@@ -43,6 +45,7 @@ class VoiceSession : public QObject, public VoiceInput {
   Hearing hearing() const;
   void obey(const Utterance& utterance);
   void end_breath();
+  void tell(const Result<>& done) const;
 
   const VoiceParts parts_;
   WaitingWords waiting_words_;
