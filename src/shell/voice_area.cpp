@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
+
 // The window grows when the new pane would leave too little to the code, as far as the screen has
 // room.
 void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
@@ -49,6 +51,8 @@ VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& m
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
   connect(&session.stages, &VoiceStages::changed, this, &VoiceArea::follow_stage);
   connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);
+  for (const QAction* title : menu_bar.actions())
+    connect(title->menu(), &QMenu::aboutToShow, this, &VoiceArea::show_hint, later);
 }
 
 VoiceLineEdit& VoiceArea::zimu_input_edit() {
@@ -146,7 +150,6 @@ void VoiceArea::follow_canvas() {
 
 // Where words go is known once the focus has settled, which in a canvas goes from line to line.
 void VoiceArea::follow_focus() {
-  constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
   if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
     connect(scene, &CanvasScene::focusItemChanged, this, &VoiceArea::show_hint, later);
   QMetaObject::invokeMethod(this, &VoiceArea::show_hint, Qt::QueuedConnection);
@@ -178,12 +181,18 @@ void VoiceArea::show_hint() {
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
-  pane_->show_hint(
-      hint_for({.stage = session.stages.voice_stage(),
-                .hint = session.stages.hint(),
-                .letter_mode = session.letter_mode.letter_mode_on(),
-                .has_target = session.intake.text_edit_2() != nullptr,
-                .in_field = host_.dictation_target.text_edit_2_type() == DictationTarget::Voice,
-                .asks_name = spoken_window_.asks(),
-                .heard = session.last_heard().in(host_.state.language)}));
+  if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+    connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
+  const Hearing now = session.hearing();
+  const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
+  pane_->show_hint(hint_for({.stage = now.stage,
+                             .hint = session.stages.hint(),
+                             .letter_mode = now.letter_mode_on,
+                             .has_target = now.line_takes_words,
+                             .in_field = type == DictationTarget::Voice,
+                             .in_search = type == DictationTarget::Command,
+                             .menu_open = now.menu_open,
+                             .asks = now.asks,
+                             .asks_name = spoken_window_.asks_name(),
+                             .heard = session.last_heard().in(host_.state.language)}));
 }
