@@ -150,8 +150,7 @@ bool undo(Voice voice) {
 bool chuli_jin_command(Voice voice) {
   if (voice.field()) return voice.field()->redo();
   if (!voice.scene() || voice.stages.voice_stage() != VoiceStage::Code) return false;
-  voice.scene()->navigation().jump_to_past_edit_line(0);
-  return true;
+  return voice.scene()->navigation().jump_to_past_edit_line(0);
 }
 
 // Text
