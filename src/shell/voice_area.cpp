@@ -125,13 +125,18 @@ void VoiceArea::follow_session() {
 }
 
 // What has numbers has them while somebody can say them.
-void VoiceArea::follow_stage() {
-  using List = VoiceWindow::WordList;
-  const VoiceStage stage = session.stages.voice_stage();
-  spoken_window_.show_caidan_biaohao(session.vosk_ready() && stage == VoiceStage::Menu);
+void VoiceArea::show_numbers() {
+  const bool is_menu_stage = session.stages.voice_stage() == VoiceStage::Menu;
+  spoken_window_.show_caidan_biaohao(session.vosk_ready() && is_menu_stage);
   if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
     scene->update_view_blank_when_move();
   for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->update();
+}
+
+void VoiceArea::follow_stage() {
+  using List = VoiceWindow::WordList;
+  const VoiceStage stage = session.stages.voice_stage();
+  show_numbers();
   const List list = stage == VoiceStage::Punctuation ? List::Punctuation
                     : stage == VoiceStage::Keywords  ? List::Keywords
                                                      : List::None;
@@ -176,13 +181,17 @@ void VoiceArea::show_pane() {
 void VoiceArea::show_hint() {
   constexpr int gap = 24;
   constexpr int without_pane = 100;
+  if (session.vosk_ready()) {
+    if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+      connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
+    const bool is_covered = session.is_covered();
+    if (std::exchange(is_covered_, is_covered) != is_covered) show_numbers();
+  }
   if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
-  if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
-    connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
   const Hearing now = session.hearing();
   const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
   pane_->show_hint(hint_for({.stage = now.stage,

@@ -264,7 +264,6 @@ bool chuli_dianji_command(Voice voice) {
   if (voice.stages.voice_stage() == VoiceStage::Menu) return voice.window.show_folder_menu();
   if (!voice.scene()) return false;
   voice.scene()->canvas_widget()->menu().show_context_menu();
-  voice.stages.huabu_tishi(ui_text("the number of an entry", "标号，选择操作命令"));
   return true;
 }
 

@@ -171,7 +171,8 @@ class SpokenWindowTest : public QObject {
     const SpokenTo user;
     for (const bool is_sure : {false, true}) {
       user.choose("boat.py", "delete 25");
-      QVERIFY(user->asks());
+      QVERIFY(user->asks() && !user->asks_name());
+      QCOMPARE(user.session().numbered(), VoiceInput::Numbered::Nothing);
       user->take_name("word");  // nobody asks for it
       QVERIFY(is_sure ? user->click_ok_button() : user->click_cancel_button());
       QVERIFY(!user->asks());
