@@ -181,18 +181,17 @@ void VoiceArea::show_pane() {
 void VoiceArea::show_hint() {
   constexpr int gap = 24;
   constexpr int without_pane = 100;
+  const Hearing now = session.hearing();
   if (session.vosk_ready()) {
     if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
       connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
-    const bool is_covered = session.is_covered();
-    if (std::exchange(is_covered_, is_covered) != is_covered) show_numbers();
+    if (std::exchange(is_covered_, now.is_covered()) != now.is_covered()) show_numbers();
   }
   if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
-  const Hearing now = session.hearing();
   const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
   pane_->show_hint(hint_for({.stage = now.stage,
                              .hint = session.stages.hint(),

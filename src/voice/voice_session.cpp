@@ -40,10 +40,6 @@ void VoiceSession::take(const QString& heard) {
   emit heard_text();
 }
 
-bool VoiceSession::is_covered() const {
-  return qobject_cast<QMenu*>(QApplication::activePopupWidget()) || parts_.window.asks();
-}
-
 Hearing VoiceSession::hearing() const {
   return {.stage = stages.voice_stage(),
           .letter_mode_on = letter_mode.letter_mode_on(),
@@ -104,7 +100,7 @@ void VoiceSession::end_breath() {
 }
 
 VoiceInput::Numbered VoiceSession::numbered() const {
-  if (!vosk_ready_ || is_covered()) return Numbered::Nothing;
+  if (!vosk_ready_ || hearing().is_covered()) return Numbered::Nothing;
   switch (stages.voice_stage()) {
     case VoiceStage::Code:
       return Numbered::LinesAndPlaces;

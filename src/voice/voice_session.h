@@ -31,8 +31,6 @@ class VoiceSession : public QObject, public VoiceInput {
 
   // What the next utterance will be understood by.
   Hearing hearing() const;
-  // By a menu or a dialog, which numbers and words are for then.
-  bool is_covered() const;
   // In the words of the user's language.
   const UiText& last_heard() const { return last_heard_; }
 
