@@ -19,6 +19,8 @@ class ProjectRunner : public QObject {
   // console still shows it.
   bool in_running_program = false;
 
+  bool is_running() const { return running_program(); }
+
   void run_folder_project();
   void run_current_file_project();
   void select_and_run_other_py_project();

@@ -138,7 +138,8 @@ void BottomDocks::follow_folder() {
 }
 
 bool BottomDocks::leave_program() {
-  if (!project_runner.in_running_program) return false;
+  const bool is_there = project_runner.is_running() || is_in_sight(console_output_window_);
+  if (!project_runner.in_running_program || !is_there) return false;
   project_runner.stop();
   put_away(console_output_window());
   return true;

@@ -9,6 +9,7 @@
 #include "shell/line_jump_window.h"
 #include "shell/messenger.h"
 #include "shell/project_files.h"
+#include "shell/search_canvas_view.h"
 #include "shell/search_session.h"
 #include "shell/voice_area.h"
 
@@ -17,8 +18,11 @@ void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text
 void CanvasServices::show_message(QWidget* over, const UiText& text, int duration) {
   // Who works on a canvas in a smaller window looks there.
   QWidget* active = QApplication::activeWindow();
-  const bool is_elsewhere = active && !active->isModal() && !active->isAncestorOf(over);
-  messenger_.show_message(is_elsewhere ? active : over, text, duration);
+  if (active && !active->isModal() && !active->isAncestorOf(over)) {
+    auto* canvas = active->findChild<SearchCanvasView*>();
+    over = canvas && canvas->isVisible() ? canvas : active;  // not over what is typed there
+  }
+  messenger_.show_message(over, text, duration);
 }
 
 // The question comes up by itself, so the answer to somebody's next Enter has to be harmless.

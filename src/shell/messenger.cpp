@@ -111,8 +111,11 @@ void Messenger::show_tips(const UiText& tips) {
 
 void Messenger::show_message(QWidget* over, const UiText& message, int duration, int index) {
   constexpr int step = 100;
+  const auto earlier = over->findChildren<ToastLabel*>(Qt::FindDirectChildrenOnly);
   auto* toast = new ToastLabel(message.in(settings_.language), duration, over);
   toast->move(0, std::clamp(step * index, 0, std::max(0, over->height() - toast->height())));
+  for (ToastLabel* other : earlier)  // nobody could read both
+    if (other->geometry().intersects(toast->geometry())) other->hide();
   toast->show();
 }
 

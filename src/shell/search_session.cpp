@@ -48,8 +48,9 @@ CanvasSearchWindow& SearchSession::search_window() {
   });
   // Words that are said in front of the window are searched, unless the user edits the preview.
   connect(qApp, &QApplication::focusChanged, window, [this, window](QWidget*, const QWidget* now) {
-    if (window->isAncestorOf(now) && now != window->search_canvas_view)
-      host_.dictate_into(*window->search_line, DictationTarget::Command);
+    if (!window->isAncestorOf(now) || now == window->search_canvas_view) return;
+    host_.dictate_into(*window->search_line, DictationTarget::Command);
+    host_.voice_input().backto_daima();
   });
   connect(window->word_lists_button, &QPushButton::toggled, this, [this](bool shows) {
     if (shows) update_complete_lists();

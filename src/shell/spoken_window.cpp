@@ -22,8 +22,14 @@ namespace {
 
 using Role = QDialogButtonBox::ButtonRole;
 
-// Other windows get nothing until it is answered.
-QDialog* dialog_in_front() { return qobject_cast<QDialog*>(QApplication::activeModalWidget()); }
+// What stands over the main window and has to be left before the user is back there.
+QWidget* window_in_front() {
+  QWidget* modal = QApplication::activeModalWidget();
+  QWidget* active = QApplication::activeWindow();
+  return modal || !active || active->windowType() != Qt::Dialog ? modal : active;
+}
+
+QDialog* dialog_in_front() { return qobject_cast<QDialog*>(window_in_front()); }
 
 bool click_button(const QDialog* dialog, Role role, Role same_role) {
   const auto* buttons = dialog ? dialog->findChild<QDialogButtonBox*>() : nullptr;
@@ -47,6 +53,7 @@ bool ends_like_a_word(const QString& text) {
 VoiceLineEdit& SpokenWindow::zimu_input_edit() { return services_.voice.zimu_input_edit(); }
 
 bool SpokenWindow::asks() const { return dialog_in_front(); }
+bool SpokenWindow::asks_name() const { return qobject_cast<QInputDialog*>(dialog_in_front()); }
 
 void SpokenWindow::take_name(const QString& word) {
   const auto* dialog = qobject_cast<QInputDialog*>(dialog_in_front());
@@ -63,11 +70,16 @@ bool SpokenWindow::click_ok_button() {
   return click_button(dialog_in_front(), QDialogButtonBox::AcceptRole, QDialogButtonBox::YesRole);
 }
 
-// A note has no such button, but can be closed.
+// Notes and windows with code have no such button, but can be closed.
 bool SpokenWindow::click_cancel_button() {
-  QDialog* dialog = dialog_in_front();
-  return click_button(dialog, QDialogButtonBox::RejectRole, QDialogButtonBox::NoRole) ||
-         (dialog && dialog->close());
+  QWidget* window = window_in_front();
+  if (!window) return false;
+  QWidget* around = window->parentWidget();
+  const bool has_left =
+      click_button(dialog_in_front(), QDialogButtonBox::RejectRole, QDialogButtonBox::NoRole) ||
+      window->close();
+  if (has_left && around) around->activateWindow();
+  return has_left;
 }
 
 // A field of its own lies over the other one, which keeps its text and the steps back.
@@ -154,6 +166,10 @@ bool SpokenWindow::choose_folder_row(int number) {
 
 bool SpokenWindow::show_folder_menu() {
   return services_.project_pane.file_canvas_scene.show_menu();
+}
+
+bool SpokenWindow::scroll_folder_rows(int direction) {
+  return services_.project_pane.file_canvas_scene.scroll_numbers(direction);
 }
 
 bool SpokenWindow::yunxing_act(int number) {

@@ -38,6 +38,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
   VoiceLineEdit& zimu_input_edit() override;
 
   bool asks() const override;
+  bool asks_name() const override;
   void take_name(const QString& word) override;
   bool click_ok_button() override;
   bool click_cancel_button() override;
@@ -53,6 +54,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
   bool show_tab(int number) override;
   bool choose_folder_row(int number) override;
   bool show_folder_menu() override;
+  bool scroll_folder_rows(int direction) override;
 
   bool yunxing_act(int number) override;
   bool voice_out_running_program() override;

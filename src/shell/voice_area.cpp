@@ -17,6 +17,8 @@
 
 namespace {
 
+constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
+
 // The window grows when the new pane would leave too little to the code, as far as the screen has
 // room.
 void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
@@ -49,6 +51,8 @@ VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& m
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
   connect(&session.stages, &VoiceStages::changed, this, &VoiceArea::follow_stage);
   connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);
+  for (const QAction* title : menu_bar.actions())
+    connect(title->menu(), &QMenu::aboutToShow, this, &VoiceArea::show_hint, later);
 }
 
 VoiceLineEdit& VoiceArea::zimu_input_edit() {
@@ -121,13 +125,18 @@ void VoiceArea::follow_session() {
 }
 
 // What has numbers has them while somebody can say them.
-void VoiceArea::follow_stage() {
-  using List = VoiceWindow::WordList;
-  const VoiceStage stage = session.stages.voice_stage();
-  spoken_window_.show_caidan_biaohao(session.vosk_ready() && stage == VoiceStage::Menu);
+void VoiceArea::show_numbers() {
+  const bool is_menu_stage = session.stages.voice_stage() == VoiceStage::Menu;
+  spoken_window_.show_caidan_biaohao(session.vosk_ready() && is_menu_stage);
   if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
     scene->update_view_blank_when_move();
   for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->update();
+}
+
+void VoiceArea::follow_stage() {
+  using List = VoiceWindow::WordList;
+  const VoiceStage stage = session.stages.voice_stage();
+  show_numbers();
   const List list = stage == VoiceStage::Punctuation ? List::Punctuation
                     : stage == VoiceStage::Keywords  ? List::Keywords
                                                      : List::None;
@@ -146,7 +155,6 @@ void VoiceArea::follow_canvas() {
 
 // Where words go is known once the focus has settled, which in a canvas goes from line to line.
 void VoiceArea::follow_focus() {
-  constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
   if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
     connect(scene, &CanvasScene::focusItemChanged, this, &VoiceArea::show_hint, later);
   QMetaObject::invokeMethod(this, &VoiceArea::show_hint, Qt::QueuedConnection);
@@ -173,17 +181,26 @@ void VoiceArea::show_pane() {
 void VoiceArea::show_hint() {
   constexpr int gap = 24;
   constexpr int without_pane = 100;
+  const Hearing now = session.hearing();
+  if (session.vosk_ready()) {
+    if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
+      connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
+    if (std::exchange(is_covered_, now.is_covered()) != now.is_covered()) show_numbers();
+  }
   if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
-  pane_->show_hint(
-      hint_for({.stage = session.stages.voice_stage(),
-                .hint = session.stages.hint(),
-                .letter_mode = session.letter_mode.letter_mode_on(),
-                .has_target = session.intake.text_edit_2() != nullptr,
-                .in_field = host_.dictation_target.text_edit_2_type() == DictationTarget::Voice,
-                .asks_name = spoken_window_.asks(),
-                .heard = session.last_heard().in(host_.state.language)}));
+  const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
+  pane_->show_hint(hint_for({.stage = now.stage,
+                             .hint = session.stages.hint(),
+                             .letter_mode = now.letter_mode_on,
+                             .has_target = now.line_takes_words,
+                             .in_field = type == DictationTarget::Voice,
+                             .in_search = type == DictationTarget::Command,
+                             .menu_open = now.menu_open,
+                             .asks = now.asks,
+                             .asks_name = spoken_window_.asks_name(),
+                             .heard = session.last_heard().in(host_.state.language)}));
 }

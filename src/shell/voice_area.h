@@ -42,6 +42,7 @@ class VoiceArea : public QObject {
   void connect_docks(const MainMenuBar& menu_bar);
   void follow_session();
   void follow_stage();
+  void show_numbers();
   void follow_focus();
   QDockWidget& word_dock(VoiceWindow::WordList list);
   void show_combinations();
@@ -57,5 +58,6 @@ class VoiceArea : public QObject {
   QDockWidget* dock_widget_buquan_ = nullptr;
   QDockWidget* dock_widget_zuheci_ = nullptr;
   QDockWidget* list_of_voice_ = nullptr;  // the one of them that the voice has opened
+  bool is_covered_ = false;
   VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

@@ -40,6 +40,13 @@ LinePtr line_with_label(Voice voice, int label) {
   return is_in_front ? line : nullptr;
 }
 
+// The keyboard may be in a search, or in another window.
+void enter_line(CanvasScene& scene, const LineCursor& place) {
+  scene.canvas_widget()->show_in_main_window();
+  scene.canvas_widget()->canvas_view()->setFocus();
+  scene.edit().enter(place);
+}
+
 void set_line_to_voice_target(CanvasScene& scene, const LinePtr& line) {
   scene.set_posline(line);
   if (scene.selection().in_duoxuan) {
@@ -48,8 +55,7 @@ void set_line_to_voice_target(CanvasScene& scene, const LinePtr& line) {
     return;
   }
   if (scene.columns().is_moving()) scene.columns().yidong_column_to_line(line);
-  scene.canvas_widget()->show_in_main_window();
-  scene.edit().enter({line, 0});
+  enter_line(scene, {line, 0});
 }
 
 Result<> choose_line(Voice voice, int value) {
@@ -66,13 +72,16 @@ Result<> choose_line(Voice voice, int value) {
   return {};
 }
 
-// Past the last place that is the last one.
+// Past the last place that is the last one. The line in edit has them, also when the user has gone
+// on to a search.
 Result<> choose_place(Voice voice, int value) {
-  const auto cursor = voice.scene() ? voice.scene()->edit().text_cursor() : std::nullopt;
-  const QList<int> places = cursor ? cursors_split_line_poses(*cursor->line) : QList<int>();
+  auto cursor = voice.scene() ? voice.scene()->edit().text_cursor() : std::nullopt;
+  if (!cursor && voice.scene()) cursor = voice.scene()->edit().get_cursor_info_of_moving(0);
+  const QList<int> places =
+      cursor && is_on_canvas(cursor->line) ? cursors_split_line_poses(*cursor->line) : QList<int>();
   if (places.isEmpty()) return when(false, value);
   const qsizetype place = std::min<qsizetype>(value - first_place_label, places.size() - 1);
-  voice.scene()->edit().enter({cursor->line, places[place]});
+  enter_line(*voice.scene(), {cursor->line, places[place]});
   return {};
 }
 
@@ -155,8 +164,14 @@ Result<> yunxing_act(Voice voice, int value) {
   return when(voice.window.yunxing_act(value), value);
 }
 
+// The buttons that replace what was found have such numbers, too.
 Result<> pick_offered_word(Voice voice, int value) {
-  return when(voice.widgets.completion.pick_number(value), value);
+  constexpr int first_button = 95;
+  if (voice.widgets.completion.pick_number(value)) return {};
+  const bool replaces = (value == first_button || value == first_button + 1) && voice.scene() &&
+                        voice.scene()->canvas_widget()->is_searched();
+  if (replaces) jiexi_setter_commands(voice, value - first_button);
+  return when(replaces, value);
 }
 
 Result<> nothing(Voice, int value) { return when(false, value); }

@@ -15,6 +15,11 @@ bool is_marker(const QString& heard) {
 
 bool is_exit(const QString& word) { return word == "退" || word == "退出"; }
 
+// "点击" opens a menu and closes it again.
+bool leads_out_of_menu(const QString& word) {
+  return is_exit(word) || word == "点击" || word == "添加";
+}
+
 bool is_answer(const QString& word) {
   static const QStringList answers{"确认", "完成", "代码", "取消"};
   return answers.contains(word) || is_exit(word);
@@ -51,7 +56,8 @@ constexpr Rule rules[] = {
      [](Heard heard, Now now) { return now.letter_mode_on && heard.startsWith(correction); }},
     {Utterance::Marker, [](Heard heard, Now) { return is_marker(heard); }},
 
-    {Utterance::Command, [](Heard heard, Now now) { return now.menu_open && is_exit(heard); }},
+    {Utterance::Command,
+     [](Heard heard, Now now) { return now.menu_open && leads_out_of_menu(heard); }},
     {Utterance::Command, [](Heard heard, Now now) { return now.asks && is_answer(heard); }},
     {Utterance::Name, [](Heard heard, Now now) { return now.asks && !is_command_word(heard); }},
     {Utterance::Nothing, [](Heard, Now now) { return now.asks; }},

@@ -33,6 +33,8 @@ struct Hearing {
   bool menu_open = false;
   bool asks = false;  // a dialog waits for an answer
 
+  // A menu or a dialog lies over everything, and numbers and words are for it.
+  bool is_covered() const { return menu_open || asks; }
   // Whether a single digit chooses something. Where text is written it is text.
   bool digit_chooses() const;
 };

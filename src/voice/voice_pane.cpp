@@ -35,6 +35,10 @@ const QList<HintRow>& hint_rows() {
   static const QList<HintRow> hints = {
       {[](Now now) { return now.asks_name; }, ui_text("Name", "名称"), words,
        ui_text("the name, then “confirm” or “cancel”", "名称，然后“确认”或“取消”")},
+      {[](Now now) { return now.asks; }, ui_text("Question", "提问"), words,
+       ui_text("“confirm” or “cancel”", "“确认”或“取消”")},
+      {[](Now now) { return now.menu_open; }, ui_text("Menu", "菜单"), numbers,
+       ui_text("the number of an entry, or “exit”", "标号，选择操作命令；或“退出”")},
 
       {is_stage<VoiceStage::Menu>, ui_text("Menu", "菜单"), numbers,
        ui_text("a menu’s, a tab’s or a file’s number, or “exit”",
@@ -72,6 +76,9 @@ const QList<HintRow>& hint_rows() {
 
       {[](Now now) { return !now.has_target; }, code, words,
        ui_text("a line’s number, or a command", "标号，选择代码行；或命令")},
+      {[](Now now) { return now.in_search; }, ui_text("Search", "搜索"), words,
+       ui_text("what to look for, “finish”, “down”, “up”, or “exit”",
+               "要查找的文字；“完成”；“向下”“向上”；或“退出”")},
       {[](Now now) { return now.letter_mode; }, code, words,
        ui_text("a letter; hold Alt to say words, or click “letters”",
                "一个字母；按住 Alt 说单词，或点击“字母”")},
@@ -90,8 +97,9 @@ const QList<HintRow>& hint_rows() {
 VoiceHint hint_for(const VoiceSituation& now) {
   const HintRow& row =
       *std::ranges::find_if(hint_rows(), [&now](const HintRow& each) { return each.applies(now); });
-  const UiText advice = now.asks_name ? row.advice : now.hint.value_or(row.advice);
-  const bool can_switch_mode = now.stage == VoiceStage::Code && !now.asks_name;
+  const bool is_elsewhere = now.asks || now.menu_open;
+  const UiText advice = is_elsewhere ? row.advice : now.hint.value_or(row.advice);
+  const bool can_switch_mode = now.stage == VoiceStage::Code && !is_elsewhere;
   return {row.name,
           can_switch_mode && now.letter_mode ? ui_text("letters", "字母") : row.mode,
           {"Now say: " + advice.english, "现在通过读:" + advice.chinese},

@@ -24,6 +24,9 @@ struct VoiceSituation {
   bool letter_mode = false;
   bool has_target = false;  // some line takes words
   bool in_field = false;    // which is the voice field
+  bool in_search = false;   // or that of a search
+  bool menu_open = false;
+  bool asks = false;  // a dialog waits for an answer
   bool asks_name = false;
   QString heard = {};
 };

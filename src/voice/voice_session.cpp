@@ -1,6 +1,7 @@
 #include "voice/voice_session.h"
 
 #include <QApplication>
+#include <QMenu>
 
 #include "voice/number_commands.h"
 #include "voice/spoken_numbers.h"
@@ -27,8 +28,8 @@ void VoiceSession::take(const QString& heard) {
   const Utterance utterance = understand(heard, hearing());
   if (utterance.kind == Utterance::EndOfBreath) return end_breath();
   if (utterance.kind == Utterance::Marker) return;
-  last_heard_ = utterance.kind == Utterance::Command ? command_name(utterance.text)
-                                                     : ui_text(utterance.text, utterance.text);
+  last_heard_ = is_command_word(utterance.text) ? command_name(utterance.text)
+                                                : ui_text(utterance.text, utterance.text);
   if (utterance.kind == Utterance::NumberWord) {
     waiting_words_.add_in_waiting_words(utterance.text);
   } else {
@@ -43,7 +44,7 @@ Hearing VoiceSession::hearing() const {
   return {.stage = stages.voice_stage(),
           .letter_mode_on = letter_mode.letter_mode_on(),
           .line_takes_words = intake.text_edit_2() != nullptr,
-          .menu_open = QApplication::activePopupWidget() != nullptr,
+          .menu_open = qobject_cast<QMenu*>(QApplication::activePopupWidget()) != nullptr,
           .asks = parts_.window.asks()};
 }
 
@@ -63,6 +64,9 @@ void VoiceSession::obey(const Utterance& utterance) {
       return jiexi_shuzi_command(parts_, utterance.number);
     case Utterance::Command:
       return jiexi_duli_commands(parts_, utterance.text);
+    case Utterance::Nothing:
+      if (is_command_word(utterance.text)) tell_no_effect(parts_, utterance.text);
+      return;
     default:
       return;
   }
@@ -96,7 +100,7 @@ void VoiceSession::end_breath() {
 }
 
 VoiceInput::Numbered VoiceSession::numbered() const {
-  if (!vosk_ready_) return Numbered::Nothing;
+  if (!vosk_ready_ || hearing().is_covered()) return Numbered::Nothing;
   switch (stages.voice_stage()) {
     case VoiceStage::Code:
       return Numbered::LinesAndPlaces;

@@ -29,6 +29,8 @@ class VoiceSession : public QObject, public VoiceInput {
   void chuli_tihuan_command() { tell(commit.chuli_tihuan_command()); }
   LinePtr bianji_line() const override { return commit.bianji_line(); }
 
+  // What the next utterance will be understood by.
+  Hearing hearing() const;
   // In the words of the user's language.
   const UiText& last_heard() const { return last_heard_; }
 
@@ -42,7 +44,6 @@ class VoiceSession : public QObject, public VoiceInput {
   void heard_text();     // or something else
 
  private:
-  Hearing hearing() const;
   void obey(const Utterance& utterance);
   void end_breath();
   void tell(const Result<>& done) const;

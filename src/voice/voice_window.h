@@ -16,6 +16,7 @@ class VoiceWindow {
   // A dialog that waits for an answer. While it asks for a name, words go into the voice field and
   // from there into the dialog.
   virtual bool asks() const { return false; }
+  virtual bool asks_name() const { return false; }
   virtual void take_name(const QString& /*word*/) {}
   virtual bool click_ok_button() { return false; }
   virtual bool click_cancel_button() { return false; }
@@ -33,6 +34,7 @@ class VoiceWindow {
   // By the number beside the row; its menu then belongs to it.
   virtual bool choose_folder_row(int /*number*/) { return false; }
   virtual bool show_folder_menu() { return false; }
+  virtual bool scroll_folder_rows(int /*direction*/) { return false; }
 
   // What the numbers 31 to 39 do ("yunxing" is to run).
   virtual bool yunxing_act(int /*number*/) { return false; }

@@ -150,8 +150,7 @@ bool undo(Voice voice) {
 bool chuli_jin_command(Voice voice) {
   if (voice.field()) return voice.field()->redo();
   if (!voice.scene() || voice.stages.voice_stage() != VoiceStage::Code) return false;
-  voice.scene()->navigation().jump_to_past_edit_line(0);
-  return true;
+  return voice.scene()->navigation().jump_to_past_edit_line(0);
 }
 
 // Text
@@ -214,10 +213,12 @@ bool go_sideways(Voice voice) {
   return true;
 }
 
-// Through what was found, if there is something, else with the view.
+// Through what was found or the files, if they have numbers, else with the view.
 template <int direction>
 bool go_up_or_down(Voice voice) {
-  if (voice.window.goto_next_folder_search_line(direction)) return true;
+  if (voice.window.goto_next_folder_search_line(direction) ||
+      voice.window.scroll_folder_rows(direction))
+    return true;
   if (is_searched(voice)) {
     SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
     direction < 0 ? bar.go_to_previous_item() : bar.go_to_next_item();
@@ -263,7 +264,6 @@ bool chuli_dianji_command(Voice voice) {
   if (voice.stages.voice_stage() == VoiceStage::Menu) return voice.window.show_folder_menu();
   if (!voice.scene()) return false;
   voice.scene()->canvas_widget()->menu().show_context_menu();
-  voice.stages.huabu_tishi(ui_text("the number of an entry", "标号，选择操作命令"));
   return true;
 }
 
@@ -366,8 +366,17 @@ UiText command_name(const QString& word) {
 void jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
   const Command& command = *std::ranges::find(commands(), word, &Command::word);
   const WhyNot why_not = command.run(voice);
-  if (why_not && *why_not != UiText()) return voice.show_message(*why_not);
-  const UiText text = why_not ? ui_text("“%1” has no effect here.", "“%1”在这里不起作用。")
-                              : ui_text("Command: %1", "命令：%1");
-  voice.show_message({text.english.arg(command.name.english), text.chinese.arg(word)});
+  if (!why_not) {
+    const UiText done = ui_text("Command: %1", "命令：%1");
+    voice.show_message({done.english.arg(command.name.english), done.chinese.arg(word)});
+  } else if (*why_not == UiText()) {
+    tell_no_effect(voice, word);
+  } else {
+    voice.show_message(*why_not);
+  }
+}
+
+void tell_no_effect(const VoiceParts& voice, const QString& word) {
+  const UiText text = ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
+  voice.show_message({text.english.arg(command_name(word).english), text.chinese.arg(word)});
 }

@@ -13,3 +13,4 @@ UiText command_name(const QString& word);
 
 // Does what a single word asks for ("duli" is to stand alone), and says so or why it can't.
 void jiexi_duli_commands(const VoiceParts& voice, const QString& word);
+void tell_no_effect(const VoiceParts& voice, const QString& word);

@@ -31,7 +31,8 @@ class ConversationTest : public QObject {
       QTest::newRow(name) << said << new_text << old_text;
     };
     add("dictates at a place of a line", "L6 #72 old", "self.draught", "self.old draught");
-    add("deletes characters before the cursor", "L6 输入 #第零 #02 5", "draught = 2", "draught = 5");
+    add("deletes characters before the cursor", "L6 输入 #第零 #02 5", "draught = 2",
+        "draught = 5");
     add("deletes characters behind the cursor", "L6 #第一 #05 boat", "self.draught",
         "boat draught");
     add("deletes a line", "L6 删除", "        self.draught = 2\n", "");
@@ -47,6 +48,10 @@ class ConversationTest : public QObject {
     add("changes a header", "L8 编辑 #第零 #02 , day ): 完成", "plan(boat):", "plan(boat, day):");
     add("inserts below a line", "输入 L9 退出 插入 L9 #02", "", "");
     add("opens a line", "L9 输入 换行 pass", "hours = []\n", "hours = []\n    pass\n");
+    add("replaces what was found", "L6 点击 #48 name 完成 输入 title #95 #95 退出",
+        "self.name = name", "self.title = title");
+    add("leaves a search for a place", "L6 点击 #48 name 完成 #72 old", "self.draught",
+        "self.old draught");
     add("types a digit", "L6 输入 5", "draught = 2", "draught = 25");
     add("says nothing with a single digit word", "L6 五 @*e*nd", "", "");
     add("finishes with nothing in the field", "L6 完成", "", "");

@@ -117,6 +117,18 @@ class MessengerTest : public QObject {
     QTRY_VERIFY(!test.window.findChild<ToastLabel*>());
   }
 
+  void a_toast_takes_the_place_of_the_one_before() {
+    TestMessenger test;
+    test.window.resize(800, 410);
+    test.window.show();
+    for (const int place : {0, 2, 0})
+      test.messenger.show_message(ui_text("Saved.", ""), 5000, place);
+    QList<bool> shown;
+    for (const ToastLabel* toast : test.window.findChildren<ToastLabel*>())
+      shown += toast->isVisible();
+    QCOMPARE(shown, QList<bool>({false, true, true}));
+  }
+
   void the_large_text_shows_the_newest() {
     TestMessenger test;
     const auto overlay = [] {

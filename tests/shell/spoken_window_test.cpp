@@ -171,13 +171,55 @@ class SpokenWindowTest : public QObject {
     const SpokenTo user;
     for (const bool is_sure : {false, true}) {
       user.choose("boat.py", "delete 25");
-      QVERIFY(user->asks());
+      QVERIFY(user->asks() && !user->asks_name());
+      QCOMPARE(user.session().numbered(), VoiceInput::Numbered::Nothing);
       user->take_name("word");  // nobody asks for it
       QVERIFY(is_sure ? user->click_ok_button() : user->click_cancel_button());
       QVERIFY(!user->asks());
       QTRY_COMPARE(QFileInfo::exists(user.path("boat.py")), !is_sure);
     }
     QVERIFY(!user->click_ok_button() && !user->click_cancel_button());
+  }
+
+  void whatever_opens_by_voice_is_left_by_voice() {
+    const SpokenTo user;
+    CanvasWidget* canvas = user.view()->canvas_scene()->canvas_widget();
+    const std::function<void()> openings[] = {
+        [&] { user->yunxing_act(34); },
+        [&] { user.host().show_subwindow(*canvas->canvas_scene(), {}); },
+        [&] { user.host().open_search_window_for_widget(canvas); },
+        [&] { user->open_menu(99); },
+        [&] { user->show_folder_menu(); },
+    };
+    for (const auto& open : openings)
+      for (const char* word : {"退出", "退"}) {
+        user.begin(VoiceStage::Menu);
+        QVERIFY(user->choose_folder_row(2));
+        open();
+        const auto front = [] {
+          QWidget* popup = QApplication::activePopupWidget();
+          return popup ? popup : QApplication::activeWindow();
+        };
+        QTRY_VERIFY(front() && front() != user.window.get());
+        user.session().take(word);
+        QTRY_COMPARE(front(), user.window.get());
+      }
+  }
+
+  void all_files_can_be_reached() {
+    SpokenTo user;
+    for (int number = 0; number < 99; ++number)
+      QVERIFY(write_file(user.path(QString("n%1.py").arg(number)), ""));
+    const FolderScene& folder = *user.window->findChild<FolderScene*>();
+    QTRY_VERIFY(folder.list0().size() > 99);
+    QVERIFY(!user->scroll_folder_rows(1));
+    user.begin(VoiceStage::Menu);
+    QVERIFY(user->choose_folder_row(1));
+    QCOMPARE(folder.posline, folder.list0().first());
+    for (int page = 0; page < 9; ++page) user.session().take("向下");
+    int last = 54;
+    while (!user->choose_folder_row(last)) --last;
+    QCOMPARE(folder.posline, folder.list0().last());
   }
 
   void run_buttons_are_pressed() {
@@ -221,10 +263,11 @@ class SpokenWindowTest : public QObject {
     user.type("");
     QVERIFY(!user->goto_next_folder_search_line(1) && !user->search_typed_text() &&
             !user->close_search_window());
+    user.begin(VoiceStage::Menu);
     user.host().open_search_window_for_widget(user.view()->canvas_scene()->canvas_widget());
     auto* window = user.window->findChild<CanvasSearchWindow*>();
     QTRY_COMPARE(QApplication::activeWindow(), window);
-    user.write("boat");
+    user.session().take("boat");
     QCOMPARE(window->search_line->text(), "boat");
     QVERIFY(user->search_typed_text());
     const SearchResultList& list = *window->result_list_widget;

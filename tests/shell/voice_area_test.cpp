@@ -286,7 +286,7 @@ class VoiceAreaTest : public QObject {
     speech.click("other.py");
     QTRY_VERIFY(words_are_welcome());  // with the text cursor in its first line
     speech.press(Qt::Key_F, Qt::ControlModifier);
-    QTRY_VERIFY(words_are_welcome());
+    QTRY_VERIFY(speech.hint().contains("what to look for"));
   }
 
   void nothing_is_written_where_nobody_would_see_it() {

@@ -43,6 +43,7 @@ class UtteranceRouterTest : public QObject {
         {"self", menu, {U::Nothing, "self"}},
         {"删除", menu, {U::Nothing, "删除"}},
         {"退", menu, {U::Command, "退"}},
+        {"点击", menu, {U::Command, "点击"}},
 
         {"charts", dialog, {U::Name, "charts"}},
         {"2", dialog, {U::Name, "2"}},

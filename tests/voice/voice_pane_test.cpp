@@ -35,7 +35,10 @@ class VoicePaneTest : public QObject {
     } cases[] = {
         {{.stage = VoiceStage::Menu, .letter_mode = true}, "Menu", "a menu’s, a tab’s"},
         {{.stage = VoiceStage::Menu, .hint = ui_text("x", "y")}, "Menu", "x"},
-        {{.hint = ui_text("x", "y"), .asks_name = true}, "Name", "the name, then “confirm”"},
+        {{.hint = ui_text("x", "y"), .asks = true, .asks_name = true}, "Name", "the name, then"},
+        {{.stage = VoiceStage::Menu, .asks = true}, "Question", "“confirm” or “cancel”"},
+        {{.hint = ui_text("x", "y"), .menu_open = true}, "Menu", "the number of an entry"},
+        {{.has_target = true, .in_search = true}, "Search", "what to look for"},
         {{.has_target = true, .in_field = true}, "Code", "words for the field"},
         {{.letter_mode = true, .has_target = true}, "Code", "a letter"},
     };
@@ -55,12 +58,15 @@ class VoicePaneTest : public QObject {
       const QLabel& label = *pane.command_cursor_position_label;
       const int room = label.height() / pane.fontMetrics().lineSpacing();
       for (int stage = 0; stage <= int(VoiceStage::Down); ++stage)
-        for (int flags = 0; flags < 16; ++flags) {
+        for (int flags = 0; flags < 128; ++flags) {
           pane.show_hint(hint_for({.stage = VoiceStage(stage),
                                    .letter_mode = bool(flags & 1),
                                    .has_target = bool(flags & 2),
                                    .in_field = bool(flags & 4),
-                                   .asks_name = bool(flags & 8),
+                                   .in_search = bool(flags & 8),
+                                   .menu_open = bool(flags & 16),
+                                   .asks = bool(flags & 32),
+                                   .asks_name = bool(flags & 64),
                                    .heard = "name"}));
           QTextDocument shown;
           shown.setDocumentMargin(0);

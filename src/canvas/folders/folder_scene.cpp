@@ -193,6 +193,8 @@ QList<std::pair<int, FolderRowPtr>> FolderScene::numbered_rows() const {
   const QRectF visible = view_.visible_scene_rect();
   const auto middle = [](const FolderRowPtr& row) { return row->y + row->h / 2; };
   auto row = std::ranges::lower_bound(list0_, visible.top(), {}, middle);
+  const auto first = std::find(row, list0_.end(), first_numbered_);
+  if (first != list0_.end() && middle(first_numbered_) < visible.bottom()) row = first;
   QList<std::pair<int, FolderRowPtr>> rows;
   for (int label = 1; label <= last_label; ++label) {
     if (place_of_label(label) < 0) continue;
@@ -210,6 +212,20 @@ bool FolderScene::choose_by_label(int label) {
     return true;
   }
   return false;
+}
+
+// In a high window more rows are in sight than there are numbers.
+bool FolderScene::scroll_numbers(int direction) {
+  if (!has_numbers()) return false;
+  const auto rows = numbered_rows();
+  if (rows.isEmpty()) return false;
+  const qsizetype first = list0_.indexOf(rows.first().second) + direction * rows.size();
+  first_numbered_ = list0_[std::clamp<qsizetype>(first, 0, list0_.size() - rows.size())];
+  const double distance = first_numbered_->y - view_.visible_scene_rect().top();
+  QScrollBar& bar = *view_.verticalScrollBar();
+  bar.setValue(bar.value() + int(distance * view_.transform().m22()));
+  update();
+  return true;
 }
 
 // Also while a menu or a dialog is open.

@@ -34,6 +34,8 @@ class FolderScene : public QGraphicsScene {
   void toggleButtonIcon(const FolderRowPtr& row);
   // While rows have spoken numbers: chooses the one with this number. It opens nothing.
   bool choose_by_label(int label);
+  // Others come into sight and get the numbers. False while none has one.
+  bool scroll_numbers(int direction);
   // Opens the menu of the chosen row, if there is one.
   bool show_menu();
   // The row of this file is marked as the one in front.
@@ -86,4 +88,5 @@ class FolderScene : public QGraphicsScene {
   QTimer read_again_;
   QList<FolderRowPtr> list0_;
   QString file_in_front_;
+  FolderRowPtr first_numbered_;  // while it is in sight; else the first one that is
 };
