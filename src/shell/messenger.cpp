@@ -113,6 +113,8 @@ void Messenger::show_message(QWidget* over, const UiText& message, int duration,
   constexpr int step = 100;
   auto* toast = new ToastLabel(message.in(settings_.language), duration, over);
   toast->move(0, std::clamp(step * index, 0, std::max(0, over->height() - toast->height())));
+  for (ToastLabel* other : over->findChildren<ToastLabel*>(Qt::FindDirectChildrenOnly))
+    if (other != toast && other->geometry().intersects(toast->geometry())) delete other;
   toast->show();
 }
 

@@ -107,6 +107,7 @@ class MessengerTest : public QObject {
     TestMessenger test;
     test.window.resize(800, 410);
     test.settings.language = Language::Chinese;
+    test.messenger.show_message(ui_text("Saving", "Saving"), 50, 2);  // gives way
     test.messenger.show_message(ui_text("Saved.", "已保存。"), 50, 2);
     test.messenger.show_message(ui_text("Far down", "Far down"), 50, 9);
     const QList<ToastLabel*> toasts = test.window.findChildren<ToastLabel*>();
