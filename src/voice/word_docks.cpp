@@ -28,18 +28,21 @@ QDockWidget* make_word_dock(const UiText& title, VoiceLineEdit* text_edit, int c
   return dock;
 }
 
+// In columns, so that whoever picks a number sees all of them.
 QString numbered_from_1(const QStringList& words) {
-  QStringList lines;
-  for (const QString& word : words) lines += QString("%1.   %2").arg(lines.size() + 1).arg(word);
+  constexpr int rows = 17;
+  QStringList lines(std::min<qsizetype>(words.size(), rows));
+  for (int i = 0; i < words.size(); ++i)
+    lines[i % rows] += QString("%1%2. %3").arg(i < rows ? "" : "\t").arg(i + 1).arg(words[i]);
   return lines.join('\n');
 }
 
 }  // namespace
 
 QDockWidget* make_dock_widget_buquan(CanvasHost& host, QMainWindow* main_window) {
-  return make_word_dock(ui_text("Completion", "补全"),
-                        new VoiceLineEdit(host, numbered_from_1(python_punctuations())), 1, host,
-                        main_window);
+  auto* text_edit = new VoiceLineEdit(host, numbered_from_1(python_punctuations()));
+  text_edit->setTabStopDistance(75);
+  return make_word_dock(ui_text("Completion", "补全"), text_edit, 1, host, main_window);
 }
 
 void set_buquan_list(const QDockWidget& dock_widget_buquan, const QStringList& words) {
