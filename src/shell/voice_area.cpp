@@ -56,6 +56,8 @@ VoiceLineEdit& VoiceArea::zimu_input_edit() {
   return *pane_->zimu_input_edit;
 }
 
+bool VoiceArea::shows_pane() const { return pane_ && pane_->isVisible(); }
+
 void VoiceArea::begin(const QString& res_path) {
   link_ = std::make_unique<RecogniserLink>();
   connect(link_.get(), &RecogniserLink::heard, &session, &VoiceSession::take);
@@ -84,8 +86,14 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
 QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
   const bool has_combinations = list == VoiceWindow::WordList::Combinations;
   QDockWidget*& dock = has_combinations ? dock_widget_zuheci_ : dock_widget_buquan_;
-  if (!dock)
-    dock = (has_combinations ? make_dock_widget_zuheci : make_dock_widget_buquan)(host_, &window_);
+  if (dock) return *dock;
+  dock = (has_combinations ? make_dock_widget_zuheci : make_dock_widget_buquan)(host_, &window_);
+  if (!has_combinations && shows_pane()) {  // there it covers no code
+    const QLabel& last = *pane_->cursor_position_label;
+    const QPoint place = last.mapToGlobal(QPoint(last.width() - dock->width(), last.height()));
+    const int lowest = window_.screen()->availableGeometry().bottom() - dock->height();
+    dock->move(place.x(), std::min(place.y(), lowest));
+  }
   return *dock;
 }
 
@@ -161,9 +169,13 @@ void VoiceArea::show_pane() {
       pane_->hide();
       show_hint();
     });
+    connect(pane_->zimu_input_edit, &QTextEdit::textChanged, this, &VoiceArea::show_hint);
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
-    connect(pane_, &VoicePane::finish_wanted, &session, &VoiceSession::chuli_tihuan_command);
+    connect(pane_, &VoicePane::finish_wanted, this, [this] {
+      session.chuli_tihuan_command();
+      if (!session.vosk_ready() && pane_->is_empty()) pane_->hide();
+    });
   }
   if (pane_->isHidden())
     keep_width_for_code(window_, panes_.widget(1)->width(), pane_->minimumWidth());
@@ -173,14 +185,16 @@ void VoiceArea::show_pane() {
 void VoiceArea::show_hint() {
   constexpr int gap = 24;
   constexpr int without_pane = 100;
-  if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
+  if (!shows_pane()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
+  pane_->show_place(session.commit.place_of_text());
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
   pane_->show_hint(
       hint_for({.stage = session.stages.voice_stage(),
                 .hint = session.stages.hint(),
+                .in_duoxuan = session.in_duoxuan(),
                 .letter_mode = session.letter_mode.letter_mode_on(),
                 .has_target = session.intake.text_edit_2() != nullptr,
                 .in_field = host_.dictation_target.text_edit_2_type() == DictationTarget::Voice,

@@ -33,6 +33,7 @@ class VoiceArea : public QObject {
 
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
+  bool shows_pane() const;
   // A list that the user has opened stays when there is no other to show.
   void show_word_list(VoiceWindow::WordList list);
   // The user has opened a canvas or gone to it.

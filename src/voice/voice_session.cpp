@@ -2,6 +2,8 @@
 
 #include <QApplication>
 
+#include "canvas/canvas_scene.h"
+#include "canvas/editing/line_selection.h"
 #include "voice/number_commands.h"
 #include "voice/spoken_numbers.h"
 #include "voice/voice_widgets.h"
@@ -77,21 +79,23 @@ void VoiceSession::end_breath() {
   const QString heard = is_number ? QString::number(said.number) : words.join(QString());
   last_heard_ = {heard, heard};
   stages.forget_hint();
+  bool has_effect = true;
   switch (said.kind) {
     case SpokenNumber::Number:
       jiexi_shuzi_command(parts_, said.number);
       break;
     case SpokenNumber::First:
-      jiexi_setter_commands(parts_, said.number);
+      has_effect = jiexi_setter_commands(parts_, said.number);
       break;
     case SpokenNumber::Pick:
-      chuli_shiqu_command(parts_, said.number);
+      has_effect = chuli_shiqu_command(parts_, said.number);
       break;
     case SpokenNumber::Nothing:
       parts_.show_message(ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
                                   "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
                               .arg(heard));
   }
+  if (!has_effect) parts_.show_message(has_no_effect(last_heard_));
   emit heard_text();
 }
 
@@ -99,7 +103,7 @@ VoiceInput::Numbered VoiceSession::numbered() const {
   if (!vosk_ready_) return Numbered::Nothing;
   switch (stages.voice_stage()) {
     case VoiceStage::Code:
-      return Numbered::LinesAndPlaces;
+      return in_duoxuan() ? Numbered::Lines : Numbered::LinesAndPlaces;
     case VoiceStage::Paste:
       return Numbered::Lines;
     case VoiceStage::Menu:
@@ -107,6 +111,10 @@ VoiceInput::Numbered VoiceSession::numbered() const {
     default:
       return Numbered::Nothing;
   }
+}
+
+bool VoiceSession::in_duoxuan() const {
+  return parts_.scene() && parts_.scene()->selection().in_duoxuan;
 }
 
 void VoiceSession::choose_paste_place() {

@@ -29,6 +29,8 @@ class VoiceSession : public QObject, public VoiceInput {
   void chuli_tihuan_command() { tell(commit.chuli_tihuan_command()); }
   LinePtr bianji_line() const override { return commit.bianji_line(); }
 
+  // Whether numbers choose several lines.
+  bool in_duoxuan() const;
   // In the words of the user's language.
   const UiText& last_heard() const { return last_heard_; }
 

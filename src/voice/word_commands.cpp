@@ -162,6 +162,12 @@ bool begin(Voice voice) {
   return true;
 }
 
+// What is said or picked then needs a place.
+template <VoiceStage stage>
+bool begin_text(Voice voice) {
+  return voice.intake.text_edit_2() && begin<stage>(voice);
+}
+
 bool new_line(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
   if (target) target->new_line();
@@ -241,10 +247,7 @@ bool zoom(Voice voice) {
 
 // Menus
 
-bool chuli_caidan_command(Voice voice) {
-  voice.widgets.hide_words();  // whose numbers menus have
-  return begin<VoiceStage::Menu>(voice);
-}
+bool chuli_caidan_command(Voice voice) { return begin<VoiceStage::Menu>(voice); }
 
 template <int number>
 bool open_menu(Voice voice) {
@@ -324,12 +327,12 @@ const QList<Command>& commands() {
       {"换行", ui_text("new line", "换行"), new_line},
       {"空格", ui_text("blank", "空格"), blank},
       {"退格", ui_text("backspace", "退格"), delete_letter, {}, "back"},
-      {"标点", ui_text("signs", "标点"), begin<VoiceStage::Punctuation>},
-      {"常用", ui_text("common signs", "常用"), begin<VoiceStage::Punctuation>},
-      {"备用", ui_text("keywords", "备用"), begin<VoiceStage::Keywords>},
+      {"标点", ui_text("signs", "标点"), begin_text<VoiceStage::Punctuation>},
+      {"常用", ui_text("common signs", "常用"), begin_text<VoiceStage::Punctuation>},
+      {"备用", ui_text("keywords", "备用"), begin_text<VoiceStage::Keywords>},
       {"补全", ui_text("complete", "补全"), offer_words},
       {"组合", ui_text("combinations", "组合"), show_combinations},
-      {"中文", ui_text("Chinese text", "中文"), begin<VoiceStage::Chinese>},
+      {"中文", ui_text("Chinese text", "中文"), begin_text<VoiceStage::Chinese>},
       {"询问", ui_text("ask", "询问"), chuli_xunwen_command},
       {"继续", ui_text("ask on", "继续"), chuli_xunwen_command},
 
@@ -363,11 +366,17 @@ UiText command_name(const QString& word) {
   return std::ranges::find(commands(), word, &Command::word)->name;
 }
 
+UiText has_no_effect(const UiText& word) {
+  const UiText text = ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
+  return {text.english.arg(word.english), text.chinese.arg(word.chinese)};
+}
+
 void jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
   const Command& command = *std::ranges::find(commands(), word, &Command::word);
-  const WhyNot why_not = command.run(voice);
-  if (why_not && *why_not != UiText()) return voice.show_message(*why_not);
-  const UiText text = why_not ? ui_text("“%1” has no effect here.", "“%1”在这里不起作用。")
-                              : ui_text("Command: %1", "命令：%1");
-  voice.show_message({text.english.arg(command.name.english), text.chinese.arg(word)});
+  // They were for the place of the cursor.
+  if (word != "组合") voice.widgets.hide_words();
+  if (const WhyNot why_not = command.run(voice))
+    return voice.show_message(*why_not == UiText() ? has_no_effect(command.name) : *why_not);
+  if (!voice.window.shows_what_was_heard())
+    voice.show_message({"Command: " + command.name.english, "命令：" + word});
 }

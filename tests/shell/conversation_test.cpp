@@ -31,7 +31,8 @@ class ConversationTest : public QObject {
       QTest::newRow(name) << said << new_text << old_text;
     };
     add("dictates at a place of a line", "L6 #72 old", "self.draught", "self.old draught");
-    add("deletes characters before the cursor", "L6 输入 #第零 #02 5", "draught = 2", "draught = 5");
+    add("deletes characters before the cursor", "L6 输入 #第零 #02 5", "draught = 2",
+        "draught = 5");
     add("deletes characters behind the cursor", "L6 #第一 #05 boat", "self.draught",
         "boat draught");
     add("deletes a line", "L6 删除", "        self.draught = 2\n", "");
@@ -47,6 +48,12 @@ class ConversationTest : public QObject {
     add("changes a header", "L8 编辑 #第零 #02 , day ): 完成", "plan(boat):", "plan(boat, day):");
     add("inserts below a line", "输入 L9 退出 插入 L9 #02", "", "");
     add("opens a line", "L9 输入 换行 pass", "hours = []\n", "hours = []\n    pass\n");
+    add("picks no word where it was not offered", "L6 #72 bo 补全 输入 #91", "self.draught",
+        "self.bo draught");
+    add("goes from the field to a place of the line", "L6 编辑 #72 old", "self.draught",
+        "self.old draught");
+    add("finishes what was taken back", "L6 编辑 撤销 完成 #01", "", "");
+    add("fetches a line again", "L6 编辑 撤销 编辑 #第零 #01 3 完成", "draught = 2", "draught = 3");
     add("types a digit", "L6 输入 5", "draught = 2", "draught = 25");
     add("says nothing with a single digit word", "L6 五 @*e*nd", "", "");
     add("finishes with nothing in the field", "L6 完成", "", "");
