@@ -86,14 +86,8 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
 QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
   const bool has_combinations = list == VoiceWindow::WordList::Combinations;
   QDockWidget*& dock = has_combinations ? dock_widget_zuheci_ : dock_widget_buquan_;
-  if (dock) return *dock;
-  dock = (has_combinations ? make_dock_widget_zuheci : make_dock_widget_buquan)(host_, &window_);
-  if (!has_combinations && shows_pane()) {  // there it covers no code
-    const QLabel& last = *pane_->cursor_position_label;
-    const QPoint place = last.mapToGlobal(QPoint(last.width() - dock->width(), last.height()));
-    const int lowest = window_.screen()->availableGeometry().bottom() - dock->height();
-    dock->move(place.x(), std::min(place.y(), lowest));
-  }
+  if (!dock)
+    dock = (has_combinations ? make_dock_widget_zuheci : make_dock_widget_buquan)(host_, &window_);
   return *dock;
 }
 
@@ -105,15 +99,28 @@ void VoiceArea::show_combinations() {
 void VoiceArea::show_word_list(VoiceWindow::WordList list) {
   using List = VoiceWindow::WordList;
   QDockWidget* dock = list == List::None ? nullptr : &word_dock(list);
-  if (list_of_voice_ && list_of_voice_ != dock) std::exchange(list_of_voice_, nullptr)->hide();
-  if (!dock) return;
+  const bool is_said_again = list == List::Combinations && dock == list_of_voice_;
+  if (list_of_voice_ && (list_of_voice_ != dock || is_said_again))
+    std::exchange(list_of_voice_, nullptr)->hide();
+  if (!dock || is_said_again) return;
   if (list == List::Combinations)
     show_combinations();
   else
     set_buquan_list(*dock, list == List::Keywords ? python_keywords() : python_punctuations());
   if (!dock->isHidden()) return;
+  if (shows_pane()) put_in_pane(*dock);
   dock->show();
   list_of_voice_ = dock;
+}
+
+// At its lower end, where it covers neither code nor the field.
+void VoiceArea::put_in_pane(QDockWidget& dock) const {
+  const QLabel& last = *pane_->cursor_position_label;
+  const QPoint below_last = last.mapToGlobal(last.rect().bottomRight());
+  const int lower_end = pane_->mapToGlobal(pane_->rect().bottomRight()).y();
+  const int screen_end = window_.screen()->availableGeometry().bottom();
+  const int y = std::max(below_last.y(), lower_end - dock.height());
+  dock.move(below_last.x() - dock.width(), std::min(y, screen_end - dock.height()));
 }
 
 void VoiceArea::follow_session() {

@@ -46,6 +46,7 @@ class VoiceArea : public QObject {
   void follow_focus();
   QDockWidget& word_dock(VoiceWindow::WordList list);
   void show_combinations();
+  void put_in_pane(QDockWidget& dock) const;
   void show_pane();
   void show_hint();
 

@@ -13,6 +13,7 @@
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/windows/canvas_menu.h"
+#include "voice/cursor_edits.h"
 #include "voice/exit_commands.h"
 #include "voice/voice_widgets.h"
 
@@ -170,8 +171,14 @@ bool begin_text(Voice voice) {
 
 bool new_line(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (target) target->new_line();
-  return target;
+  if (!target) return false;
+  // Where a picked keyword has put the cursor, only the end of its statement follows.
+  const auto [line, place] = target->get_line_text_and_cursor_pos();
+  const auto is_word = [](QChar letter) { return letter.isLetterOrNumber(); };
+  if (line.endsWith(':') && std::ranges::none_of(line.sliced(place), is_word))
+    set_cursor_end_of_line(*target);
+  target->new_line();
+  return true;
 }
 
 bool blank(Voice voice) {
