@@ -74,13 +74,12 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
   const auto show_dock = [this](const QAction* action, VoiceWindow::WordList list) {
     connect(action, &QAction::triggered, this, [this, list](bool shows) {
       word_dock(list).setVisible(shows);
-      if (list_of_voice_ == &word_dock(list)) list_of_voice_ = nullptr;
-      show_combinations();
+      fill_word_lists();
     });
   };
   show_dock(menu_bar.completion_action, VoiceWindow::WordList::Punctuation);
   show_dock(menu_bar.combination_action, VoiceWindow::WordList::Combinations);
-  connect(&widgets.completion, &WordCompletion::words_offered, this, &VoiceArea::show_combinations);
+  connect(&widgets.completion, &WordCompletion::words_offered, this, &VoiceArea::fill_word_lists);
 }
 
 QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
@@ -91,36 +90,43 @@ QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
   return *dock;
 }
 
-void VoiceArea::show_combinations() {
-  if (dock_widget_zuheci_)
-    set_zuheci_text(*dock_widget_zuheci_, widgets.completion.zuheci_buquan_text());
-}
-
 void VoiceArea::show_word_list(VoiceWindow::WordList list) {
-  using List = VoiceWindow::WordList;
-  QDockWidget* dock = list == List::None ? nullptr : &word_dock(list);
-  const bool is_said_again = list == List::Combinations && dock == list_of_voice_;
-  if (list_of_voice_ && (list_of_voice_ != dock || is_said_again))
-    std::exchange(list_of_voice_, nullptr)->hide();
-  if (!dock || is_said_again) return;
-  if (list == List::Combinations)
-    show_combinations();
-  else
-    set_buquan_list(*dock, list == List::Keywords ? python_keywords() : python_punctuations());
-  if (!dock->isHidden()) return;
-  if (shows_pane()) put_in_pane(*dock);
-  dock->show();
-  list_of_voice_ = dock;
+  const bool is_said_again = list == VoiceWindow::WordList::Combinations && list == shown_list_;
+  shown_list_ = is_said_again ? VoiceWindow::WordList::None : list;
+  fill_word_lists();
 }
 
-// At its lower end, where it covers neither code nor the field.
-void VoiceArea::put_in_pane(QDockWidget& dock) const {
+void VoiceArea::fill_word_lists() {
+  using List = VoiceWindow::WordList;
+  const QString combinations = widgets.completion.zuheci_buquan_text();
+  if (dock_widget_zuheci_) set_zuheci_text(*dock_widget_zuheci_, combinations);
+  if (shown_list_ == List::None) {
+    if (word_list_) word_list_->hide();
+    return;
+  }
+  if (!word_list_) word_list_ = make_word_list(&window_, host_.state.language);
+  word_list_->setPlainText(shown_list_ == List::Combinations ? combinations
+                           : shown_list_ == List::Keywords
+                               ? numbered_from_1(python_keywords())
+                               : numbered_from_1(python_punctuations()));
+  put_in_pane(*word_list_);
+}
+
+// At its lower end, where nothing of the code is covered, and the field only in a low window.
+void VoiceArea::put_in_pane(QTextEdit& list) {
+  constexpr int edges = 10;
+  constexpr int least_height = 60;
+  VoiceLineEdit& field = zimu_input_edit();
+  list.show();
+  list.raise();
+  list.resize(field.width() + edges,
+              std::max(least_height, int(list.document()->size().height()) + edges));
   const QLabel& last = *pane_->cursor_position_label;
-  const QPoint below_last = last.mapToGlobal(last.rect().bottomRight());
-  const int lower_end = pane_->mapToGlobal(pane_->rect().bottomRight()).y();
-  const int screen_end = window_.screen()->availableGeometry().bottom();
-  const int y = std::max(below_last.y(), lower_end - dock.height());
-  dock.move(below_last.x() - dock.width(), std::min(y, screen_end - dock.height()));
+  const int below_last = last.mapTo(&window_, last.rect().bottomLeft()).y();
+  const int lower_end = pane_->mapTo(&window_, pane_->rect().bottomLeft()).y();
+  const int y = std::max(below_last, lower_end - list.height());
+  list.move(field.mapTo(&window_, QPoint()).x() - edges / 2,
+            std::min(y, window_.height() - list.height()));
 }
 
 void VoiceArea::follow_session() {

@@ -10,6 +10,7 @@ class MainMenuBar;
 class QDockWidget;
 class QMainWindow;
 class QSplitter;
+class QTextEdit;
 class VoicePane;
 struct WordLists;
 
@@ -34,7 +35,7 @@ class VoiceArea : public QObject {
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
   bool shows_pane() const;
-  // A list that the user has opened stays when there is no other to show.
+  // Combinations go when they are asked for again.
   void show_word_list(VoiceWindow::WordList list);
   // The user has opened a canvas or gone to it.
   void follow_canvas();
@@ -45,8 +46,8 @@ class VoiceArea : public QObject {
   void follow_stage();
   void follow_focus();
   QDockWidget& word_dock(VoiceWindow::WordList list);
-  void show_combinations();
-  void put_in_pane(QDockWidget& dock) const;
+  void fill_word_lists();
+  void put_in_pane(QTextEdit& list);
   void show_pane();
   void show_hint();
 
@@ -58,6 +59,7 @@ class VoiceArea : public QObject {
   VoicePane* pane_ = nullptr;
   QDockWidget* dock_widget_buquan_ = nullptr;
   QDockWidget* dock_widget_zuheci_ = nullptr;
-  QDockWidget* list_of_voice_ = nullptr;  // the one of them that the voice has opened
+  QTextEdit* word_list_ = nullptr;                                  // that the voice has opened
+  VoiceWindow::WordList shown_list_ = VoiceWindow::WordList::None;  // in it
   VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

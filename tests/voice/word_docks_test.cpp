@@ -32,8 +32,7 @@ class WordDocksTest : public QObject {
     QCOMPARE(lines[13], "14. !=\t31. ->");
     QTest::keySequence(signs, QKeySequence::Undo);
     QCOMPARE(signs->toPlainText().split('\n'), lines);
-    set_buquan_list(*sign_dock, {"if :", "%1"});
-    QCOMPARE(signs->toPlainText(), "1. if :\n2. %1");
+    QCOMPARE(numbered_from_1({"if :", "%1"}), "1. if :\n2. %1");
 
     const QDockWidget* dock = make_dock_widget_zuheci(canvas.host(), &window);
     set_zuheci_text(*dock, "self.name\nself.draught");
