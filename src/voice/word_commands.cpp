@@ -96,6 +96,8 @@ WhyNot chuli_guding_command(Voice voice) {
   if (!edit.text_cursor()) edit.enter(*edit.fix_cursor_info);
   edit.show_guding_line = true;
   scene->update();
+  voice.stages.huabu_tishi(ui_text("“left”, “right”, “up” or “down”, and then a number",
+                                   "向前/向后/向上/向下，然后读数字"));
   return true;
 }
 
