@@ -10,6 +10,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_columns.h"
+#include "canvas/items/code_line_item.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 
@@ -119,7 +120,12 @@ void CanvasView::go_back_view_pos_y() {
 }
 
 void CanvasView::voice_fangda(bool fangda, double beishu) {
-  zoom_step(viewport()->rect().center(), fangda, beishu);
+  // The text cursor keeps its place, or the code could go out of sight.
+  const CanvasCodeLineItem* item = canvas_scene() ? canvas_scene()->item_in_edit() : nullptr;
+  const QPoint cursor =
+      item ? viewport()->mapFromGlobal(item->cursor_rect_on_screen().center()) : QPoint(-1, -1);
+  const QRect room = viewport()->rect();
+  zoom_step(room.contains(cursor) ? cursor : room.center(), fangda, beishu);
 }
 
 void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale_factor,

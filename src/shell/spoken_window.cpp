@@ -52,6 +52,8 @@ bool ends_like_a_word(const QString& text) {
 
 VoiceLineEdit& SpokenWindow::zimu_input_edit() { return services_.voice.zimu_input_edit(); }
 
+bool SpokenWindow::shows_what_was_heard() const { return services_.voice.shows_pane(); }
+
 bool SpokenWindow::asks() const { return dialog_in_front(); }
 bool SpokenWindow::asks_name() const { return qobject_cast<QInputDialog*>(dialog_in_front()); }
 

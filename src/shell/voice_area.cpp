@@ -60,6 +60,8 @@ VoiceLineEdit& VoiceArea::zimu_input_edit() {
   return *pane_->zimu_input_edit;
 }
 
+bool VoiceArea::shows_pane() const { return pane_ && pane_->isVisible(); }
+
 void VoiceArea::begin(const QString& res_path) {
   link_ = std::make_unique<RecogniserLink>();
   connect(link_.get(), &RecogniserLink::heard, &session, &VoiceSession::take);
@@ -76,13 +78,12 @@ void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
   const auto show_dock = [this](const QAction* action, VoiceWindow::WordList list) {
     connect(action, &QAction::triggered, this, [this, list](bool shows) {
       word_dock(list).setVisible(shows);
-      if (list_of_voice_ == &word_dock(list)) list_of_voice_ = nullptr;
-      show_combinations();
+      fill_word_lists();
     });
   };
   show_dock(menu_bar.completion_action, VoiceWindow::WordList::Punctuation);
   show_dock(menu_bar.combination_action, VoiceWindow::WordList::Combinations);
-  connect(&widgets.completion, &WordCompletion::words_offered, this, &VoiceArea::show_combinations);
+  connect(&widgets.completion, &WordCompletion::words_offered, this, &VoiceArea::fill_word_lists);
 }
 
 QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
@@ -93,23 +94,43 @@ QDockWidget& VoiceArea::word_dock(VoiceWindow::WordList list) {
   return *dock;
 }
 
-void VoiceArea::show_combinations() {
-  if (dock_widget_zuheci_)
-    set_zuheci_text(*dock_widget_zuheci_, widgets.completion.zuheci_buquan_text());
+void VoiceArea::show_word_list(VoiceWindow::WordList list) {
+  const bool is_said_again = list == VoiceWindow::WordList::Combinations && list == shown_list_;
+  shown_list_ = is_said_again ? VoiceWindow::WordList::None : list;
+  fill_word_lists();
 }
 
-void VoiceArea::show_word_list(VoiceWindow::WordList list) {
+void VoiceArea::fill_word_lists() {
   using List = VoiceWindow::WordList;
-  QDockWidget* dock = list == List::None ? nullptr : &word_dock(list);
-  if (list_of_voice_ && list_of_voice_ != dock) std::exchange(list_of_voice_, nullptr)->hide();
-  if (!dock) return;
-  if (list == List::Combinations)
-    show_combinations();
-  else
-    set_buquan_list(*dock, list == List::Keywords ? python_keywords() : python_punctuations());
-  if (!dock->isHidden()) return;
-  dock->show();
-  list_of_voice_ = dock;
+  const QString combinations = widgets.completion.zuheci_buquan_text();
+  if (dock_widget_zuheci_) set_zuheci_text(*dock_widget_zuheci_, combinations);
+  if (shown_list_ == List::None) {
+    if (word_list_) word_list_->hide();
+    return;
+  }
+  if (!word_list_) word_list_ = make_word_list(&window_, host_.state.language);
+  word_list_->setPlainText(shown_list_ == List::Combinations ? combinations
+                           : shown_list_ == List::Keywords
+                               ? numbered_from_1(python_keywords())
+                               : numbered_from_1(python_punctuations()));
+  put_in_pane(*word_list_);
+}
+
+// At its lower end, where nothing of the code is covered, and the field only in a low window.
+void VoiceArea::put_in_pane(QTextEdit& list) {
+  constexpr int edges = 10;
+  constexpr int least_height = 60;
+  VoiceLineEdit& field = zimu_input_edit();
+  list.show();
+  list.raise();
+  list.resize(field.width() + edges,
+              std::max(least_height, int(list.document()->size().height()) + edges));
+  const QLabel& last = *pane_->cursor_position_label;
+  const int below_last = last.mapTo(&window_, last.rect().bottomLeft()).y();
+  const int lower_end = pane_->mapTo(&window_, pane_->rect().bottomLeft()).y();
+  const int y = std::max(below_last, lower_end - list.height());
+  list.move(field.mapTo(&window_, QPoint()).x() - edges / 2,
+            std::min(y, window_.height() - list.height()));
 }
 
 void VoiceArea::follow_session() {
@@ -169,9 +190,13 @@ void VoiceArea::show_pane() {
       pane_->hide();
       show_hint();
     });
+    connect(pane_->zimu_input_edit, &QTextEdit::textChanged, this, &VoiceArea::show_hint);
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
-    connect(pane_, &VoicePane::finish_wanted, &session, &VoiceSession::chuli_tihuan_command);
+    connect(pane_, &VoicePane::finish_wanted, this, [this] {
+      session.chuli_tihuan_command();
+      if (!session.vosk_ready() && pane_->is_empty()) pane_->hide();
+    });
   }
   if (pane_->isHidden())
     keep_width_for_code(window_, panes_.widget(1)->width(), pane_->minimumWidth());
@@ -187,14 +212,16 @@ void VoiceArea::show_hint() {
       connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
     if (std::exchange(is_covered_, now.is_covered()) != now.is_covered()) show_numbers();
   }
-  if (!pane_ || !pane_->isVisible()) return widgets.set_bar_top(without_pane);
+  if (!shows_pane()) return widgets.set_bar_top(without_pane);
   const QLabel& last = *pane_->cursor_position_label;
   widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
   pane_->cursor_position_label->update_cursor_position_label();
+  pane_->show_place(session.commit.place_of_text());
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
   const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
   pane_->show_hint(hint_for({.stage = now.stage,
                              .hint = session.stages.hint(),
+                             .in_duoxuan = session.in_duoxuan(),
                              .letter_mode = now.letter_mode_on,
                              .has_target = now.line_takes_words,
                              .in_field = type == DictationTarget::Voice,

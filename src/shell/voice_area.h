@@ -10,6 +10,7 @@ class MainMenuBar;
 class QDockWidget;
 class QMainWindow;
 class QSplitter;
+class QTextEdit;
 class VoicePane;
 struct WordLists;
 
@@ -33,7 +34,8 @@ class VoiceArea : public QObject {
 
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
-  // A list that the user has opened stays when there is no other to show.
+  bool shows_pane() const;
+  // Combinations go when they are asked for again.
   void show_word_list(VoiceWindow::WordList list);
   // The user has opened a canvas or gone to it.
   void follow_canvas();
@@ -45,7 +47,8 @@ class VoiceArea : public QObject {
   void show_numbers();
   void follow_focus();
   QDockWidget& word_dock(VoiceWindow::WordList list);
-  void show_combinations();
+  void fill_word_lists();
+  void put_in_pane(QTextEdit& list);
   void show_pane();
   void show_hint();
 
@@ -57,7 +60,8 @@ class VoiceArea : public QObject {
   VoicePane* pane_ = nullptr;
   QDockWidget* dock_widget_buquan_ = nullptr;
   QDockWidget* dock_widget_zuheci_ = nullptr;
-  QDockWidget* list_of_voice_ = nullptr;  // the one of them that the voice has opened
-  bool is_covered_ = false;
+  bool is_covered_ = false;                                         // by a menu or a dialog
+  QTextEdit* word_list_ = nullptr;                                  // that the voice has opened
+  VoiceWindow::WordList shown_list_ = VoiceWindow::WordList::None;  // in it
   VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

@@ -339,9 +339,9 @@ void CandidateWordBar::place() {
     place.moveTop(goes_below ? line.bottom() + from_line : above - place.height());
   }
   setGeometry(place);
+  if (isHidden()) raise();  // what is shown later lies above
   setVisible(full_height_ > 0 && line_in_use() &&
              qGuiApp->applicationState() == Qt::ApplicationActive);
-  raise();
 }
 
 // In the main window, with room for some more words.

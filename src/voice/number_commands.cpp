@@ -66,7 +66,7 @@ Result<> choose_line(Voice voice, int value) {
                             !voice.scene()->placer().items_followed.isEmpty();
   if (places_lines)
     voice.stages.change_voice_stage_and_label_show(VoiceStage::PastePlace);
-  else
+  else if (!voice.scene()->selection().in_duoxuan)
     voice.stages.huabu_tishi(
         ui_text("“edit”, “click”, “delete”, or words for the line", "编辑/点击/删除，进行行操作"));
   return {};
@@ -75,13 +75,11 @@ Result<> choose_line(Voice voice, int value) {
 // Past the last place that is the last one. The line in edit has them, also when the user has gone
 // on to a search.
 Result<> choose_place(Voice voice, int value) {
-  auto cursor = voice.scene() ? voice.scene()->edit().text_cursor() : std::nullopt;
-  if (!cursor && voice.scene()) cursor = voice.scene()->edit().get_cursor_info_of_moving(0);
-  const QList<int> places =
-      cursor && is_on_canvas(cursor->line) ? cursors_split_line_poses(*cursor->line) : QList<int>();
+  const LinePtr line = voice.scene() ? line_with_places(*voice.scene()) : nullptr;
+  const QList<int> places = line ? cursors_split_line_poses(*line) : QList<int>();
   if (places.isEmpty()) return when(false, value);
   const qsizetype place = std::min<qsizetype>(value - first_place_label, places.size() - 1);
-  enter_line(*voice.scene(), {cursor->line, places[place]});
+  enter_line(*voice.scene(), {line, places[place]});
   return {};
 }
 
@@ -215,6 +213,7 @@ const Row rows[] = {
 void jiexi_shuzi_command(Voice voice, int value) {
   const auto row =
       std::ranges::find_if(rows, [&](const Row& each) { return each.applies(voice, value); });
+  if (row->act != pick_offered_word) voice.widgets.hide_words();
   const Result<> done = row->act(voice, value);
   if (!done) voice.show_message(done.error());
 }
@@ -235,13 +234,16 @@ bool chuli_shiqu_command(Voice voice, int value) {
   return true;
 }
 
-void jiexi_setter_commands(Voice voice, int number) {
-  if (number == 3) return jiexi_duli_commands(voice, "插入");
-  if (number > 1) return;
+bool jiexi_setter_commands(Voice voice, int number) {
+  if (number == 3) jiexi_duli_commands(voice, "插入");
+  if (number > 1) return number == 3;
   if (voice.scene() && voice.scene()->canvas_widget()->is_searched()) {
     SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
-    return number == 0 ? bar.replace_searched_text() : bar.replace_all_searched_text();
+    number == 0 ? bar.replace_searched_text() : bar.replace_all_searched_text();
+    return true;
   }
+  if (!voice.intake.text_edit_2()) return false;
   voice.stages.change_voice_stage_and_label_show(number == 0 ? VoiceStage::DeleteLeft
                                                              : VoiceStage::DeleteRight);
+  return true;
 }

@@ -11,4 +11,4 @@ bool chuli_shiqu_command(const VoiceParts& voice, int value);
 
 // "第" and a number: 0 and 1 delete as many characters as the next number says, before and behind
 // the cursor; while a text is searched they replace it here and everywhere. 3 inserts.
-void jiexi_setter_commands(const VoiceParts& voice, int number);
+bool jiexi_setter_commands(const VoiceParts& voice, int number);

@@ -227,7 +227,8 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
     return {};
   }
   const LinePtr edited = bianji_line();
-  if (is_marked || !edited || line_in_file(edited) != line_in_file(line)) {
+  if (is_marked || !edited || line_in_file(edited) != line_in_file(line) ||
+      field.toPlainText().isEmpty()) {
     bianji_line_ = found_line(*scene, part->shown);
     marked_text_ = is_marked ? std::optional(text) : std::nullopt;
     field.edit_by_voice([&] {
@@ -243,8 +244,10 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
 }
 
 Result<> VoiceCommit::chuli_tihuan_command() {
-  QString text = window_.zimu_input_edit().toPlainText();
-  if (is_blank(text) && !bianji_line_) return no_text();
+  const VoiceLineEdit& field = window_.zimu_input_edit();
+  QString text = field.toPlainText();
+  // Who has taken back that a line was fetched does not want it to be emptied.
+  if (is_blank(text) && (!bianji_line_ || field.can_redo())) return no_text();
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
   const LinePtr current = scene ? current_line(*scene) : nullptr;
   if (!current && !bianji_line_) return no_line();
@@ -301,6 +304,19 @@ Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
 
 LinePtr VoiceCommit::bianji_line() const {
   return bianji_line_ && !marked_text_ ? line_on_canvas(*bianji_line_).value_or(nullptr) : nullptr;
+}
+
+QString VoiceCommit::place_of_text() const {
+  std::optional<FoundLine> place = bianji_line_;
+  CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  if (!place && scene) {
+    const auto& cursor = scene->edit().now_cursor_info;
+    place = found_line(*scene, scene->posline || !cursor ? scene->posline : cursor->line);
+  }
+  const LinePtr line = place ? line_on_canvas(*place).value_or(nullptr) : nullptr;
+  if (!can_be_edited(line)) return {};
+  const int number = line_in_file(line)->codelineno_with_comment();
+  return "→ " + place->title + ' ' + QString::number(number);
 }
 
 void VoiceCommit::text_is_committed(CanvasScene& scene) {

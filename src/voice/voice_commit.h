@@ -26,6 +26,8 @@ class VoiceCommit {
 
   // That was fetched; none once it is back or has left the file, and none for marked text.
   LinePtr bianji_line() const;
+  // Where the text of the field goes, as file and line, or nothing.
+  QString place_of_text() const;
 
  private:
   void text_is_committed(CanvasScene& scene);

@@ -35,6 +35,7 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   // One step is a spoken edit, or what was typed without a pause. False when there is none.
   bool undo();
   bool redo();
+  bool can_redo() const { return history_.can_redo(); }
 
  protected:
   void showEvent(QShowEvent* event) override;

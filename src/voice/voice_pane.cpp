@@ -74,6 +74,9 @@ const QList<HintRow>& hint_rows() {
        ui_text("how many lines the cursor goes down, or “exit”",
                "数字，光标向下移动几行；或“退出”")},
 
+      {[](Now now) { return now.in_duoxuan; }, ui_text("Several lines", "多选"), numbers,
+       ui_text("lines’ numbers, then “copy”, “cut”, “delete” or “exit”",
+               "各行的标号，然后“复制”、“剪切”、“删除”或“退出”")},
       {[](Now now) { return !now.has_target; }, code, words,
        ui_text("a line’s number, or a command", "标号，选择代码行；或命令")},
       {[](Now now) { return now.in_search; }, ui_text("Search", "搜索"), words,
@@ -119,7 +122,8 @@ VoicePane::VoicePane(CanvasHost& host)
     : command_cursor_position_label(new QLabel),
       zimu_input_edit(new VoiceLineEdit(host)),
       cursor_position_label(new CursorMarks(host)),
-      language_(host.state.language) {
+      language_(host.state.language),
+      place_label_(new QLabel(this)) {
   constexpr int pane_width = 260;
   constexpr int hint_lines = 4;  // so that nothing below moves when the hint changes
   setFixedWidth(pane_width);
@@ -139,6 +143,13 @@ VoicePane::VoicePane(CanvasHost& host)
           "the text back.",
           "点击此处，即可听写到这个输入框。“编辑”取出所选的行，“完成”把文字放回。")
           .in(language_));
+
+  place_label_->setAttribute(Qt::WA_TransparentForMouseEvents);
+  place_label_->setAutoFillBackground(true);
+  QPalette colors;
+  colors.setColor(QPalette::WindowText, QColor(muted_text_color));
+  place_label_->setPalette(colors);
+  place_label_->setMargin(2);
 
   connect(zimu_input_edit->document(), &QTextDocument::contentsChanged, cursor_position_label,
           &CursorMarks::update_cursor_position_label);
@@ -167,6 +178,17 @@ VoicePane::VoicePane(CanvasHost& host)
 }
 
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }
+
+// On the upper edge of the field, where it covers no text.
+void VoicePane::show_place(const QString& place) {
+  constexpr int gap = 10;
+  place_label_->setText(place);
+  place_label_->adjustSize();
+  const QPoint corner = zimu_input_edit->mapTo(this, zimu_input_edit->rect().topRight());
+  place_label_->move(corner - QPoint(place_label_->width() + gap, place_label_->height() / 2));
+  place_label_->setVisible(!place.isEmpty() && !is_empty());
+  place_label_->raise();
+}
 
 void VoicePane::show_hint(const VoiceHint& hint) {
   const auto coloured = [](const QString& text, QRgb color) {

@@ -21,6 +21,7 @@ struct VoiceHint {
 struct VoiceSituation {
   VoiceStage stage = VoiceStage::Code;
   std::optional<UiText> hint = {};  // in the place of the stage's own advice
+  bool in_duoxuan = false;          // numbers choose several lines
   bool letter_mode = false;
   bool has_target = false;  // some line takes words
   bool in_field = false;    // which is the voice field
@@ -41,6 +42,8 @@ class VoicePane : public QWidget {
   explicit VoicePane(CanvasHost& host);
 
   void show_hint(const VoiceHint& hint);
+  // Where "finish" puts the text of the field.
+  void show_place(const QString& place);
   bool is_empty() const;  // nothing stands in the field
   // A splitter would keep the room for a wider hint free.
   QSize sizeHint() const override { return minimumSize(); }
@@ -56,4 +59,5 @@ class VoicePane : public QWidget {
 
  private:
   const Language language_;
+  QLabel* const place_label_;
 };

@@ -3,6 +3,8 @@
 #include <QApplication>
 #include <QMenu>
 
+#include "canvas/canvas_scene.h"
+#include "canvas/editing/line_selection.h"
 #include "voice/number_commands.h"
 #include "voice/spoken_numbers.h"
 #include "voice/voice_widgets.h"
@@ -65,7 +67,7 @@ void VoiceSession::obey(const Utterance& utterance) {
     case Utterance::Command:
       return jiexi_duli_commands(parts_, utterance.text);
     case Utterance::Nothing:
-      if (is_command_word(utterance.text)) tell_no_effect(parts_, utterance.text);
+      if (is_command_word(utterance.text)) parts_.show_message(has_no_effect(last_heard_));
       return;
     default:
       return;
@@ -81,21 +83,23 @@ void VoiceSession::end_breath() {
   const QString heard = is_number ? QString::number(said.number) : words.join(QString());
   last_heard_ = {heard, heard};
   stages.forget_hint();
+  bool has_effect = true;
   switch (said.kind) {
     case SpokenNumber::Number:
       jiexi_shuzi_command(parts_, said.number);
       break;
     case SpokenNumber::First:
-      jiexi_setter_commands(parts_, said.number);
+      has_effect = jiexi_setter_commands(parts_, said.number);
       break;
     case SpokenNumber::Pick:
-      chuli_shiqu_command(parts_, said.number);
+      has_effect = chuli_shiqu_command(parts_, said.number);
       break;
     case SpokenNumber::Nothing:
       parts_.show_message(ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
                                   "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
                               .arg(heard));
   }
+  if (!has_effect) parts_.show_message(has_no_effect(last_heard_));
   emit heard_text();
 }
 
@@ -103,7 +107,7 @@ VoiceInput::Numbered VoiceSession::numbered() const {
   if (!vosk_ready_ || hearing().is_covered()) return Numbered::Nothing;
   switch (stages.voice_stage()) {
     case VoiceStage::Code:
-      return Numbered::LinesAndPlaces;
+      return in_duoxuan() ? Numbered::Lines : Numbered::LinesAndPlaces;
     case VoiceStage::Paste:
       return Numbered::Lines;
     case VoiceStage::Menu:
@@ -111,6 +115,10 @@ VoiceInput::Numbered VoiceSession::numbered() const {
     default:
       return Numbered::Nothing;
   }
+}
+
+bool VoiceSession::in_duoxuan() const {
+  return parts_.scene() && parts_.scene()->selection().in_duoxuan;
 }
 
 void VoiceSession::choose_paste_place() {

@@ -31,6 +31,8 @@ class VoiceSession : public QObject, public VoiceInput {
 
   // What the next utterance will be understood by.
   Hearing hearing() const;
+  // Whether numbers choose several lines.
+  bool in_duoxuan() const;
   // In the words of the user's language.
   const UiText& last_heard() const { return last_heard_; }
 

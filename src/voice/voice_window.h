@@ -13,6 +13,9 @@ class VoiceWindow {
   // The field of the voice input, which comes into sight.
   virtual VoiceLineEdit& zimu_input_edit() = 0;
 
+  // Whether the user reads beside it what was heard.
+  virtual bool shows_what_was_heard() const { return false; }
+
   // A dialog that waits for an answer. While it asks for a name, words go into the voice field and
   // from there into the dialog.
   virtual bool asks() const { return false; }

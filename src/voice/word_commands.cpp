@@ -13,6 +13,7 @@
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/windows/canvas_menu.h"
+#include "voice/cursor_edits.h"
 #include "voice/exit_commands.h"
 #include "voice/voice_widgets.h"
 
@@ -95,6 +96,8 @@ WhyNot chuli_guding_command(Voice voice) {
   if (!edit.text_cursor()) edit.enter(*edit.fix_cursor_info);
   edit.show_guding_line = true;
   scene->update();
+  voice.stages.huabu_tishi(ui_text("“left”, “right”, “up” or “down”, and then a number",
+                                   "向前/向后/向上/向下，然后读数字"));
   return true;
 }
 
@@ -161,10 +164,22 @@ bool begin(Voice voice) {
   return true;
 }
 
+// What is said or picked then needs a place.
+template <VoiceStage stage>
+bool begin_text(Voice voice) {
+  return voice.intake.text_edit_2() && begin<stage>(voice);
+}
+
 bool new_line(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (target) target->new_line();
-  return target;
+  if (!target) return false;
+  // Where a picked keyword has put the cursor, only the end of its statement follows.
+  const auto [line, place] = target->get_line_text_and_cursor_pos();
+  const auto is_word = [](QChar letter) { return letter.isLetterOrNumber(); };
+  if (line.endsWith(':') && std::ranges::none_of(line.sliced(place), is_word))
+    set_cursor_end_of_line(*target);
+  target->new_line();
+  return true;
 }
 
 bool blank(Voice voice) {
@@ -242,10 +257,7 @@ bool zoom(Voice voice) {
 
 // Menus
 
-bool chuli_caidan_command(Voice voice) {
-  voice.widgets.hide_words();  // whose numbers menus have
-  return begin<VoiceStage::Menu>(voice);
-}
+bool chuli_caidan_command(Voice voice) { return begin<VoiceStage::Menu>(voice); }
 
 template <int number>
 bool open_menu(Voice voice) {
@@ -324,12 +336,12 @@ const QList<Command>& commands() {
       {"换行", ui_text("new line", "换行"), new_line},
       {"空格", ui_text("blank", "空格"), blank},
       {"退格", ui_text("backspace", "退格"), delete_letter, {}, "back"},
-      {"标点", ui_text("signs", "标点"), begin<VoiceStage::Punctuation>},
-      {"常用", ui_text("common signs", "常用"), begin<VoiceStage::Punctuation>},
-      {"备用", ui_text("keywords", "备用"), begin<VoiceStage::Keywords>},
+      {"标点", ui_text("signs", "标点"), begin_text<VoiceStage::Punctuation>},
+      {"常用", ui_text("common signs", "常用"), begin_text<VoiceStage::Punctuation>},
+      {"备用", ui_text("keywords", "备用"), begin_text<VoiceStage::Keywords>},
       {"补全", ui_text("complete", "补全"), offer_words},
       {"组合", ui_text("combinations", "组合"), show_combinations},
-      {"中文", ui_text("Chinese text", "中文"), begin<VoiceStage::Chinese>},
+      {"中文", ui_text("Chinese text", "中文"), begin_text<VoiceStage::Chinese>},
       {"询问", ui_text("ask", "询问"), chuli_xunwen_command},
       {"继续", ui_text("ask on", "继续"), chuli_xunwen_command},
 
@@ -363,20 +375,17 @@ UiText command_name(const QString& word) {
   return std::ranges::find(commands(), word, &Command::word)->name;
 }
 
-void jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
-  const Command& command = *std::ranges::find(commands(), word, &Command::word);
-  const WhyNot why_not = command.run(voice);
-  if (!why_not) {
-    const UiText done = ui_text("Command: %1", "命令：%1");
-    voice.show_message({done.english.arg(command.name.english), done.chinese.arg(word)});
-  } else if (*why_not == UiText()) {
-    tell_no_effect(voice, word);
-  } else {
-    voice.show_message(*why_not);
-  }
+UiText has_no_effect(const UiText& word) {
+  const UiText text = ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
+  return {text.english.arg(word.english), text.chinese.arg(word.chinese)};
 }
 
-void tell_no_effect(const VoiceParts& voice, const QString& word) {
-  const UiText text = ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
-  voice.show_message({text.english.arg(command_name(word).english), text.chinese.arg(word)});
+void jiexi_duli_commands(const VoiceParts& voice, const QString& word) {
+  const Command& command = *std::ranges::find(commands(), word, &Command::word);
+  // They were for the place of the cursor.
+  if (word != "组合") voice.widgets.hide_words();
+  if (const WhyNot why_not = command.run(voice))
+    return voice.show_message(*why_not == UiText() ? has_no_effect(command.name) : *why_not);
+  if (!voice.window.shows_what_was_heard())
+    voice.show_message({"Command: " + command.name.english, "命令：" + word});
 }

@@ -11,6 +11,9 @@ QString command_for_letters(const QString& heard);
 // What the user reads for a command word.
 UiText command_name(const QString& word);
 
-// Does what a single word asks for ("duli" is to stand alone), and says so or why it can't.
+// The answer to a word that can't do anything in the present state.
+UiText has_no_effect(const UiText& word);
+
+// Does what a single word asks for ("duli" is to stand alone), or says why it can't. That it has
+// done so is said when the user does not read it in the voice's pane.
 void jiexi_duli_commands(const VoiceParts& voice, const QString& word);
-void tell_no_effect(const VoiceParts& voice, const QString& word);

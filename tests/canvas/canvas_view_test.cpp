@@ -132,6 +132,16 @@ class CanvasViewTest : public QObject {
     QCOMPARE(other.view().transform().m11(), std::pow(1.1, -29));
   }
 
+  void who_zooms_by_voice_keeps_the_text_cursor_in_sight() {
+    ShownCanvas canvas;
+    CanvasScene& scene = *canvas.view().canvas_scene();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), 0});
+    const auto place = [&] { return scene.item_in_edit()->cursor_rect_on_screen().center(); };
+    const QPoint before = place();
+    for (int i = 0; i < 20; ++i) canvas.view().voice_fangda();
+    QVERIFY((place() - before).manhattanLength() < 30);
+  }
+
   void the_wheel_scrolls() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();

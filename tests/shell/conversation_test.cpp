@@ -52,6 +52,14 @@ class ConversationTest : public QObject {
         "self.name = name", "self.title = title");
     add("leaves a search for a place", "L6 点击 #48 name 完成 #72 old", "self.draught",
         "self.old draught");
+    add("picks no word where it was not offered", "L6 #72 bo 补全 输入 #91", "self.draught",
+        "self.bo draught");
+    add("goes from the field to a place of the line", "L6 编辑 #72 old", "self.draught",
+        "self.old draught");
+    add("finishes what was taken back", "L6 编辑 撤销 完成 #01", "", "");
+    add("fetches a line again", "L6 编辑 撤销 编辑 #第零 #01 3 完成", "draught = 2", "draught = 3");
+    add("opens a block", "L9 输入 换行 备用 #33 os 换行 pass", "hours = []\n",
+        "hours = []\n    if os:\n        pass\n");
     add("types a digit", "L6 输入 5", "draught = 2", "draught = 25");
     add("says nothing with a single digit word", "L6 五 @*e*nd", "", "");
     add("finishes with nothing in the field", "L6 完成", "", "");

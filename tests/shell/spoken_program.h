@@ -69,8 +69,8 @@ struct SpokenProgram : TestWindow {
   }
   VoicePane* pane() const { return window->findChild<VoicePane*>(); }
   QString hint() const {
-    const auto* label = pane()->findChild<QLabel*>();
-    return label->text().remove(QRegularExpression("<[^>]*>"));
+    const QLabel& label = *pane()->command_cursor_position_label;
+    return label.text().remove(QRegularExpression("<[^>]*>"));
   }
 
   QFile pipe;

@@ -1,6 +1,5 @@
 #include "shell/spoken_window.h"
 
-#include <QDockWidget>
 #include <QInputDialog>
 #include <QMenu>
 
@@ -53,11 +52,6 @@ struct SpokenTo : TestWindow {
   QString name_in_field() const {
     const auto* name = field().findChild<QTextEdit*>();
     return name ? name->toPlainText() : "no name";
-  }
-  QDockWidget* dock(const QString& title) const {
-    for (QDockWidget* each : window->findChildren<QDockWidget*>())
-      if (each->windowTitle() == title) return each;
-    return nullptr;
   }
 };
 
@@ -286,19 +280,22 @@ class SpokenWindowTest : public QObject {
 
   void lists_of_words_go_with_their_stage() {
     const SpokenTo user;
+    const auto list = [&user] {
+      const auto* text = user.window->findChild<QTextEdit*>("word_list");
+      return text && text->isVisible() ? text->toPlainText() : "none";
+    };
     user.begin(VoiceStage::Keywords);
-    QVERIFY(user.dock("Completion")->isVisible());
+    QVERIFY(list().contains("33. if :"));
     user.begin(VoiceStage::Code);
-    QVERIFY(!user.dock("Completion")->isVisible());
+    QCOMPARE(list(), "none");
     user->show_word_list(VoiceWindow::WordList::Combinations);
     user.session().stages.huabu_tishi({});
-    QVERIFY(user.dock("Combination")->isVisible());
+    QCOMPARE(list(), "");
+    user->show_word_list(VoiceWindow::WordList::Combinations);
+    QCOMPARE(list(), "none");
+    user->show_word_list(VoiceWindow::WordList::Combinations);
     user.session().end();
-    QVERIFY(!user.dock("Combination")->isVisible());
-    user.menu_bar().completion_action->trigger();  // the user's own
-    user.begin(VoiceStage::Punctuation);
-    user.begin(VoiceStage::Code);
-    QVERIFY(user.dock("Completion")->isVisible());
+    QCOMPARE(list(), "none");
   }
 };
 

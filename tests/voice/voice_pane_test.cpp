@@ -40,6 +40,7 @@ class VoicePaneTest : public QObject {
         {{.hint = ui_text("x", "y"), .menu_open = true}, "Menu", "the number of an entry"},
         {{.has_target = true, .in_search = true}, "Search", "what to look for"},
         {{.has_target = true, .in_field = true}, "Code", "words for the field"},
+        {{.in_duoxuan = true}, "Several lines", "lines’ numbers"},
         {{.letter_mode = true, .has_target = true}, "Code", "a letter"},
     };
     for (const auto& [now, stage, advice] : cases) {
@@ -58,8 +59,9 @@ class VoicePaneTest : public QObject {
       const QLabel& label = *pane.command_cursor_position_label;
       const int room = label.height() / pane.fontMetrics().lineSpacing();
       for (int stage = 0; stage <= int(VoiceStage::Down); ++stage)
-        for (int flags = 0; flags < 128; ++flags) {
+        for (int flags = 0; flags < 256; ++flags) {
           pane.show_hint(hint_for({.stage = VoiceStage(stage),
+                                   .in_duoxuan = bool(flags & 128),
                                    .letter_mode = bool(flags & 1),
                                    .has_target = bool(flags & 2),
                                    .in_field = bool(flags & 4),

@@ -27,13 +27,12 @@ class WordDocksTest : public QObject {
     const QDockWidget* sign_dock = make_dock_widget_buquan(canvas.host(), &window);
     auto* signs = static_cast<VoiceLineEdit*>(sign_dock->widget());
     const QStringList lines = signs->toPlainText().split('\n');
-    QCOMPARE(lines.size(), 44);
-    QCOMPARE(lines[0], "1.   =");
-    QCOMPARE(lines[13], "14.   !=");
+    QCOMPARE(lines.size(), 17);
+    QCOMPARE(lines[0], "1. =\t18. >=\t35. |");
+    QCOMPARE(lines[13], "14. !=\t31. ->");
     QTest::keySequence(signs, QKeySequence::Undo);
     QCOMPARE(signs->toPlainText().split('\n'), lines);
-    set_buquan_list(*sign_dock, {"if :", "%1"});
-    QCOMPARE(signs->toPlainText(), "1.   if :\n2.   %1");
+    QCOMPARE(numbered_from_1({"if :", "%1"}), "1. if :\n2. %1");
 
     const QDockWidget* dock = make_dock_widget_zuheci(canvas.host(), &window);
     set_zuheci_text(*dock, "self.name\nself.draught");

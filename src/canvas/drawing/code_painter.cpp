@@ -124,7 +124,7 @@ CodePainter::CodePainter(QPainter& painter, const QRectF& exposed)
       scale_(painter.worldTransform().m11() * pixel_ratio_),
       reach_(exposed.marginsAdded(QMarginsF(1, 1, 1, 1) * (3 + 2 / scale_))) {}
 
-bool CodePainter::shows_bars() const { return scale_ < least_scale_for_letters; }
+bool CodePainter::shows_bars(double scale) { return scale < least_scale_for_letters; }
 
 void CodePainter::add_code(QPointF place, QStringView text, LexerState start) {
   add(place, text, kept_spans(text, start), CodeFont::Code);

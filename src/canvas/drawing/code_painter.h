@@ -17,7 +17,8 @@ class CodePainter {
   const QRectF& reach() const { return reach_; }
   // At this scale letters are too small to be read. Code becomes coloured bars, and small text is
   // left out.
-  bool shows_bars() const;
+  bool shows_bars() const { return shows_bars(scale_); }
+  static bool shows_bars(double scale);  // in device pixels
 
   void add_code(QPointF place, QStringView text, LexerState start);
   // Small text stands on the ground line of the code beside it.

@@ -39,8 +39,10 @@ QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
 void LineLabels::renew() {
   // Canvases that were never shown leave the labels to the one in sight.
   if (scene_.kind() == CanvasKind::AiArea || !scene_.draw_whole_grid) return;
-  const QList<CodeLine*> lines = lines_to_label(*scene_.document().canvas_whole_grid(),
-                                                scene_.first_canvas_view()->visible_scene_rect());
+  const CanvasView& view = *scene_.first_canvas_view();
+  QList<CodeLine*> lines;
+  if (!CodePainter::shows_bars(view.transform().m11() * view.devicePixelRatioF()))
+    lines = lines_to_label(*scene_.document().canvas_whole_grid(), view.visible_scene_rect());
   lines_.clear();
   for (CodeLine* line : lines) {
     while (!is_for_lines(label_at(int(lines_.size())))) lines_ += nullptr;

@@ -67,22 +67,22 @@ QList<int> cursors_split_line_poses(const CodeLine& line) {
   return places;
 }
 
-LinePtr PlaceLabels::line_with_cursor() const {
-  if (scene_.main_window().voice_input().numbered() != VoiceInput::Numbered::LinesAndPlaces)
+LinePtr line_with_places(CanvasScene& scene) {
+  if (scene.main_window().voice_input().numbered() != VoiceInput::Numbered::LinesAndPlaces)
     return nullptr;
-  auto cursor = scene_.edit().text_cursor();
-  if (!cursor) cursor = scene_.edit().now_cursor_info;
+  auto cursor = scene.edit().text_cursor();
+  if (!cursor) cursor = scene.edit().now_cursor_info;
   return cursor && is_on_canvas(cursor->line) ? cursor->line : nullptr;
 }
 
 void PlaceLabels::follow() {
-  const LinePtr line = line_with_cursor();
+  const LinePtr line = line_with_places(scene_);
   if (!drawn_.isEmpty()) scene_.update(drawn_);
   if (line) scene_.update(room_above(*line));
 }
 
 void PlaceLabels::draw(QPainter& painter, const QRectF& exposed) {
-  const LinePtr line = line_with_cursor();
+  const LinePtr line = line_with_places(scene_);
   drawn_ = line ? room_above(*line) : QRectF();
   if (!drawn_.intersects(exposed)) return;
   constexpr int height = 9;  // on the screen

@@ -12,6 +12,8 @@ class QPainter;
 // number 71. In a very long line they are all near its beginning.
 constexpr int first_place_label = 71;
 QList<int> cursors_split_line_poses(const CodeLine& line);
+// The line that shows these numbers, or none.
+LinePtr line_with_places(CanvasScene& scene);
 
 // The numbers of these places, between the line with the cursor and the one above.
 class PlaceLabels {
@@ -24,8 +26,6 @@ class PlaceLabels {
   void draw(QPainter& painter, const QRectF& exposed);
 
  private:
-  LinePtr line_with_cursor() const;
-
   CanvasScene& scene_;
   QRectF drawn_;
 };

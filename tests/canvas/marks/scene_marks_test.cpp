@@ -203,6 +203,9 @@ class SceneMarksTest : public QObject {
     canvas.numbers = Lines;
     canvas.lines.clear();  // as when another canvas has told its own
     QVERIFY(picture_of(canvas, 1) != labelled);
+
+    for (int i = 0; i < 20; ++i) canvas.view().voice_fangda(false);
+    QVERIFY(canvas.lines.isEmpty());  // whose text can't be read any more
   }
 
   void the_number_of_the_current_line_is_amber() {
