@@ -67,8 +67,10 @@ bool chuli_shanchu_command_huabu(Voice voice) {
   return scene->canvas_widget()->undo_stack.index() != steps;
 }
 
+// In the voice field and in a search line letters are meant, not lines of code.
 bool remove(Voice voice) {
-  if (!voice.field()) return chuli_shanchu_command_huabu(voice);
+  const bool is_code = voice.host.dictation_target.text_edit_2_type() == DictationTarget::Code;
+  if (is_code || !voice.intake.text_edit_2()) return chuli_shanchu_command_huabu(voice);
   voice.stages.change_voice_stage_and_label_show(VoiceStage::DeleteLeft);
   return true;
 }
