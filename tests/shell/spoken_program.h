@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDockWidget>
 #include <QLabel>
 #include <QRegularExpression>
 
@@ -44,14 +45,27 @@ struct SpokenProgram : TestWindow {
     const QSignalSpy came_in(&session(), &VoiceSession::heard_text);
     pipe.write(heard.join('\n').toUtf8() + '\n');
     QTRY_COMPARE(came_in.count(), heard.size());
+    leave_word_list();
+  }
+  // It asks for no keyboard, but gets it on the platform of the tests.
+  void leave_word_list() const {
+    if (qobject_cast<QDockWidget*>(QApplication::activeWindow())) window->activateWindow();
   }
 
   // What chooses a line of the file.
   QString label_of(int line) const {
-    const LinePtr there =
-        view()->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(line);
+    const LinePtr there = scene().document().get_item_line_by_lineno_in_pyfile(line);
     const qsizetype place = session().voice_choose_lines_list().indexOf(there);
     return QString("#%1").arg(label_at(int(place)), 2, 10, QChar('0'));
+  }
+
+  // What chooses an entry of the menu that is open.
+  QString label_in_menu(const QString& entry) const {
+    for (int number = 21; number < 80; ++number) {
+      const QAction* action = host().context_menu.action(number);
+      if (action && action->text().startsWith(entry)) return QString("#%1").arg(number);
+    }
+    return "no such entry";
   }
 
   void go_to(int line) const {
@@ -63,10 +77,10 @@ struct SpokenProgram : TestWindow {
     QTest::keyClick(window->windowHandle(), key, modifiers);
   }
 
-  VoiceSession& session() const {
-    CanvasHost& host = window->findChild<FolderScene*>()->main_window();
-    return dynamic_cast<VoiceSession&>(host.voice_input());
-  }
+  // Also while the voice field has the keyboard.
+  CanvasScene& scene() const { return *host().get_non_folder_the_last_paint_scene(); }
+  CanvasHost& host() const { return window->findChild<FolderScene*>()->main_window(); }
+  VoiceSession& session() const { return dynamic_cast<VoiceSession&>(host().voice_input()); }
   VoicePane* pane() const { return window->findChild<VoicePane*>(); }
   QString hint() const {
     const auto* label = pane()->findChild<QLabel*>();
