@@ -71,7 +71,8 @@ class ConversationTest : public QObject {
         {{"hours = []\n", "hours = []\n    if not hours:\n        hours = None\n"}}, "Menu");
     add("copies a line to another place", "L1 复制 L9 粘贴",
         {{"    hours =", "    import os\n    hours ="}});
-    add("opens a line", "L9 输入 换行 pass", {{"hours = []\n", "hours = []\n    pass\n"}});
+    add("goes on below a function", "L10 输入 换行 退格 def dock ( ) : 换行 pass",
+        {{"return hours\n", "return hours\ndef dock():\n    pass\n"}});
     add("types a digit", "L6 输入 5", {{"draught = 2", "draught = 25"}});
     add("says nothing with a single digit word", "L6 五 @*e*nd", {});
     add("finishes with nothing in the field", "L6 完成", {});
