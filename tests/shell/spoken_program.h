@@ -30,18 +30,18 @@ struct SpokenProgram : TestWindow {
     QTRY_VERIFY(pane());
   }
 
-  // Until all of it has come in. The digits of a number such as "#23" are said in one breath.
+  // As the recogniser sends it. The digits of a number such as "#23" are said in one breath.
+  static QStringList words_in(const QString& utterance) {
+    if (!utterance.startsWith('#') || utterance == "#") return {utterance};
+    QStringList words;
+    for (const QChar digit : utterance.sliced(1))
+      words += digit.isDigit() ? QString("零一二三四五六七八九")[digit.digitValue()] : digit;
+    return words + QStringList("@*e*nd");
+  }
+  // Until all of it has come in.
   void say(const QString& utterances) {
     QStringList heard;
-    for (const QString& each : utterances.split(' ')) {
-      if (!each.startsWith('#')) {
-        heard += each;
-        continue;
-      }
-      for (const QChar digit : each.sliced(1))
-        heard += digit.isDigit() ? QString("零一二三四五六七八九")[digit.digitValue()] : digit;
-      heard += "@*e*nd";
-    }
+    for (const QString& each : utterances.split(' ')) heard += words_in(each);
     const QSignalSpy came_in(&session(), &VoiceSession::heard_text);
     pipe.write(heard.join('\n').toUtf8() + '\n');
     QTRY_COMPARE(came_in.count(), heard.size());
