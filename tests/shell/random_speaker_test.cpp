@@ -177,56 +177,69 @@ QString fault_of(CanvasScene& scene) {
   return fault;
 }
 
+using Canvases = QList<CanvasWidget*>;
+
+QStringList texts_of(const Canvases& canvases) {
+  QStringList texts;
+  for (const CanvasWidget* canvas : canvases) texts += canvas->canvas_scene()->document().text();
+  return texts;
+}
+
+// The fault that the speaker has brought about, if any. What was done stands in `done`.
+QString speak(SpokenProgram& program, const Canvases& canvases, quint32 seed, QStringList& done) {
+  RandomSpeaker speaker(program, seed);
+  for (int step = 0; step < 300; ++step) {
+    const QStringList old_texts = texts_of(canvases);
+    const CanvasScene* was_in_front = &program.scene();
+    done += speaker.act();
+    QCoreApplication::processEvents();
+    if (program.host().canvas_widgets() != canvases) return "another file is open";
+    CanvasScene& in_front = program.scene();
+    const QStringList texts = texts_of(canvases);
+    for (int i = 0; i < canvases.size(); ++i) {
+      const CanvasScene* scene = canvases[i]->canvas_scene();
+      if (texts[i] != old_texts[i] && scene != &in_front && scene != was_in_front)
+        return scene->pyfile_path + " has changed behind " + in_front.pyfile_path;
+    }
+    if (step % 5 && in_front.edit().text_cursor()) continue;
+    if (const QString fault = fault_of(in_front); !fault.isEmpty()) return fault;
+  }
+  return {};
+}
+
+QString fault_of_undo(const CanvasWidget& canvas, const QByteArray& first_bytes) {
+  CanvasScene& scene = *canvas.canvas_scene();
+  while (canvas.undo_stack.canUndo()) scene.undo().undo();
+  if (const QString fault = fault_of(scene); !fault.isEmpty()) return fault;
+  return *read_file(scene.pyfile_path) == first_bytes ? "" : "undo does not lead back";
+}
+
 }  // namespace
 
 class RandomSpeakerTest : public QObject {
   Q_OBJECT
  private slots:
   void nothing_is_lost_whatever_is_said() {
-    const bool takes_time = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES");
+    const int conversations = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES") ? 50 : 2;
     const int first_seed = qEnvironmentVariableIntValue("SEED");
-    for (int seed = first_seed; seed < first_seed + (takes_time ? 50 : 2); ++seed) {
+    for (int seed = first_seed; seed < first_seed + conversations; ++seed) {
       const QMap<QString, QByteArray> files = random_python_files(seed);
       SpokenProgram program(files, files.firstKey());
       program.begin();
       for (const QString& name : files.keys().sliced(1)) program.open(name);
-      const QList<CanvasWidget*> canvases = program.host().canvas_widgets();
+      const Canvases canvases = program.host().canvas_widgets();
       QCOMPARE(canvases.size(), files.size());
       for (const CanvasWidget* canvas : canvases)  // as in the documents that are compared
         canvas->canvas_scene()->document().set_name({});
 
       QStringList done;
-      const auto fail = [&](const QString& fault) {
-        QFAIL(qPrintable(QString("SEED=%1: %2 after\n%3").arg(seed).arg(fault, done.join('\n'))));
-      };
-      RandomSpeaker speaker(program, seed);
-      for (int step = 0; step < 300; ++step) {
-        QStringList texts;
-        for (const CanvasWidget* canvas : canvases)
-          texts += canvas->canvas_scene()->document().text();
-        const CanvasScene* was_in_front = program.host().get_non_folder_the_last_paint_scene();
-        done += speaker.act();
-        QCoreApplication::processEvents();
-        if (program.host().canvas_widgets() != canvases) return fail("another file is open");
-        CanvasScene* in_front = program.host().get_non_folder_the_last_paint_scene();
-        for (int i = 0; i < canvases.size(); ++i) {
-          CanvasScene& scene = *canvases[i]->canvas_scene();
-          if (scene.document().text() == texts[i]) continue;
-          if (&scene != in_front && &scene != was_in_front)
-            return fail(QFileInfo(scene.pyfile_path).fileName() + " has changed behind " +
-                        QFileInfo(in_front->pyfile_path).fileName());
-        }
-        if (step % 5 && in_front->edit().text_cursor()) continue;
-        if (const QString fault = fault_of(*in_front); !fault.isEmpty()) return fail(fault);
-      }
-
+      QString fault = speak(program, canvases, seed, done);
       for (const CanvasWidget* canvas : canvases) {
-        CanvasScene& scene = *canvas->canvas_scene();
-        while (canvas->undo_stack.canUndo()) scene.undo().undo();
-        if (const QString fault = fault_of(scene); !fault.isEmpty()) return fail(fault);
-        const QString name = QFileInfo(scene.pyfile_path).fileName();
-        if (*read_file(scene.pyfile_path) != files[name]) return fail("undo made another " + name);
+        const QString name = QFileInfo(canvas->widget_file_path).fileName();
+        if (fault.isEmpty()) fault = fault_of_undo(*canvas, files[name]);
       }
+      if (!fault.isEmpty())
+        QFAIL(qPrintable(QString("SEED=%1: %2 after\n").arg(seed).arg(fault) + done.join('\n')));
     }
   }
 };
