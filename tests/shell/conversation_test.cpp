@@ -91,19 +91,15 @@ class ConversationTest : public QObject {
                   : each.startsWith("M:") ? program.label_in_menu(each.sliced(2))
                                           : each);
     }
-    QString text = QString(boats) + harbour;
-    for (const auto& [old_text, new_text] : changes) text.replace(old_text, new_text);
-    QString shown;
-    for (const CanvasWidget* canvas : program.host().canvas_widgets())
-      shown += canvas->canvas_scene()->document().text();
-    if (program.host().canvas_widgets().size() == 1) shown += harbour;
-    QCOMPARE(shown, text);
     QVERIFY2(program.hint().startsWith(stage), qPrintable(program.hint()));
     for (const CanvasWidget* canvas : program.host().canvas_widgets()) {
       CanvasScene& scene = *canvas->canvas_scene();
       QVERIFY(scene.saving().save_before_closing());
       QCOMPARE(*read_file(scene.pyfile_path), scene.document().text().toUtf8());
     }
+    QByteArray texts = QByteArray(boats) + harbour;
+    for (const auto& [old_text, new_text] : changes) texts.replace(old_text, new_text);
+    QCOMPARE(*read_file(program.path("boats.py")) + *read_file(program.path("harbour.py")), texts);
   }
 };
 
