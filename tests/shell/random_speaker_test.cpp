@@ -99,14 +99,14 @@ class RandomSpeaker {
     }
   }
 
-  // What runs programs, closes the window or a file, or changes the folder's files. And columns
-  // that the user has divided, which no file can tell.
+  // What runs programs, closes the window or a file, or changes the folder's files. Nor are columns
+  // and functions put where no new canvas would have them.
   bool is_kept_out(const QString& utterance) const {
     const int number = utterance.startsWith('#') ? utterance.sliced(1).toInt() : 0;
     const NumberedMenu& menu = program_.host().context_menu;
     if (menu.is_open()) {
       static const QRegularExpression others(
-          "^(save as|add pic|Close|Show Def|show usages|Split|Combine)");
+          "^(save as|add pic|Close|Show Def|show usages|Split|Combine|Move Func)");
       return menu.action(number) && menu.action(number)->text().contains(others);
     }
     const bool in_menu = program_.session().stages.voice_stage() == VoiceStage::Menu;
