@@ -1,5 +1,7 @@
 #include "voice/word_commands.h"
 
+#include <QKeyEvent>
+
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -68,8 +70,10 @@ bool chuli_shanchu_command_huabu(Voice voice) {
   return scene->canvas_widget()->undo_stack.index() != steps;
 }
 
+// In the voice field and in a search line letters are meant, not lines of code.
 bool remove(Voice voice) {
-  if (!voice.field()) return chuli_shanchu_command_huabu(voice);
+  const bool is_code = voice.host.dictation_target.text_edit_2_type() == DictationTarget::Code;
+  if (is_code || !voice.intake.text_edit_2()) return chuli_shanchu_command_huabu(voice);
   voice.stages.change_voice_stage_and_label_show(VoiceStage::DeleteLeft);
   return true;
 }
@@ -188,10 +192,17 @@ bool blank(Voice voice) {
   return target;
 }
 
+// At the beginning of a line of code what the key does: indentation goes, or the line joins that
+// above.
 bool delete_letter(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (target) target->edit_by_voice([&] { target->delete_cursor_left(); });
-  return target;
+  if (!target) return false;
+  QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
+  if (target->get_text_and_cursor_pos().second == 0)
+    target->handle_key(&backspace);
+  else
+    target->edit_by_voice([&] { target->delete_cursor_left(); });
+  return true;
 }
 
 bool offer_words(Voice voice) {

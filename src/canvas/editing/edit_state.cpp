@@ -202,7 +202,7 @@ void EditState::begin(CanvasCodeLineItem& item) {
   in_edit_text_item = activeTextItem = &item;
   set_now_cursor_info(&item, item.textCursor().position());
   scene_.update_changes();  // while it knows what has been selected
-  scene_.selection().selected_item_lines.clear();
+  scene_.selection().clear();
   scene_.highlighted_text().clear();
   scene_.show_same_text_at_cursor();
 }
