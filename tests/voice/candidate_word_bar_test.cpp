@@ -165,6 +165,7 @@ class CandidateWordBarTest : public QObject {
 
   void a_click_means_the_word_that_was_shown() {
     Dictation user("x = \n");
+    QTRY_VERIFY(!user.words.counts().isEmpty());
     user.say({"self", "boat"});
     user.write({"red", "green", "blue"});
     user.click(2, "");
