@@ -15,6 +15,7 @@
 #include "canvas/widgets/spoken_labels.h"
 #include "voice/cursor_edits.h"
 #include "voice/keyword_entry.h"
+#include "voice/voice_parts.h"
 #include "voice/voice_widgets.h"
 #include "voice/word_commands.h"
 #include "voice/word_tables.h"
@@ -29,8 +30,9 @@ Result<> when(bool has_effect, int value) {
       ui_text("Nothing has the number %1 here.", "这里没有编号 %1。").arg(QString::number(value))};
 }
 
-// None when its canvas is no longer the one in front.
+// None when its canvas is no longer the one in front, or a menu lies over it.
 LinePtr line_with_label(Voice voice, int label) {
+  if (voice.host.voice_input().numbered() == VoiceInput::Numbered::Nothing) return nullptr;
   const QList<LinePtr> lines = voice.host.voice_input().voice_choose_lines_list();
   const LinePtr line = lines.value(place_of_label(label));
   BoxPtr box = line;

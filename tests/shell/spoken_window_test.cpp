@@ -83,7 +83,12 @@ class SpokenWindowTest : public QObject {
     QVERIFY(user->hide_caidan_sub_items());
     QVERIFY(!user->in_showing_menu() && !user->hide_caidan_sub_items());
 
+    user->open_menu(99);
+    QVERIFY(user->show_tab(72) && !user->in_showing_menu());
     user.begin(VoiceStage::Menu);
+    user->open_menu(99);
+    user.session().take("点击");
+    QVERIFY(!QApplication::activePopupWidget());
     QVERIFY(user->choose_folder_row(2) && user->show_folder_menu());
     QVERIFY(!user->in_showing_menu());
     QVERIFY(user->hide_caidan_sub_items());
