@@ -63,5 +63,4 @@ class VoiceArea : public QObject {
   bool is_covered_ = false;                                         // by a menu or a dialog
   QTextEdit* word_list_ = nullptr;                                  // that the voice has opened
   VoiceWindow::WordList shown_list_ = VoiceWindow::WordList::None;  // in it
-  VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

@@ -33,10 +33,7 @@ QList<LinePtr> lines_to_place(const QString& text) {
 }  // namespace
 
 void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
-  cancel_action();
-  text_in_edit_.clear();
-  inserted_lines.clear();
-  copy_edited_lines.clear();
+  take_text({});
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
   const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
