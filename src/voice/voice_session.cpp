@@ -27,15 +27,18 @@ void VoiceSession::take(const QString& heard) {
   }
   // What is said to another program is nothing for us.
   if (QApplication::applicationState() != Qt::ApplicationActive) return;
-  const Utterance utterance = understand(heard, hearing());
-  if (utterance.kind == Utterance::EndOfBreath) return end_breath();
+  Utterance utterance = understand(heard, hearing());
   if (utterance.kind == Utterance::Marker) return;
+  if (utterance.kind != Utterance::NumberWord && !waiting_words_.words().isEmpty()) {
+    end_breath();  // "24, delete" means line 24
+    utterance = understand(heard, hearing());
+  }
+  if (utterance.kind == Utterance::EndOfBreath) return;
   last_heard_ = is_command_word(utterance.text) ? command_name(utterance.text)
                                                 : ui_text(utterance.text, utterance.text);
   if (utterance.kind == Utterance::NumberWord) {
     waiting_words_.add_in_waiting_words(utterance.text);
   } else {
-    waiting_words_.clear_waiting_words();
     stages.forget_hint();
     obey(utterance);
   }
@@ -76,7 +79,6 @@ void VoiceSession::obey(const Utterance& utterance) {
 
 void VoiceSession::end_breath() {
   const QStringList words = waiting_words_.words();
-  if (words.isEmpty()) return;
   waiting_words_.clear_waiting_words();
   const SpokenNumber said = read_spoken_number(words, hearing().digit_chooses());
   const bool is_number = said.kind == SpokenNumber::Number;

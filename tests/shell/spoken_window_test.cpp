@@ -205,6 +205,13 @@ class SpokenWindowTest : public QObject {
       }
   }
 
+  void a_number_counts_before_what_is_said_behind_it() {
+    const SpokenTo user;
+    user->show_tab(71);
+    for (const char* word : {"零", "二", "删除"}) user.session().take(word);
+    QCOMPARE(user.text(), "boat = 1\n");
+  }
+
   void all_files_can_be_reached() {
     SpokenTo user;
     for (int number = 0; number < 99; ++number)
