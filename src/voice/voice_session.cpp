@@ -55,7 +55,7 @@ Hearing VoiceSession::hearing() const {
 
 void VoiceSession::obey(const Utterance& utterance) {
   const bool is_text = utterance.kind == Utterance::Text || utterance.kind == Utterance::Letters;
-  if (is_text && waits_for_count(stages.voice_stage())) stages.backto_daima();
+  if (is_text && stages.voice_stage() != VoiceStage::Chinese) stages.backto_daima();
   switch (utterance.kind) {
     case Utterance::Text:
       return intake.insert_text_edit_2(utterance.text);

@@ -212,6 +212,14 @@ class SpokenWindowTest : public QObject {
     QCOMPARE(user.text(), "boat = 1\n");
   }
 
+  void a_sign_is_written_by_its_name() {
+    const SpokenTo user;
+    user->show_tab(71);
+    for (const char* word : {"输入", "标点", "加号", "2"}) user.session().take(word);
+    QCOMPARE(user.text(), "boat = 1 + 2\nboat = 2\n");
+    QCOMPARE(user.stage(), VoiceStage::Code);
+  }
+
   void all_files_can_be_reached() {
     SpokenTo user;
     for (int number = 0; number < 99; ++number)
