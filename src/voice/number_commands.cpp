@@ -101,7 +101,7 @@ Result<> choose_in_context_menu(Voice voice, int value) {
   if (!voice.host.context_menu.choose(value)) return when(false, value);
   // Pasted lines and functions that move wait for a place.
   if (voice.scene() && !voice.scene()->placer().items_followed.isEmpty())
-    voice.host.voice_input().choose_paste_place();
+    voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
   return {};
 }
 

@@ -123,11 +123,6 @@ bool VoiceSession::in_duoxuan() const {
   return parts_.scene() && parts_.scene()->selection().in_duoxuan;
 }
 
-void VoiceSession::choose_paste_place() {
-  if (!vosk_ready_) return;
-  stages.change_voice_stage_and_label_show(VoiceStage::Paste);
-}
-
 void VoiceSession::backto_daima() { stages.backto_daima(); }
 
 void VoiceSession::chuli_bianji_command(bool clean) { tell(commit.chuli_bianji_command(clean)); }
