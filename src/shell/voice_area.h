@@ -12,7 +12,6 @@ class QMainWindow;
 class QSplitter;
 class QTextEdit;
 class VoicePane;
-struct WordLists;
 
 // Speech, from the recogniser's pipe into the text, and the words that are offered to whoever
 // speaks or types. Each widget is made when it is needed.

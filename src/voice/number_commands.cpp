@@ -1,6 +1,5 @@
 #include "voice/number_commands.h"
 
-#include "analysis/code_line_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
