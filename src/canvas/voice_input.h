@@ -19,8 +19,6 @@ class VoiceInput {
   virtual void set_voice_choose_lines_list(const QList<LinePtr>& /*lines*/) {}
   virtual QList<LinePtr> voice_choose_lines_list() const { return {}; }
 
-  // The next spoken number says at which line to paste.
-  virtual void choose_paste_place() {}
   // The user has clicked into a text: words go there again.
   virtual void backto_daima() {}
 

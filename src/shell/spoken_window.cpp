@@ -157,6 +157,7 @@ bool SpokenWindow::show_tab(int number) {
   const CanvasSubWindow* sub_window =
       services_.registry.get_sub_window_by_tab_index(number - FileTabBar::first_number);
   if (!sub_window) return false;
+  hide_caidan_sub_items();
   services_.host.window()->activateWindow();
   services_.registry.show_hidden_canvas(sub_window->canvas_widget());
   return true;
@@ -175,6 +176,7 @@ bool SpokenWindow::scroll_folder_rows(int direction) {
 }
 
 bool SpokenWindow::yunxing_act(int number) {
+  hide_caidan_sub_items();
   ProjectRunner& runner = services_.docks.project_runner;
   CanvasWidget* canvas = services_.registry.get_active_canvas_widget();
   SceneSearchBar* bar = canvas && canvas->is_searched() ? &canvas->search_bar() : nullptr;

@@ -161,7 +161,8 @@ void VoiceArea::follow_stage() {
   const List list = stage == VoiceStage::Punctuation ? List::Punctuation
                     : stage == VoiceStage::Keywords  ? List::Keywords
                                                      : List::None;
-  if (std::exchange(list_of_stage_, list) != list) show_word_list(list);
+  // Combinations stay until they are asked for again.
+  if (list != List::None || shown_list_ != List::Combinations) show_word_list(list);
   show_hint();
 }
 

@@ -12,7 +12,6 @@ class QMainWindow;
 class QSplitter;
 class QTextEdit;
 class VoicePane;
-struct WordLists;
 
 // Speech, from the recogniser's pipe into the text, and the words that are offered to whoever
 // speaks or types. Each widget is made when it is needed.
@@ -63,5 +62,4 @@ class VoiceArea : public QObject {
   bool is_covered_ = false;                                         // by a menu or a dialog
   QTextEdit* word_list_ = nullptr;                                  // that the voice has opened
   VoiceWindow::WordList shown_list_ = VoiceWindow::WordList::None;  // in it
-  VoiceWindow::WordList list_of_stage_ = VoiceWindow::WordList::None;
 };

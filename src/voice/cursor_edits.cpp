@@ -128,21 +128,17 @@ void input_cursor_move_up(VoiceEditTarget& target, int lines) {
 
 void delete_cursor_right(VoiceEditTarget& target, int num) { target.delete_cursor_left(-num); }
 
-int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd first_move_end,
-                             bool less_indent) {
-  if (first_move_end == FirstMoveEnd::OfText) target.set_cursor_position({}, true);
-  if (first_move_end == FirstMoveEnd::OfLine) set_cursor_end_of_line(target);
+void new_line_for_text_edit_2(VoiceEditTarget& target) {
   const auto [line, column] = target.get_line_text_and_cursor_pos();
   const QString code = line.first(column).trimmed();
   int indent = indent_width(line);
   if (opens_block(code))
     indent += 4;
-  else if (code == "break" || less_indent)
+  else if (code == "break")
     indent = std::max(indent - 4, 0);
   target.insertPlainText('\n' + QString(indent, ' '));
 
   const auto [rest, start] = target.get_line_text_and_cursor_pos();
   const int blanks = blanks_before(rest.sliced(start));  // that stood behind the cursor
   target.replace_characters(target.get_text_and_cursor_pos().second, blanks, {});
-  return indent;
 }

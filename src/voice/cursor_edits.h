@@ -35,7 +35,5 @@ QString get_previous_line_text(const VoiceEditTarget& target);
 // A step deeper; from a step below the line above, back to that one's indentation.
 void increase_indent(VoiceEditTarget& target);
 
-// Opens a line at the cursor with the indentation that the code before it asks for. Gives that.
-enum class FirstMoveEnd { No, OfText, OfLine };
-int new_line_for_text_edit_2(VoiceEditTarget& target, FirstMoveEnd first_move_end = {},
-                             bool less_indent = false);
+// Opens a line at the cursor with the indentation that the code before it asks for.
+void new_line_for_text_edit_2(VoiceEditTarget& target);

@@ -54,7 +54,9 @@ bool leave_marked_text(Voice voice) {
 
 // The chosen lines stay selected.
 bool end_choosing_several(Voice voice) {
-  return voice.scene() && std::exchange(voice.scene()->selection().in_duoxuan, false);
+  if (!voice.scene() || !std::exchange(voice.scene()->selection().in_duoxuan, false)) return false;
+  voice.scene()->update();
+  return true;
 }
 
 bool leave_fixed_cursor(Voice voice) {

@@ -1,6 +1,5 @@
 #include "voice/number_commands.h"
 
-#include "analysis/code_line_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -15,6 +14,7 @@
 #include "canvas/widgets/spoken_labels.h"
 #include "voice/cursor_edits.h"
 #include "voice/keyword_entry.h"
+#include "voice/voice_parts.h"
 #include "voice/voice_widgets.h"
 #include "voice/word_commands.h"
 #include "voice/word_tables.h"
@@ -29,8 +29,9 @@ Result<> when(bool has_effect, int value) {
       ui_text("Nothing has the number %1 here.", "这里没有编号 %1。").arg(QString::number(value))};
 }
 
-// None when its canvas is no longer the one in front.
+// None when its canvas is no longer the one in front, or a menu lies over it.
 LinePtr line_with_label(Voice voice, int label) {
+  if (voice.host.voice_input().numbered() == VoiceInput::Numbered::Nothing) return nullptr;
   const QList<LinePtr> lines = voice.host.voice_input().voice_choose_lines_list();
   const LinePtr line = lines.value(place_of_label(label));
   BoxPtr box = line;
@@ -99,7 +100,7 @@ Result<> choose_in_context_menu(Voice voice, int value) {
   if (!voice.host.context_menu.choose(value)) return when(false, value);
   // Pasted lines and functions that move wait for a place.
   if (voice.scene() && !voice.scene()->placer().items_followed.isEmpty())
-    voice.host.voice_input().choose_paste_place();
+    voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
   return {};
 }
 

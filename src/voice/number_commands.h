@@ -1,6 +1,6 @@
 #pragma once
 
-#include "voice/voice_parts.h"
+struct VoiceParts;
 
 // Does what a spoken number ("shuzi") stands for in the present stage, or tells why it can't.
 void jiexi_shuzi_command(const VoiceParts& voice, int value);

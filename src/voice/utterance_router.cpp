@@ -2,6 +2,7 @@
 
 #include "voice/spoken_numbers.h"
 #include "voice/word_commands.h"
+#include "voice/word_tables.h"
 
 namespace {
 
@@ -40,6 +41,12 @@ QString command_in(const QString& heard, const Hearing& now) {
   if (is_command_word(heard)) return heard;
   if (now.letter_mode_on) return command_for_letters(heard);
   return now.line_takes_words ? QString() : english_command(heard);
+}
+
+QString written(const QString& heard, VoiceStage stage) {
+  if (heard == "none") return "None";
+  const QString sign = command_switch_to_punc(heard);
+  return stage == VoiceStage::Punctuation && !sign.isEmpty() ? sign : heard;
 }
 
 struct Rule {
@@ -94,7 +101,7 @@ Utterance understand(const QString& heard, const Hearing& now) {
     case Utterance::Correction:
       return {rule->kind, heard, std::max(1, heard.sliced(int(strlen(correction))).toInt())};
     case Utterance::Text:
-      return {rule->kind, heard == "none" ? "None" : heard};
+      return {rule->kind, written(heard, now.stage)};
     default:
       return {rule->kind, heard};
   }

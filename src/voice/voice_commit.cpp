@@ -285,7 +285,6 @@ Result<> VoiceCommit::insert_beside(const LinePtr& line, int place) {
 }
 
 Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
-  if (place > 4) return Error{ui_text("Only position 00-04 is ok.", "只能使用位置 00-04。")};
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
   if (scene) scene->edit().leave();
   const LinePtr target = present_line(line);

@@ -53,7 +53,7 @@ const QList<HintRow>& hint_rows() {
       {is_stage<VoiceStage::Chinese>, ui_text("Chinese text", "中文"), words,
        ui_text("what is to be written, or “exit”", "要写入的文字，或“退出”")},
       {is_stage<VoiceStage::Punctuation>, ui_text("Signs", "标点"), numbers,
-       ui_text("the number of a sign in the list, or “exit”", "标号，选择标点；或“退出”")},
+       ui_text("the number or the name of a sign, or “exit”", "标号或名称，选择标点；或“退出”")},
       {is_stage<VoiceStage::Keywords>, ui_text("Keywords", "备用"), numbers,
        ui_text("the number of a word in the list, or “exit”", "标号，选择单词；或“退出”")},
       {is_stage<VoiceStage::DeleteLeft>, ui_text("Delete", "删除"), numbers,

@@ -27,15 +27,18 @@ void VoiceSession::take(const QString& heard) {
   }
   // What is said to another program is nothing for us.
   if (QApplication::applicationState() != Qt::ApplicationActive) return;
-  const Utterance utterance = understand(heard, hearing());
-  if (utterance.kind == Utterance::EndOfBreath) return end_breath();
+  Utterance utterance = understand(heard, hearing());
   if (utterance.kind == Utterance::Marker) return;
+  if (utterance.kind != Utterance::NumberWord && !waiting_words_.words().isEmpty()) {
+    end_breath();  // "24, delete" means line 24
+    utterance = understand(heard, hearing());
+  }
+  if (utterance.kind == Utterance::EndOfBreath) return;
   last_heard_ = is_command_word(utterance.text) ? command_name(utterance.text)
                                                 : ui_text(utterance.text, utterance.text);
   if (utterance.kind == Utterance::NumberWord) {
     waiting_words_.add_in_waiting_words(utterance.text);
   } else {
-    waiting_words_.clear_waiting_words();
     stages.forget_hint();
     obey(utterance);
   }
@@ -52,7 +55,7 @@ Hearing VoiceSession::hearing() const {
 
 void VoiceSession::obey(const Utterance& utterance) {
   const bool is_text = utterance.kind == Utterance::Text || utterance.kind == Utterance::Letters;
-  if (is_text && waits_for_count(stages.voice_stage())) stages.backto_daima();
+  if (is_text && stages.voice_stage() != VoiceStage::Chinese) stages.backto_daima();
   switch (utterance.kind) {
     case Utterance::Text:
       return intake.insert_text_edit_2(utterance.text);
@@ -76,7 +79,6 @@ void VoiceSession::obey(const Utterance& utterance) {
 
 void VoiceSession::end_breath() {
   const QStringList words = waiting_words_.words();
-  if (words.isEmpty()) return;
   waiting_words_.clear_waiting_words();
   const SpokenNumber said = read_spoken_number(words, hearing().digit_chooses());
   const bool is_number = said.kind == SpokenNumber::Number;
@@ -119,11 +121,6 @@ VoiceInput::Numbered VoiceSession::numbered() const {
 
 bool VoiceSession::in_duoxuan() const {
   return parts_.scene() && parts_.scene()->selection().in_duoxuan;
-}
-
-void VoiceSession::choose_paste_place() {
-  if (!vosk_ready_) return;
-  stages.change_voice_stage_and_label_show(VoiceStage::Paste);
 }
 
 void VoiceSession::backto_daima() { stages.backto_daima(); }

@@ -22,7 +22,6 @@ class VoiceSession : public QObject, public VoiceInput {
     voice_choose_lines_list_ = lines;
   }
   QList<LinePtr> voice_choose_lines_list() const override { return voice_choose_lines_list_; }
-  void choose_paste_place() override;
   void backto_daima() override;
   void chuli_bianji_command(bool clean) override;
   // Puts the text of the voice field back.

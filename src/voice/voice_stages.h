@@ -23,8 +23,6 @@ enum class VoiceStage {
   Down
 };
 
-constexpr bool waits_for_count(VoiceStage stage) { return stage >= VoiceStage::DeleteLeft; }
-
 // In which stage the voice input is. Whatever depends on that follows the signal.
 class VoiceStages : public QObject {
   Q_OBJECT

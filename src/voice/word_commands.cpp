@@ -17,6 +17,7 @@
 #include "canvas/windows/canvas_menu.h"
 #include "voice/cursor_edits.h"
 #include "voice/exit_commands.h"
+#include "voice/voice_parts.h"
 #include "voice/voice_widgets.h"
 
 namespace {
@@ -283,7 +284,7 @@ bool chuli_biaoqian_command(Voice voice) {
 }
 
 bool chuli_dianji_command(Voice voice) {
-  if (voice.host.context_menu.delete_context_menu()) return true;
+  if (voice.window.hide_caidan_sub_items()) return true;
   if (voice.stages.voice_stage() == VoiceStage::Menu) return voice.window.show_folder_menu();
   if (!voice.scene()) return false;
   voice.scene()->canvas_widget()->menu().show_context_menu();

@@ -1,6 +1,8 @@
 #pragma once
 
-#include "voice/voice_parts.h"
+#include "base/ui_text.h"
+
+struct VoiceParts;
 
 // Command words are Chinese; who speaks another language teaches the recogniser his own words for
 // them. Some also have an English word, for when nothing is in edit that could take it as text, or

@@ -30,3 +30,12 @@ const QStringList& python_keywords() {
                   "yield",    "async",    "await",  "main",    "print(\"\")"};
   return words;
 }
+
+QString command_switch_to_punc(const QString& text) {
+  static const QMap<QString, QString> signs = {
+      {"大于", ">"},    {"小于", "<"},      {"等于", "="},    {"加等于", "+="}, {"减等于", "-="},
+      {"除等于", "/="}, {"乘等于", "*="},   {"不等", "!="},   {"冒号", ":"},    {"逗号", ","},
+      {"引号", "''"},   {"双引号", "\"\""}, {"除号", "/"},    {"乘号", "*"},    {"加号", "+"},
+      {"减号", "-"},    {"括号", "()"},     {"中括号", "[]"}, {"大括号", "{}"}};
+  return signs.value(text);
+}

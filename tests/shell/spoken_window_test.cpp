@@ -83,7 +83,12 @@ class SpokenWindowTest : public QObject {
     QVERIFY(user->hide_caidan_sub_items());
     QVERIFY(!user->in_showing_menu() && !user->hide_caidan_sub_items());
 
+    user->open_menu(99);
+    QVERIFY(user->show_tab(72) && !user->in_showing_menu());
     user.begin(VoiceStage::Menu);
+    user->open_menu(99);
+    user.session().take("点击");
+    QVERIFY(!QApplication::activePopupWidget());
     QVERIFY(user->choose_folder_row(2) && user->show_folder_menu());
     QVERIFY(!user->in_showing_menu());
     QVERIFY(user->hide_caidan_sub_items());
@@ -198,6 +203,21 @@ class SpokenWindowTest : public QObject {
         user.session().take(word);
         QTRY_COMPARE(front(), user.window.get());
       }
+  }
+
+  void a_number_counts_before_what_is_said_behind_it() {
+    const SpokenTo user;
+    user->show_tab(71);
+    for (const char* word : {"零", "二", "删除"}) user.session().take(word);
+    QCOMPARE(user.text(), "boat = 1\n");
+  }
+
+  void a_sign_is_written_by_its_name() {
+    const SpokenTo user;
+    user->show_tab(71);
+    for (const char* word : {"输入", "标点", "加号", "2"}) user.session().take(word);
+    QCOMPARE(user.text(), "boat = 1 + 2\nboat = 2\n");
+    QCOMPARE(user.stage(), VoiceStage::Code);
   }
 
   void all_files_can_be_reached() {

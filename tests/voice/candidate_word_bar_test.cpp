@@ -165,15 +165,16 @@ class CandidateWordBarTest : public QObject {
 
   void a_click_means_the_word_that_was_shown() {
     Dictation user("x = \n");
+    QTRY_VERIFY(!user.words.counts().isEmpty());
     user.say({"self", "boat"});
     user.write({"red", "green", "blue"});
     user.click(2, "");
-    QCOMPARE(user.text(), "x = self red green blue\n");
+    QCOMPARE(user.text(), "x = self.red green blue\n");
     user.bar.jieshou_text_from_letters("dr");
     QTRY_COMPARE(user.shown(), "Dr DR | dry | draw drop | draught");
     user.write({"red"});
     user.click(2, "draw");
-    QCOMPARE(user.text(), "x = self red green blue red\n");
+    QCOMPARE(user.text(), "x = self.red green blue red\n");
 
     QTRY_VERIFY(user.shown().endsWith("red r"));
     QWindow* window = user.canvas.widget.windowHandle();
@@ -183,7 +184,7 @@ class CandidateWordBarTest : public QObject {
     user.write({"yellow"});
     QTest::qWait(20);
     QTest::mouseRelease(window, Qt::LeftButton, {}, last_word);
-    QCOMPARE(user.text(), "x = self red green blue Red yellow\n");
+    QCOMPARE(user.text(), "x = self.red green blue Red yellow\n");
     QTRY_VERIFY(user.shown().endsWith("yellow y"));
   }
 

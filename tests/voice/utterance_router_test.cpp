@@ -12,6 +12,7 @@ class UtteranceRouterTest : public QObject {
     const Hearing nothing_in_edit{.line_takes_words = false};
     const Hearing menu_stage{.stage = VoiceStage::Menu};
     const Hearing place{.stage = VoiceStage::PastePlace};
+    const Hearing signs{.stage = VoiceStage::Punctuation};
     const Hearing chinese{.stage = VoiceStage::Chinese};
     const Hearing menu{.menu_open = true};
     const Hearing dialog{.line_takes_words = false, .asks = true};
@@ -50,6 +51,9 @@ class UtteranceRouterTest : public QObject {
         {"确认", dialog, {U::Command, "确认"}},
         {"代码", dialog, {U::Command, "代码"}},
         {"删除", dialog, {U::Nothing, "删除"}},
+
+        {"冒号", signs, {U::Text, ":"}},
+        {"冒号", text, {U::Text, "冒号"}},
 
         {"三", chinese, {U::Text, "三"}},
         {"复制", chinese, {U::Text, "复制"}},

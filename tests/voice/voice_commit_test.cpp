@@ -273,9 +273,6 @@ class VoiceCommitTest : public QObject {
          },
          "The marked lines do not follow one another in the file."},
         {"a\n", "b",
-         [](CommitCanvas& canvas) { return canvas.commit.insert_beside(canvas.line(1), 5); },
-         "Only position 00-04 is ok."},
-        {"a\n", "b",
          [](CommitCanvas& canvas) {
            return canvas.commit.insert_beside(std::make_shared<CodeLine>("a"), 1);
          },

@@ -134,11 +134,7 @@ class VoiceLineEditTest : public QObject {
         {"  elsewhere|\nx", [](Edit& edit) { edit.new_line(); }, "  elsewhere\n  |\nx"},
         {"|    if a:", [](Edit& edit) { edit.new_line(); }, "\n    |if a:"},
         {"    x =| 1", [](Edit& edit) { edit.new_line(); }, "    x =\n    |1"},
-        {"  x|", [](Edit& edit) { new_line_for_text_edit_2(edit, {}, true); }, "  x\n|"},
-        {"if a:|\nb", [](Edit& edit) { new_line_for_text_edit_2(edit, FirstMoveEnd::OfLine); },
-         "if a:\n    |\nb"},
-        {"|a\nb", [](Edit& edit) { new_line_for_text_edit_2(edit, FirstMoveEnd::OfText); },
-         "a\nb\n|"},
+        {"if a:|\nb", [](Edit& edit) { edit.new_line(); }, "if a:\n    |\nb"},
     };
     FieldCanvas canvas;
     for (const auto& [before, change, after] : rows) {

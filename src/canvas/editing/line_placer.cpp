@@ -32,35 +32,26 @@ QList<LinePtr> lines_to_place(const QString& text) {
 
 }  // namespace
 
-void LinePlacer::paste_stored_item_lines(bool into_edit, bool show) {
-  cancel_action();
-  text_in_edit_.clear();
-  inserted_lines.clear();
-  copy_edited_lines.clear();
+void LinePlacer::paste_stored_item_lines() {
+  take_text({});  // what is under way ends
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
   const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   const bool is_in_edit = item && item->textInteractionFlags() & Qt::TextEditable;
-  if (into_edit && (is_in_edit || scene_.inhighlight())) {
+  if (is_in_edit || scene_.inhighlight()) {
     scene_.clipboard().paste_into_edit(text);
     text_in_edit_ = text;
     steps_at_paste_ = scene_.canvas_widget()->undo_stack.index();
     return;
   }
-  take_text(text, show);
+  take_text(text);
 }
 
-void LinePlacer::take_text(const QString& text, bool show) {
+void LinePlacer::take_text(const QString& text) {
   cancel_action();
   text_in_edit_.clear();
   items_followed = inserted_lines = copy_edited_lines = lines_to_place(text);
-  shows_followed_ = show;
   scene_.update();
-}
-
-void LinePlacer::copy_stored_item_lines_add_voice() {
-  paste_stored_item_lines(false);
-  scene_.main_window().voice_input().choose_paste_place();
 }
 
 LinePlacer::Placement LinePlacer::get_insert_position(const QPointF& point,
@@ -210,7 +201,6 @@ void LinePlacer::voice_move_house() {
   cancel_action();
   items_followed = {header};
   in_moving_house = true;
-  shows_followed_ = true;
   scene_.update();
 }
 
@@ -259,12 +249,11 @@ void LinePlacer::mouseMove_drag_handle() {
   const QList<LinePtr>& selected = scene_.selection().selected_item_lines;
   items_followed = lines_of_file(
       scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);
-  shows_followed_ = true;
   scene_.update();
 }
 
 void LinePlacer::draw_followed(QPainter& painter) const {
-  if (!shows_followed_ || items_followed.isEmpty()) return;
+  if (items_followed.isEmpty()) return;
   const QPointF pointer(scene_.pointer().mousepos_x, scene_.pointer().mousepos_y);
   draw_target(painter, get_insert_position(pointer, scene_.pointer().pos_line_when_move));
 

@@ -28,10 +28,9 @@ class LinePlacer {
   };
 
   // The text of the clipboard, into the line in edit or as lines that follow the pointer.
-  void paste_stored_item_lines(bool into_edit = true, bool show = true);
-  void copy_stored_item_lines_add_voice();
+  void paste_stored_item_lines();
   // The lines of another text follow, as those of the clipboard do.
-  void take_text(const QString& text, bool show = false);
+  void take_text(const QString& text);
   Placement get_insert_position(const QPointF& point, const LinePtr& line) const;
   void fangzhi_items_followed(const Placement& placement);
   // With the sides of the voice commands: 2 is the end of the house, 3 behind it.
@@ -64,7 +63,6 @@ class LinePlacer {
   void indent_lines(void (*indent)(CanvasDocument& document, const QList<LinePtr>& lines));
 
   CanvasScene& scene_;
-  bool shows_followed_ = false;
   QString text_in_edit_;    // of the last paste, when it went into the line in edit
   int steps_at_paste_ = 0;  // on the undo stack; later ones leave that text where it is
 };

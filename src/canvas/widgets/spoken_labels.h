@@ -1,7 +1,5 @@
 #pragma once
 
-#include <QtGlobal>
-
 // The numbers by which lines and folders are chosen with the voice. Speech has nine numbers in each
 // ten up to 60, so a list that is numbered has nine places for each of them.
 

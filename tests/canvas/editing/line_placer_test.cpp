@@ -357,7 +357,7 @@ class LinePlacerTest : public QObject {
     QVERIFY(scene.placer().inserted_lines == QList({canvas.line(3), canvas.line(4)}));
 
     const auto place = [&](const LinePtr& line, int side) {
-      scene.placer().paste_stored_item_lines(false, false);
+      scene.placer().take_text(QGuiApplication::clipboard()->text());
       scene.placer().insert_flow_houses3_into_canvas_scene({get_uphouse(*line), line, side});
     };
     QGuiApplication::clipboard()->setText("z");

@@ -357,13 +357,12 @@ class MarkingTest : public QObject {
   void a_press_places_pending_lines_or_gives_them_up() {
     UsedCanvas canvas;
     CanvasScene& scene = canvas.scene();
-    scene.clipboard().add_text_to_clipboard("new = 1\n");
-    scene.placer().paste_stored_item_lines(false);
+    scene.placer().take_text("new = 1\n");
     canvas.click(canvas.point({1, 3}), {}, Qt::RightButton);
     QVERIFY(scene.pointer().right_cancel);
     QVERIFY(scene.placer().items_followed.isEmpty());
     QCOMPARE(scene.document().text(), code);
-    scene.placer().paste_stored_item_lines(false);
+    scene.placer().take_text("new = 1\n");
     canvas.click(canvas.point({1, 3}) + QPoint(0, 6));
     QVERIFY(!scene.pointer().right_cancel);
     QVERIFY(scene.document().text().startsWith("first = 1\nnew = 1\ndef total"));
