@@ -48,9 +48,9 @@ struct SpokenProgram : TestWindow {
 
   // What chooses a line of the file.
   QString label_of(int line) const {
-    const LinePtr there =
-        view()->canvas_scene()->document().get_item_line_by_lineno_in_pyfile(line);
-    const qsizetype place = session().voice_choose_lines_list().indexOf(there);
+    const QList<LinePtr> lines = session().voice_choose_lines_list();
+    const auto number = [](const LinePtr& each) { return each->codelineno_with_comment(); };
+    const auto place = std::ranges::find(lines, line, number) - lines.begin();
     return QString("#%1").arg(label_at(int(place)), 2, 10, QChar('0'));
   }
 
