@@ -1,5 +1,7 @@
 #include "voice/word_commands.h"
 
+#include <QKeyEvent>
+
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -195,10 +197,17 @@ bool blank(Voice voice) {
   return target;
 }
 
+// At the beginning of a line of code what the key does: indentation goes, or the line joins that
+// above.
 bool delete_letter(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (target) target->backspace();
-  return target;
+  if (!target) return false;
+  QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
+  if (target->get_text_and_cursor_pos().second == 0)
+    target->handle_key(&backspace);
+  else
+    target->edit_by_voice([&] { target->delete_cursor_left(); });
+  return true;
 }
 
 bool offer_words(Voice voice) {

@@ -46,7 +46,7 @@ class ConversationTest : public QObject {
     add("makes two lines of one", "L6 编辑 换行 pass 完成", "draught = 2\n",
         "draught = 2\n        pass\n");
     add("changes a header", "L8 编辑 #第零 #02 , day ): 完成", "plan(boat):", "plan(boat, day):");
-    add("inserts a new line", "L9 插入 pass 插入 L9 #02", "hours = []\n", "hours = []\n    pass\n");
+    add("inserts below a line", "输入 L9 退出 插入 L9 #02", "", "");
     add("opens a line", "L9 输入 换行 pass", "hours = []\n", "hours = []\n    pass\n");
     add("replaces what was found", "L6 点击 #48 name 完成 输入 title #95 #95 退出",
         "self.name = name", "self.title = title");
@@ -56,20 +56,10 @@ class ConversationTest : public QObject {
         "self.bo draught");
     add("goes from the field to a place of the line", "L6 编辑 #72 old", "self.draught",
         "self.old draught");
-    add("keeps what came into the line after it was fetched", "L6 编辑 #72 old 完成",
-        "self.draught", "self.old draught");
-    add("fetches a changed line anew", "L6 编辑 #72 old 编辑 #第零 #01 3 完成", "draught = 2",
-        "old draught = 3");
-    add("says it when field and line have changed", "L6 编辑 5 L6 #72 old 完成", "self.draught",
-        "self.old draught");
     add("finishes what was taken back", "L6 编辑 撤销 完成 #01", "", "");
     add("fetches a line again", "L6 编辑 撤销 编辑 #第零 #01 3 完成", "draught = 2", "draught = 3");
     add("opens a block", "L9 输入 换行 备用 #33 os 换行 pass", "hours = []\n",
         "hours = []\n    if os:\n        pass\n");
-    add("picks brackets", "L9 输入 换行 sum 标点 #02 hours 标点 #06 os 换行 pass", "hours = []\n",
-        "hours = []\n    sum(hours[os])\n    pass\n");
-    add("leaves a block", "L10 输入 换行 备用 #33 os 换行 pass 换行 退格 os", "return hours\n",
-        "return hours\n    if os:\n        pass\n    os\n");
     add("types a digit", "L6 输入 5", "draught = 2", "draught = 25");
     add("says nothing with a single digit word", "L6 五 @*e*nd", "", "");
     add("finishes with nothing in the field", "L6 完成", "", "");

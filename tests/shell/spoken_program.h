@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDockWidget>
 #include <QLabel>
 #include <QRegularExpression>
 
@@ -29,29 +30,42 @@ struct SpokenProgram : TestWindow {
     QTRY_VERIFY(pane());
   }
 
-  // Until all of it has come in. The digits of a number such as "#23" are said in one breath.
+  // As the recogniser sends it. The digits of a number such as "#23" are said in one breath.
+  static QStringList words_in(const QString& utterance) {
+    if (!utterance.startsWith('#') || utterance == "#") return {utterance};
+    QStringList words;
+    for (const QChar digit : utterance.sliced(1))
+      words += digit.isDigit() ? QString("零一二三四五六七八九")[digit.digitValue()] : digit;
+    return words + QStringList("@*e*nd");
+  }
+  // Until all of it has come in.
   void say(const QString& utterances) {
     QStringList heard;
-    for (const QString& each : utterances.split(' ')) {
-      if (!each.startsWith('#')) {
-        heard += each;
-        continue;
-      }
-      for (const QChar digit : each.sliced(1))
-        heard += digit.isDigit() ? QString("零一二三四五六七八九")[digit.digitValue()] : digit;
-      heard += "@*e*nd";
-    }
+    for (const QString& each : utterances.split(' ')) heard += words_in(each);
     const QSignalSpy came_in(&session(), &VoiceSession::heard_text);
     pipe.write(heard.join('\n').toUtf8() + '\n');
     QTRY_COMPARE(came_in.count(), heard.size());
+    leave_word_list();
+  }
+  // It asks for no keyboard, but gets it on the platform of the tests.
+  void leave_word_list() const {
+    if (qobject_cast<QDockWidget*>(QApplication::activeWindow())) window->activateWindow();
   }
 
   // What chooses a line of the file.
   QString label_of(int line) const {
-    const QList<LinePtr> lines = session().voice_choose_lines_list();
-    const auto number = [](const LinePtr& each) { return each->codelineno_with_comment(); };
-    const auto place = std::ranges::find(lines, line, number) - lines.begin();
+    const LinePtr there = scene().document().get_item_line_by_lineno_in_pyfile(line);
+    const qsizetype place = session().voice_choose_lines_list().indexOf(there);
     return QString("#%1").arg(label_at(int(place)), 2, 10, QChar('0'));
+  }
+
+  // What chooses an entry of the menu that is open.
+  QString label_in_menu(const QString& entry) const {
+    for (int number = 21; number < 80; ++number) {
+      const QAction* action = host().context_menu.action(number);
+      if (action && action->text().startsWith(entry)) return QString("#%1").arg(number);
+    }
+    return "no such entry";
   }
 
   void go_to(int line) const {
@@ -63,10 +77,10 @@ struct SpokenProgram : TestWindow {
     QTest::keyClick(window->windowHandle(), key, modifiers);
   }
 
-  VoiceSession& session() const {
-    CanvasHost& host = window->findChild<FolderScene*>()->main_window();
-    return dynamic_cast<VoiceSession&>(host.voice_input());
-  }
+  // Also while the voice field has the keyboard.
+  CanvasScene& scene() const { return *host().get_non_folder_the_last_paint_scene(); }
+  CanvasHost& host() const { return window->findChild<FolderScene*>()->main_window(); }
+  VoiceSession& session() const { return dynamic_cast<VoiceSession&>(host().voice_input()); }
   VoicePane* pane() const { return window->findChild<VoicePane*>(); }
   QString hint() const {
     const QLabel& label = *pane()->command_cursor_position_label;

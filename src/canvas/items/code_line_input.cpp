@@ -90,12 +90,6 @@ void CanvasCodeLineItem::new_line() {
   keyPressEvent(&key);
 }
 
-void CanvasCodeLineItem::backspace() {
-  if (!textCursor().atStart() || textCursor().hasSelection()) return VoiceEditTarget::backspace();
-  QKeyEvent key(QEvent::KeyPress, Qt::Key_Backspace, {});
-  keyPressEvent(&key);
-}
-
 void CanvasCodeLineItem::handle_typed_key(QKeyEvent* event) {
   leads_out_of_item(*event) ? canvas_scene()->lead_out(event->key()) : edit_by_key(event);
 }

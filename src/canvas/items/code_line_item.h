@@ -71,7 +71,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
                                      const QString& instead_word) override;
   void insert_text_before_first_non_space_in_line(const QString& text_to_insert) override;
   void new_line() override;
-  void backspace() override;
 
   // What an input method is composing at the text cursor. It is no part of the text yet.
   QString composed_text() const;

@@ -36,10 +36,6 @@ class VoiceEditTarget {
   // "New line": with the indentation that the code asks for. Nothing where there is only one line.
   // It makes a step by itself, without edit_by_voice().
   virtual void new_line() {}
-  // The same for "backspace", which also leads out of a block or into the line above.
-  virtual void backspace() {
-    edit_by_voice([this] { delete_cursor_left(); });
-  }
 
   // Cursor. Without a position, to the end when `end` is true.
   virtual void set_cursor_position(std::optional<int> position, bool end = false) = 0;
