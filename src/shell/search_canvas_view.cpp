@@ -6,6 +6,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 
@@ -49,6 +50,12 @@ void SearchCanvasView::bring_into_sight(const QRectF& place, Aim aim) {
   if (aim == Aim::TopLeftCorner)
     verticalScrollBar()->setValue(verticalScrollBar()->value() + corner.y());
   record_view_pos();  // also when nothing had to move on another canvas
+}
+
+// The toolkit leaves the place of a scene that is not there yet as it was.
+void SearchCanvasView::paintEvent(QPaintEvent* event) {
+  if (!scene()) QPainter(viewport()).fillRect(event->rect(), QColor(desk_color));
+  SceneView::paintEvent(event);
 }
 
 // The text of a canvas is searched in the main window.

@@ -19,6 +19,7 @@ class SearchCanvasView : public SceneView {
   void jump_to_item(const CanvasItem& item, Aim aim = Aim::InSight);
 
  protected:
+  void paintEvent(QPaintEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;
   void scroll_by_wheel(QWheelEvent* event) override;
 

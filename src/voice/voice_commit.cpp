@@ -155,15 +155,15 @@ void leave_marked(CanvasScene& scene) {
 }
 
 // What was fetched, while it is still there.
-Result<CodePart> fetched_part(const FoundLine& fetched, const std::optional<QString>& marked_text) {
-  if (!marked_text) {
+Result<CodePart> fetched_part(const FoundLine& fetched, bool is_marked_text, const QString& text) {
+  if (!is_marked_text) {
     const Result<LinePtr> line = line_on_canvas(fetched);
     if (line) return whole(*line);
     return Error{
         ui_text("The line that you fetched has left the file.", "取出的代码行已不在文件中。")};
   }
   const auto part = fetched.scene ? marked_part(*fetched.scene) : std::nullopt;
-  if (part && field_text(*part).text == *marked_text) return *part;
+  if (part && field_text(*part).text == text) return *part;
   return Error{ui_text("The text that you fetched is no longer marked. Mark it again.",
                        "取出的文本已不再被标记，请重新标记。")};
 }
@@ -227,10 +227,11 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
     return {};
   }
   const LinePtr edited = bianji_line();
-  if (is_marked || !edited || line_in_file(edited) != line_in_file(line) ||
+  if (is_marked || !edited || line_in_file(edited) != line_in_file(line) || text != fetched_text_ ||
       field.toPlainText().isEmpty()) {
     bianji_line_ = found_line(*scene, part->shown);
-    marked_text_ = is_marked ? std::optional(text) : std::nullopt;
+    is_marked_text_ = is_marked;
+    fetched_text_ = text;
     field.edit_by_voice([&] {
       field.setPlainText(text);
       field.set_cursor_position({}, true);
@@ -252,12 +253,19 @@ Result<> VoiceCommit::chuli_tihuan_command() {
   const LinePtr current = scene ? current_line(*scene) : nullptr;
   if (!current && !bianji_line_) return no_line();
   const Result<CodePart> part =
-      bianji_line_ ? fetched_part(*bianji_line_, marked_text_) : whole(current);
+      bianji_line_ ? fetched_part(*bianji_line_, is_marked_text_, fetched_text_) : whole(current);
   if (!part) return Error{part.error()};
   if (bianji_line_) scene = bianji_line_->scene;
 
   scene->edit().leave();
-  if (text != field_text(*part).text) {
+  const QString old_text = field_text(*part).text;
+  if (bianji_line_ && old_text != fetched_text_) {
+    if (text != fetched_text_)
+      return Error{ui_text("The line has changed since you fetched it. “edit” fetches it again.",
+                           "该行取出后已被修改。说“编辑”可重新取出。")};
+    text = old_text;
+  }
+  if (text != old_text) {
     const bool is_whole_line = part->lines.size() == 1 && part->start == 0 && part->behind == 0;
     const bool is_header = is_whole_line && part->lines.first()->house();
     if (is_header) text = strip_left(text).section('\n', 0, 0);  // the other lines stay
@@ -302,7 +310,8 @@ Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
 }
 
 LinePtr VoiceCommit::bianji_line() const {
-  return bianji_line_ && !marked_text_ ? line_on_canvas(*bianji_line_).value_or(nullptr) : nullptr;
+  return bianji_line_ && !is_marked_text_ ? line_on_canvas(*bianji_line_).value_or(nullptr)
+                                          : nullptr;
 }
 
 QString VoiceCommit::place_of_text() const {
@@ -324,5 +333,4 @@ void VoiceCommit::text_is_committed(CanvasScene& scene) {
   scene.clipboard().add_text_to_clipboard(text.endsWith('\n') ? text : text + '\n');
   field.edit_by_voice([&field] { field.setPlainText({}); });
   bianji_line_.reset();
-  marked_text_.reset();
 }

@@ -35,5 +35,6 @@ class VoiceCommit {
   CanvasHost& host_;
   VoiceWindow& window_;
   std::optional<FoundLine> bianji_line_;  // or that in which the marked text begins
-  std::optional<QString> marked_text_;    // that was fetched in place of a line
+  bool is_marked_text_ = false;           // that was fetched in place of a line
+  QString fetched_text_;
 };

@@ -111,9 +111,13 @@ WhyNot chuli_guding_command(Voice voice) {
 WhyNot chuli_bianji_command(Voice voice) { return voice.commit.chuli_bianji_command(); }
 
 WhyNot chuli_charu_command(Voice voice) {
-  if (voice.window.zimu_input_edit().toPlainText().trimmed().isEmpty())
-    return Result<>(Error{ui_text("There is nothing in the voice field to insert.",
-                                  "语音输入框中没有可插入的内容。")});
+  if (voice.window.zimu_input_edit().toPlainText().trimmed().isEmpty()) {
+    voice.stages.backto_daima();
+    voice.window.zimu_input_edit().setFocus();
+    voice.stages.huabu_tishi(
+        ui_text("what to insert, and then “insert” again", "要插入的内容，然后再说“插入”"));
+    return true;
+  }
   if (voice.scene()) voice.scene()->cancel_action();
   return ask_for_line(voice, ui_text("the number of the line to insert at", "标号，选择插入行"));
 }
@@ -178,10 +182,13 @@ bool begin_text(Voice voice) {
 bool new_line(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
   if (!target) return false;
-  // Where a picked keyword has put the cursor, only the end of its statement follows.
+  // Where a picked keyword or brackets have put the cursor, only the end of the statement follows.
   const auto [line, place] = target->get_line_text_and_cursor_pos();
+  const QString rest = line.sliced(place);
   const auto is_word = [](QChar letter) { return letter.isLetterOrNumber(); };
-  if (line.endsWith(':') && std::ranges::none_of(line.sliced(place), is_word))
+  const bool goes_on_in_brackets = place > 0 && QString("([{,").contains(line[place - 1]);
+  const bool closes_brackets = QString(")]}").contains(rest.right(1)) && !goes_on_in_brackets;
+  if ((rest.endsWith(':') || closes_brackets) && std::ranges::none_of(rest, is_word))
     set_cursor_end_of_line(*target);
   target->new_line();
   return true;

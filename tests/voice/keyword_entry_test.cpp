@@ -60,6 +60,7 @@ class KeywordEntryTest : public QObject {
         {"|", "print", "print(\"|\")"},
         {"f(\"a\")|", "print", "f(\"a\")\nprint(\"|\")"},
         {"def f|", "():", "def f(|):"},
+        {"a|", "[]", "a[|]"},
         // These are no keywords.
         {"|", "format", "format|"},
         {"|", "define", "define|"},

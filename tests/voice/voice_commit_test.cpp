@@ -156,6 +156,18 @@ class VoiceCommitTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, start), "");
   }
 
+  void what_came_into_a_fetched_line_stays() {
+    CommitCanvas canvas("|a\n");
+    QVERIFY(canvas.commit.chuli_bianji_command());
+    canvas.scene().edit().enter({canvas.line(1), 1});
+    QTest::keyClicks(&canvas.view(), "b");
+    canvas.write("c");
+    QVERIFY(!canvas.commit.chuli_tihuan_command());
+    canvas.write("a");  // as it was fetched
+    QVERIFY(canvas.commit.chuli_tihuan_command());
+    QCOMPARE(canvas.text(), "ab\n");
+  }
+
   void the_text_goes_beside_a_line() {
     const QString file =
         "a\nclass A:\n    @x\n    def f(self):\n        if b:\n            c\n\n    def g(self):\n"

@@ -195,6 +195,8 @@ void SceneSearchBar::give_back_focus() {
   canvas_.canvas_view()->setFocus();
   if (search_.current_match) {
     const Match& match = search_.searched_item_lines_info[*search_.current_match];
+    if (cursor_before_) scene_.add_line_to_past_line_list(present_line(cursor_before_->line));
+    scene_.add_line_to_past_line_list(match.line);  // from which a step back leads there
     cursor_before_ = {match.line, match.start};
   }
   if (!cursor_before_) cursor_before_ = scene_.edit().get_cursor_info_of_moving(0);

@@ -299,6 +299,16 @@ class SceneSearchBarTest : public QObject {
     QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
   }
 
+  void a_step_back_leads_to_where_the_search_began() {
+    SearchedCanvas canvas("a = 1\nb = 2\nc = b\n");
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    canvas.open("b");
+    canvas.click("↓");
+    canvas.press("Escape");
+    QVERIFY(canvas.scene().navigation().jump_to_past_edit_line());
+    QCOMPARE(canvas.scene().navigation().matched_item_need_show, canvas.line(1));
+  }
+
   void the_key_that_opens_the_bar_leads_back_to_it() {
     SearchedCanvas canvas("a = 1\n");
     canvas.open("a");
