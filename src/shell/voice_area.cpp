@@ -47,7 +47,13 @@ VoiceArea::VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& m
   connect(&widgets, &VoiceWidgets::letters_picked, this,
           [this](const QString& word) { session.intake.take_word_for_letters(word); });
   connect(&session, &VoiceSession::ready_changed, this, &VoiceArea::follow_session);
-  connect(&session, &VoiceSession::heard_text, this, &VoiceArea::show_hint);
+  connect(&session, &VoiceSession::heard_text, this, [this] {
+    if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene()) {
+      scene->update_view_blank_when_move();  // a line that was empty can be chosen now
+      scene->update_changes();
+    }
+    show_hint();
+  });
   connect(&session.letter_mode, &LetterMode::changed, this, &VoiceArea::show_hint);
   connect(&session.stages, &VoiceStages::changed, this, &VoiceArea::follow_stage);
   connect(qApp, &QApplication::focusChanged, this, &VoiceArea::follow_focus);

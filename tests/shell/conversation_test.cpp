@@ -86,6 +86,8 @@ class ConversationTest : public QObject {
         {{"draught = 2", "draught = 3"}});
     add("opens a block", "L9 输入 换行 备用 #33 os 换行 pass",
         {{"hours = []\n", "hours = []\n    if os:\n        pass\n"}});
+    add("goes to the beginning of a line that was just said", "L9 输入 换行 pass L10 hours ;",
+        {{"hours = []\n", "hours = []\n    hours; pass\n"}});
     add("types a digit", "L6 输入 5", {{"draught = 2", "draught = 25"}});
     add("says nothing with a single digit word", "L6 五 @*e*nd", {});
     add("finishes with nothing in the field", "L6 完成", {});
