@@ -52,6 +52,10 @@ bool ends_like_a_word(const QString& text) {
 
 VoiceLineEdit& SpokenWindow::zimu_input_edit() { return services_.voice.zimu_input_edit(); }
 
+bool SpokenWindow::delete_text_between_positions() {
+  return services_.voice.delete_text_between_positions();
+}
+
 bool SpokenWindow::shows_what_was_heard() const { return services_.voice.shows_pane(); }
 
 bool SpokenWindow::asks() const { return dialog_in_front(); }

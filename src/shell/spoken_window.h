@@ -36,6 +36,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
       : QObject(parent), services_(services) {}
 
   VoiceLineEdit& zimu_input_edit() override;
+  bool delete_text_between_positions() override;
   bool shows_what_was_heard() const override;
 
   bool asks() const override;

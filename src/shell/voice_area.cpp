@@ -68,6 +68,10 @@ VoiceLineEdit& VoiceArea::zimu_input_edit() {
 
 bool VoiceArea::shows_pane() const { return pane_ && pane_->isVisible(); }
 
+bool VoiceArea::delete_text_between_positions() {
+  return shows_pane() && pane_->cursor_position_label->delete_text_between_positions();
+}
+
 void VoiceArea::begin(const QString& res_path) {
   link_ = std::make_unique<RecogniserLink>();
   connect(link_.get(), &RecogniserLink::heard, &session, &VoiceSession::take);
@@ -197,7 +201,8 @@ void VoiceArea::show_pane() {
       pane_->hide();
       show_hint();
     });
-    connect(pane_->zimu_input_edit, &QTextEdit::textChanged, this, &VoiceArea::show_hint);
+    connect(pane_->zimu_input_edit, &QTextEdit::textChanged, this,
+            [this] { pane_->show_place(session.commit.place_of_text()); });
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
     connect(pane_, &VoicePane::finish_wanted, this, [this] {

@@ -18,8 +18,8 @@ class VoicePane;
 class VoiceArea : public QObject {
   Q_OBJECT
  public:
-  // The voice's own pane becomes the last of `panes`.
-  // `spoken_window` is what spoken commands reach.
+  // The voice's own pane becomes the last of `panes`. `spoken_window` is what spoken commands
+  // reach.
   VoiceArea(QMainWindow& window, QSplitter& panes, const MainMenuBar& menu_bar, CanvasHost& host,
             VoiceWindow& spoken_window);
 
@@ -34,6 +34,7 @@ class VoiceArea : public QObject {
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
   bool shows_pane() const;
+  bool delete_text_between_positions();
   // Combinations go when they are asked for again.
   void show_word_list(VoiceWindow::WordList list);
   // The user has opened a canvas or gone to it.

@@ -76,12 +76,13 @@ void CursorMarks::copy_input_selected_words() {
   if (start != end) QGuiApplication::clipboard()->setText(text_.sliced(start, end - start));
 }
 
-void CursorMarks::delete_text_between_positions() {
+bool CursorMarks::delete_text_between_positions() {
   VoiceEditTarget* target = follow_text();
   const auto [start, end] = marked_range();
-  if (start == end) return;
+  if (start == end) return false;
   target->edit_by_voice([=] { target->replace_characters(start, end - start, {}); });
   clear_cursor_stored();
+  return true;
 }
 
 void CursorMarks::show_marks() {

@@ -18,7 +18,7 @@ class CursorMarks : public QLabel {
   void store_cursor_position();
   void clear_cursor_stored();
   void copy_input_selected_words();
-  void delete_text_between_positions();
+  bool delete_text_between_positions();  // false when there is none
 
  protected:
   void mousePressEvent(QMouseEvent* event) override;

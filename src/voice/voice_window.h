@@ -12,6 +12,8 @@ class VoiceWindow {
 
   // The field of the voice input, which comes into sight.
   virtual VoiceLineEdit& zimu_input_edit() = 0;
+  // What lies between the two places that the user has marked below it.
+  virtual bool delete_text_between_positions() { return false; }
 
   // Whether the user reads beside it what was heard.
   virtual bool shows_what_was_heard() const { return false; }

@@ -39,15 +39,21 @@ bool ask_for_line(Voice voice, const UiText& hint) {
 
 // Lines and marked text
 
+// Whether there was something to take out.
+bool makes_step(Voice voice, void (LineClipboard::*take_out)()) {
+  CanvasScene* scene = voice.scene();
+  if (!scene) return false;
+  scene->record_typing();
+  const int steps = scene->canvas_widget()->undo_stack.index();
+  (scene->clipboard().*take_out)();
+  return scene->canvas_widget()->undo_stack.index() != steps;
+}
+
 bool copy(Voice voice) {
   return voice.scene() && !voice.scene()->clipboard().copy_words_flag_fun().isEmpty();
 }
 
-bool cut(Voice voice) {
-  if (!copy(voice)) return false;
-  voice.scene()->clipboard().cut_itemss();
-  return true;
-}
+bool cut(Voice voice) { return makes_step(voice, &LineClipboard::cut_itemss); }
 
 // Into the line in edit. Without one the next number tells where.
 bool paste(Voice voice) {
@@ -58,21 +64,23 @@ bool paste(Voice voice) {
   return ask_for_line(voice, ui_text("the number of the line to paste at", "标号，选择粘贴行"));
 }
 
+bool is_marked(Voice voice) {
+  return voice.scene() && !voice.scene()->highlighted_text().all_ranges().isEmpty();
+}
+
 // What is marked or chosen, else the current line.
 bool chuli_shanchu_command_huabu(Voice voice) {
   CanvasScene* scene = voice.scene();
   if (!scene) return false;
-  const int steps = scene->canvas_widget()->undo_stack.index();
-  const bool is_marked = scene->inhighlight() || scene->highlighted_text().selection_in_line();
   QList<LinePtr>& selected = scene->selection().selected_item_lines;
-  if (!is_marked && selected.isEmpty() && can_be_edited(present_line(scene->posline)))
+  if (!is_marked(voice) && selected.isEmpty() && can_be_edited(present_line(scene->posline)))
     selected = {present_line(scene->posline)};
-  scene->clipboard().delete_act();
-  return scene->canvas_widget()->undo_stack.index() != steps;
+  return makes_step(voice, &LineClipboard::delete_act);
 }
 
 // In the voice field and in a search line letters are meant, not lines of code.
 bool remove(Voice voice) {
+  if (!is_marked(voice) && voice.window.delete_text_between_positions()) return true;
   const bool is_code = voice.host.dictation_target.text_edit_2_type() == DictationTarget::Code;
   if (is_code || !voice.intake.text_edit_2()) return chuli_shanchu_command_huabu(voice);
   voice.stages.change_voice_stage_and_label_show(VoiceStage::DeleteLeft);
@@ -154,7 +162,9 @@ bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->
 
 bool undo(Voice voice) {
   if (voice.field()) return chuli_houtui_command(voice);
-  if (!voice.scene() || !voice.scene()->canvas_widget()->undo_stack.canUndo()) return false;
+  if (!voice.scene()) return false;
+  voice.scene()->record_typing();
+  if (!voice.scene()->canvas_widget()->undo_stack.canUndo()) return false;
   voice.scene()->undo().undo();
   return true;
 }
@@ -200,16 +210,20 @@ bool blank(Voice voice) {
   return target;
 }
 
-// At the beginning of a line of code what the key does: indentation goes, or the line joins that
-// above.
+// Of an empty line a step of indentation. At the beginning of a line of code what the key does:
+// indentation goes, or the line joins that above.
 bool delete_letter(Voice voice) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
   if (!target) return false;
   QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
-  if (target->get_text_and_cursor_pos().second == 0)
+  if (target->get_text_and_cursor_pos().second == 0) {
     target->handle_key(&backspace);
-  else
-    target->edit_by_voice([&] { target->delete_cursor_left(); });
+    return true;
+  }
+  constexpr int step = 4;
+  const auto [line, column] = target->get_line_text_and_cursor_pos();
+  const bool is_indentation = column >= step && line.trimmed().isEmpty();
+  target->edit_by_voice([&] { target->delete_cursor_left(is_indentation ? step : 1); });
   return true;
 }
 

@@ -9,6 +9,7 @@
 #include "shell/spoken_program.h"
 #include "test_registry.h"
 #include "voice/candidate_word_bar.h"
+#include "voice/cursor_marks.h"
 #include "voice/voice_line_edit.h"
 #include "voice/voice_word_list_popup.h"
 
@@ -271,6 +272,20 @@ class VoiceAreaTest : public QObject {
     QCOMPARE(field->toPlainText(), "name");
     // Shown while a button or menu has the keyboard.
     QCOMPARE(scene.edit().now_cursor_info->index, scene.edit().text_cursor()->index);
+  }
+
+  void delete_takes_what_is_between_two_marks() {
+    Speech speech;
+    speech.begin();
+    auto* marks = speech.pane()->findChild<CursorMarks*>();
+    speech.go_to(3);
+    QTest::mouseClick(marks, Qt::LeftButton);
+    speech.say("#73");
+    QTest::mouseClick(marks, Qt::LeftButton);
+    speech.say("删除");
+    QCOMPARE(speech.line(3), "        self.name");
+    speech.say("删除");  // without marks the line
+    QCOMPARE(speech.line(3), "        self.nameplate = self.name");
   }
 
   void the_hint_knows_whether_words_have_a_place() {

@@ -54,6 +54,24 @@ class VoiceSessionTest : public QObject {
     }
   }
 
+  void undo_takes_back_what_was_just_typed() {
+    Conversation canvas("|");
+    QTest::keyClicks(canvas.widget.focusWidget(), "abc");
+    canvas.session.take("撤销");
+    QCOMPARE(canvas.text(), "\n");
+  }
+
+  void backspace_in_the_field_takes_a_step_of_indentation() {
+    Conversation canvas("|");
+    canvas.window.field.setPlainText("if a:\n        ");
+    canvas.window.field.setFocus();
+    canvas.window.field.set_cursor_position({}, true);
+    for (const char* text : {"if a:\n    ", "if a:\n", "if a:"}) {
+      canvas.session.take("退格");
+      QCOMPARE(canvas.window.field.toPlainText(), text);
+    }
+  }
+
   void what_shall_be_inserted_is_asked_for() {
     Conversation canvas("a|");
     canvas.session.take("插入");
