@@ -50,8 +50,9 @@ RecogniserLink::RecogniserLink() {
   connect(&next_utterance_, &QTimer::timeout, this, &RecogniserLink::check_queue_for_voice_input);
 }
 
+// It may have been made while nobody reads it yet.
 RecogniserLink::~RecogniserLink() {
-  if (reader_) QFile::remove(fifo_path_);
+  if (!fifo_path_.isEmpty()) QFile::remove(fifo_path_);
 }
 
 QString RecogniserLink::pipe_path(const QString& folder) {
