@@ -17,6 +17,8 @@ class MainMenuBar : public QMenuBar {
   QMenu* const display_modes_menu;
   QMenu* const view_menu;
   QMenu* const run_menu;  // BottomDocks fills it
+  QMenu* const tips_menu;
+  QMenu* const voice_menu;
 
   QAction* const new_canvas_action;
   QAction* const open_folder_action;
@@ -31,6 +33,10 @@ class MainMenuBar : public QMenuBar {
   QAction* const completion_action;  // lists of words for whoever speaks
   QAction* const combination_action;
   QAction* const next_pane_action;  // the keyboard goes there
+  QAction* const read_words_action;
+  QAction* const create_word_lists_action;
+  QAction* const start_voice_action;  // checked while the program listens
+  QAction* const kaldi_model_action;
 
   // "Caidan" is a menu: the titles show the numbers by which a user opens the menus.
   void switch_caidan_text(bool with_numbers);

@@ -1,0 +1,45 @@
+#include "voice/listener/command_words.h"
+
+namespace {
+
+constexpr CommandWord kCommands[] = {
+    {"常用", "chang yong"}, {"输入", "shu ru"},    {"备用", "bei yong"},    {"补全", "bu quan"},
+    {"询问", "xun wen"},    {"继续", "ji xu"},     {"标点", "biao dian"},   {"代码", "dai ma"},
+    {"运行", "yun xing"},   {"退", "tui"},         {"进", "jin"},           {"放大", "fang da"},
+    {"缩小", "suo xiao"},   {"完成", "wan cheng"}, {"固定", "gu ding"},     {"多选", "duo xuan"},
+    {"取消", "qu xiao"},    {"后退", "hou tui"},   {"添加", "tian jia"},    {"点击", "dian ji"},
+    {"编辑", "bian ji"},    {"复制", "fu zhi"},    {"粘贴", "zhan tie"},    {"删除", "shan chu"},
+    {"剪切", "jian qie"},   {"语言", "yu yan"},    {"模式", "mo shi"},      {"撤销", "che xiao"},
+    {"向前", "xiang qian"}, {"向后", "xiang hou"}, {"向上", "xiang shang"}, {"向下", "xiang xia"},
+    {"中文", "zhong wen"},  {"退出", "tui chu"},   {"空格", "kong ge"},     {"换行", "huan hang"},
+    {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
+};
+constexpr CommandWord kDialog[] = {{"确认", "que ren"}, {"取消", "qu xiao"}};
+constexpr CommandWord kNumbers[] = {
+    {"零", "ling"}, {"一", "yi"}, {"二", "er"}, {"三", "san"}, {"四", "si"},  {"五", "wu"},
+    {"六", "liu"},  {"七", "qi"}, {"八", "ba"}, {"九", "jiu"}, {"十", "shi"},
+};
+constexpr CommandWord kNumberOpeners[] = {{"第", "di"}, {"必", "bi"}};
+constexpr const char* kEnglishDigits[] = {"zero", "one", "two",   "three", "four",
+                                          "five", "six", "seven", "eight", "nine"};
+constexpr const char* kSpellingWords[] = {
+    "alpha",  "bravo", "charlie", "delta",  "echo",     "foxtrot", "golf",   "hotel",  "india",
+    "juliet", "kilo",  "lima",    "mike",   "november", "oscar",   "papa",   "quebec", "romeo",
+    "sierra", "tango", "uniform", "victor", "whiskey",  "xray",    "yankee", "zulu"};
+
+}  // namespace
+
+std::span<const CommandWord> command_words() { return kCommands; }
+std::span<const CommandWord> dialog_words() { return kDialog; }
+std::span<const CommandWord> number_words() { return kNumbers; }
+std::span<const CommandWord> number_openers() { return kNumberOpeners; }
+std::span<const char* const> english_digits() { return kEnglishDigits; }
+std::span<const char* const> spelling_words() { return kSpellingWords; }
+
+int number_of(std::string_view word) {
+  for (int i = 0; i < std::ssize(kNumbers); ++i)
+    if (word == kNumbers[i].text) return i;
+  for (int i = 0; i < std::ssize(kEnglishDigits); ++i)
+    if (word == kEnglishDigits[i]) return i;
+  return -1;
+}

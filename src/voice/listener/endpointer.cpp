@@ -1,0 +1,77 @@
+#include "voice/listener/endpointer.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <utility>
+
+namespace {
+
+constexpr double kLouderThanNoise = 9;  // decibel
+constexpr double kFaintestVoice = 28;   // decibel; below it, even silence has louder moments
+constexpr int kLoudFramesToStart = 4;   // key clicks are shorter
+constexpr int kQuietFramesToEnd = 25;
+constexpr size_t kLeadSamples =
+    30 * kFrameSamples;  // a soft first consonant comes before the start
+constexpr size_t kLongestUtterance = 10 * kSampleRate;
+
+double decibel(const int16_t* frame) {
+  const double mean = std::accumulate(frame, frame + kFrameSamples, 0.0) / kFrameSamples;
+  double variance = 1;  // never the logarithm of zero
+  for (int i = 0; i < kFrameSamples; ++i)
+    variance += (frame[i] - mean) * (frame[i] - mean) / kFrameSamples;
+  return 10 * std::log10(variance);
+}
+
+// Whether 25 ms repeat themselves 70 to 400 times a second.
+bool repeats_itself(const int16_t* sound) {
+  constexpr int kLength = kSampleRate / 40;
+  for (int lag = kSampleRate / 400; lag <= kSampleRate / 70; ++lag) {
+    double product = 0, power = 1, shifted_power = 1;
+    for (int i = 0; i < kLength; ++i) {
+      product += double(sound[i]) * sound[i + lag];
+      power += double(sound[i]) * sound[i];
+      shifted_power += double(sound[i + lag]) * sound[i + lag];
+    }
+    if (product > 0.7 * std::sqrt(power * shifted_power)) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool Endpointer::accept(const int16_t* frame) {
+  const double level = decibel(frame);
+  if (frames_ < 10) noise_level_ = std::min(noise_level_, level), ++frames_;
+  // Quickly down, slowly up, hardly at all during speech.
+  noise_level_ += (level < noise_level_ ? 0.2 : talking_ ? 0.0005 : 0.01) * (level - noise_level_);
+  const bool loud = level > std::max(noise_level_ + kLouderThanNoise, kFaintestVoice);
+  audio_.insert(audio_.end(), frame, frame + kFrameSamples);
+  loud_run_ = loud ? loud_run_ + 1 : 0;
+  quiet_run_ = loud ? 0 : quiet_run_ + 1;
+
+  if (talking_) {
+    ++spoken_frames_;
+    return quiet_run_ >= kQuietFramesToEnd || audio_.size() > kLongestUtterance;
+  }
+  talking_ = loud_run_ >= kLoudFramesToStart;
+  spoken_frames_ = loud_run_;
+  if (!talking_ && audio_.size() > kLeadSamples)
+    audio_.erase(audio_.begin(), audio_.end() - kLeadSamples);
+  return false;
+}
+
+Samples Endpointer::take() {
+  talking_ = false;
+  loud_run_ = 0;
+  return std::exchange(audio_, {});
+}
+
+bool has_voice(const Samples& audio) {
+  constexpr int kNeeded = 5;
+  constexpr size_t kReach = kSampleRate / 40 + kSampleRate / 70;  // what repeats_itself() reads
+  int voiced = 0;
+  for (size_t start = 0; start + kReach < audio.size() && voiced < kNeeded; start += kFrameSamples)
+    voiced += repeats_itself(&audio[start]);
+  return voiced >= kNeeded;
+}

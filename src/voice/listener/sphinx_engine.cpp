@@ -1,0 +1,246 @@
+#include "voice/listener/sphinx_engine.h"
+
+#include <pocketsphinx.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <span>
+#include <sstream>
+#include <stdexcept>
+
+#include "voice/listener/command_words.h"
+#include "voice/listener/english_sounds.h"
+#include "voice/listener/mandarin_sounds.h"
+
+namespace {
+
+constexpr double kLongestWord = 0.9;      // seconds; code words said in a row take longer
+constexpr double kLongestCommand = 1.25;  // seconds
+// Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
+// command: so much better must a pair fit, and more when its rival comes from a long list.
+constexpr double kPairHandicap = 3;
+constexpr double kPairHandicapAmongWords = 10;
+// How much worse than any row of phones the words may fit. Speech that is no word of the grammar
+// is mostly below it, one right word in fifty too. Among code words a wrong one does less harm.
+constexpr double kWorstFit = -33;
+constexpr double kWorstFitAmongWords = -45;
+constexpr double kNothingHeard = -1e9;
+constexpr double kWordPenalty = 0.65;
+constexpr double kPhrasePenalty = 1e-4;
+// The speaker and the microphone colour the sound. What earlier utterances tell of it weighs as
+// much as this many frames of the present one, which alone would take its vowel for a colour.
+constexpr double kChannelWeight = 300;
+constexpr double kChannelMemory = 0.95;
+
+const std::string kModel = SPHINX_MODELS "/en-us/";
+
+std::string any_of(const std::vector<std::string>& words) {
+  std::string rule;
+  for (const std::string& word : words) rule += (rule.empty() ? "" : " | ") + word;
+  return rule;
+}
+
+void append_texts(std::vector<std::string>& texts, std::span<const CommandWord> words) {
+  for (const CommandWord& word : words) texts.push_back(word.text);
+}
+
+std::vector<std::string> split(const char* text) {
+  std::vector<std::string> words;
+  std::istringstream stream(text ? text : "");
+  for (std::string word; stream >> word;) words.push_back(word);
+  return words;
+}
+
+cmd_ln_t* decoder_settings() {
+  const std::string acoustics = kModel + "en-us/";
+  // With "-hmm", the settings beside the model would replace "-cmn none" by their own.
+  return cmd_ln_init(nullptr, ps_args(), TRUE, "-mdef", (acoustics + "mdef").c_str(), "-mean",
+                     (acoustics + "means").c_str(), "-var", (acoustics + "variances").c_str(),
+                     "-tmat", (acoustics + "transition_matrices").c_str(), "-sendump",
+                     (acoustics + "sendump").c_str(), "-fdict", (acoustics + "noisedict").c_str(),
+                     "-dict", (kModel + "cmudict-en-us.dict").c_str(), "-feat", "1s_c_d_dd",
+                     "-svspec", "0-12/13-25/26-38", "-cmn", "none", "-topn", "8", "-beam", "1e-80",
+                     "-wbeam", "1e-60", "-allphone_ci", "yes", "-logfn", "/dev/null", nullptr);
+}
+
+}  // namespace
+
+SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
+  cmd_ln_t* settings = decoder_settings();
+  if (settings) decoder_.reset(ps_init(settings));
+  cmd_ln_free_r(settings);
+  if (!decoder_) throw std::runtime_error("no model in " + kModel);
+  ps_set_allphone_file(decoder_.get(), "phones", nullptr);
+  for (const auto& words : {command_words(), dialog_words(), number_words(), number_openers()})
+    for (const CommandWord& word : words)
+      if (!sound_counts_.contains(word.text)) add_word(word.text, mandarin_sounds(word.pinyin));
+  // Capitals are the names of letters: "a" is also a word.
+  for (char letter = 'a'; letter <= 'z'; ++letter)
+    add_word(std::string(1, letter - 'a' + 'A'), {letter_sounds(letter)});
+  add_word("xray", {"EH K S R EY"});
+
+  std::vector<std::string> numbers, openers;
+  append_texts(numbers, number_words());
+  append_texts(openers, number_openers());
+  const std::vector<std::string> digits(english_digits().begin(), english_digits().end());
+  set_grammar("pair", "<number> <number> | <opener> <number> | <digit> <digit>; <number> = " +
+                          any_of(numbers) + "; <opener> = " + any_of(openers) +
+                          "; <digit> = " + any_of(digits) + ";");
+}
+
+SphinxEngine::~SphinxEngine() = default;
+
+void SphinxEngine::add_word(const std::string& word, const std::vector<std::string>& sounds) {
+  const bool in_dictionary = !sounds_in_dictionary(word).empty();
+  int& count = sound_counts_[word];
+  for (const std::string& sound : sounds) {
+    // The dictionary has up to five pronunciations of its own.
+    const std::string name =
+        !in_dictionary && count == 0 ? word : word + "(" + std::to_string(count + 10) + ")";
+    if (ps_add_word(decoder_.get(), name.c_str(), sound.c_str(), FALSE) >= 0) ++count;
+  }
+}
+
+std::string SphinxEngine::sounds_in_dictionary(const std::string& word) const {
+  char* const sounds = ps_lookup_word(decoder_.get(), word.c_str());
+  const std::string copy = sounds ? sounds : "";
+  std::free(sounds);
+  return copy;
+}
+
+void SphinxEngine::set_code_words(const std::vector<std::string>& words) {
+  std::vector<std::string> new_words;
+  code_words_.clear();
+  for (const std::string& word : words) {
+    // Other characters could change the grammar.
+    if (!std::ranges::all_of(word, [](char c) { return c >= 'a' && c <= 'z'; })) continue;
+    code_words_.push_back(word);
+    if (!sound_counts_.contains(word)) new_words.push_back(word);
+  }
+  const auto look_up = [this](const std::string& word) { return sounds_in_dictionary(word); };
+  for (const auto& [word, sounds] : english_sounds(new_words, look_up)) add_word(word, sounds);
+  // One word without a pronunciation, and the whole grammar would be refused.
+  std::erase_if(code_words_,
+                [this](const std::string& word) { return sounds_in_dictionary(word).empty(); });
+  set_grammars();
+}
+
+// "four" would take half of the places of "for".
+bool SphinxEngine::sounds_like_code_word(const std::string& digit) const {
+  return kinds_.contains(WordKind::Words) &&
+         std::ranges::any_of(code_words_, [&](const std::string& word) {
+           return sounds_in_dictionary(word) == sounds_in_dictionary(digit);
+         });
+}
+
+void SphinxEngine::listen_for(const WordKinds& kinds) {
+  kinds_ = kinds;
+  set_grammars();
+}
+
+void SphinxEngine::set_grammars() {
+  std::vector<std::string> singles, code_words;
+  if (kinds_.contains(WordKind::Commands)) append_texts(singles, command_words());
+  if (kinds_.contains(WordKind::Dialog)) append_texts(singles, dialog_words());
+  if (kinds_.contains(WordKind::Digit)) append_texts(singles, number_words());
+  if (kinds_.contains(WordKind::Letters)) {
+    for (char letter = 'A'; letter <= 'Z'; ++letter) singles.emplace_back(1, letter);
+    singles.insert(singles.end(), spelling_words().begin(), spelling_words().end());
+  }
+  if (kinds_.contains(WordKind::Words)) code_words = code_words_;
+  if (kinds_.contains(WordKind::Words) || kinds_.contains(WordKind::Digit))
+    for (const char* digit : english_digits())
+      if (!sounds_like_code_word(digit)) code_words.push_back(digit);
+
+  singles.insert(singles.end(), code_words.begin(), code_words.end());
+  has_words_ = !singles.empty() && set_grammar("word", any_of(singles) + ";");
+  has_phrases_ =
+      !code_words.empty() &&
+      set_grammar("phrase", any_of(singles) + " | <word>+; <word> = " + any_of(code_words) + ";");
+  has_pairs_ = kinds_.contains(WordKind::Numbers);
+}
+
+bool SphinxEngine::set_grammar(const char* name, const std::string& rule) {
+  // These are read when a grammar is set. Wide beams are worth 2 words in 100, but take seconds in
+  // the loop of a phrase.
+  cmd_ln_t* const settings = ps_get_config(decoder_.get());
+  const bool single = name != std::string_view("phrase");
+  cmd_ln_set_float_r(settings, "-wip", single ? kWordPenalty : kPhrasePenalty);
+  cmd_ln_set_float_r(settings, "-beam", single ? 1e-80 : 1e-48);
+  cmd_ln_set_float_r(settings, "-pbeam", single ? 1e-80 : 1e-48);
+  cmd_ln_set_float_r(settings, "-wbeam", single ? 1e-60 : 7e-29);
+  const std::string grammar = "#JSGF V1.0; grammar words; public <heard> = " + rule;
+  return ps_set_jsgf_string(decoder_.get(), name, grammar.c_str()) == 0;
+}
+
+Cepstra SphinxEngine::without_channel(Cepstra utterance) {
+  std::array<double, 13> sum{};
+  for (const auto& frame : utterance)
+    for (size_t i = 0; i < frame.size(); ++i) sum[i] += frame[i];
+  const double weight = channel_frames_ > 0 ? kChannelWeight : 0;
+  for (size_t i = 0; i < sum.size(); ++i) {
+    const double earlier = weight > 0 ? channel_sum_[i] / channel_frames_ : 0;
+    const double mean = (sum[i] + weight * earlier) / (utterance.size() + weight);
+    for (auto& frame : utterance) frame[i] -= mean;
+    channel_sum_[i] = kChannelMemory * channel_sum_[i] + sum[i];
+  }
+  channel_frames_ = kChannelMemory * channel_frames_ + utterance.size();
+  return utterance;
+}
+
+void SphinxEngine::decode(const char* grammar, Cepstra utterance) {
+  std::vector<mfcc_t*> frames;
+  for (auto& frame : utterance) frames.push_back(frame.data());
+  ps_set_search(decoder_.get(), grammar);
+  ps_start_utt(decoder_.get());
+  ps_process_cep(decoder_.get(), frames.data(), frames.size(), FALSE, TRUE);
+  ps_end_utt(decoder_.get());
+}
+
+double SphinxEngine::score() const {
+  int32 sum = 0;
+  if (!ps_get_hyp(decoder_.get(), &sum)) return kNothingHeard;
+  return double(sum) / std::max(1, ps_get_n_frames(decoder_.get()));
+}
+
+SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestCommand)) return {};
+  const Cepstra clean = without_channel(utterance);
+  decode("phones", clean);
+  const double any_phones = score();
+
+  Heard heard;
+  double pair_score = kNothingHeard;
+  if (has_pairs_ && spoken_seconds <= kLongestCommand) {
+    decode("pair", clean);
+    pair_score = score() - (has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
+    heard.words = split(ps_get_hyp(decoder_.get(), nullptr));
+  }
+  const bool phrase = has_phrases_ && spoken_seconds > kLongestWord;
+  if (has_words_) decode(phrase ? "phrase" : "word", clean);
+  const double word_score = has_words_ ? score() : kNothingHeard;
+  if (std::max(word_score, pair_score) <
+      any_phones + (has_phrases_ ? kWorstFitAmongWords : kWorstFit))
+    return {};
+  if (pair_score > word_score) return heard;
+  heard.words = split(ps_get_hyp(decoder_.get(), nullptr));
+  if (heard.words.size() == 1 && std::ranges::count(code_words_, heard.words[0]) > 0)
+    heard.alternatives = other_words(heard.words[0]);
+  return heard;
+}
+
+std::vector<std::string> SphinxEngine::other_words(const std::string& heard) {
+  constexpr size_t kMost = 3;
+  std::vector<std::string> others;
+  ps_nbest_t* next = ps_nbest(decoder_.get());
+  for (int tries = 0; next && tries < 20 && others.size() < kMost; ++tries) {
+    const char* text = ps_nbest_hyp(next, nullptr);
+    const std::string word = text ? text : "";
+    if (word != heard && std::ranges::count(code_words_, word) > 0 &&
+        std::ranges::count(others, word) == 0)
+      others.push_back(word);
+    next = ps_nbest_next(next);
+  }
+  if (next) ps_nbest_free(next);
+  return others;
+}

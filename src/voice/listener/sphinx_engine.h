@@ -1,0 +1,54 @@
+#pragma once
+
+#include <array>
+#include <map>
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "voice/listener/voice_features.h"
+
+struct ps_decoder_s;
+
+// The words that count now; see README.md for what each kind lets in.
+enum class WordKind { Commands, Numbers, Words, Digit, Letters, Dialog };
+using WordKinds = std::set<WordKind>;
+
+// Hears the words of a small grammar with pocketsphinx and its model of American English.
+class SphinxEngine {
+ public:
+  // Throws std::runtime_error without the model.
+  SphinxEngine();
+  ~SphinxEngine();
+
+  void set_code_words(const std::vector<std::string>& words);
+  void listen_for(const WordKinds& kinds);
+
+  struct Heard {
+    std::vector<std::string> words;         // nothing when it was no word of the grammar
+    std::vector<std::string> alternatives;  // other code words that sound like a single one
+  };
+  Heard hear(const Cepstra& utterance, double spoken_seconds);
+
+ private:
+  void add_word(const std::string& word, const std::vector<std::string>& sounds);
+  std::string sounds_in_dictionary(const std::string& word) const;
+  bool sounds_like_code_word(const std::string& digit) const;
+  void set_grammars();
+  bool set_grammar(const char* name, const std::string& rule);
+  void decode(const char* grammar, Cepstra utterance);
+  double score() const;
+  std::vector<std::string> other_words(const std::string& heard);
+  Cepstra without_channel(Cepstra utterance);
+
+  std::unique_ptr<ps_decoder_s, int (*)(ps_decoder_s*)> decoder_;
+  std::vector<std::string> code_words_;
+  WordKinds kinds_;
+  bool has_words_ = false;  // what can be heard now
+  bool has_phrases_ = false;
+  bool has_pairs_ = false;
+  std::map<std::string, int> sound_counts_;  // pronunciations added to the dictionary, by word
+  std::array<double, 13> channel_sum_{};
+  double channel_frames_ = 0;
+};

@@ -1,0 +1,39 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "voice/listener/voice_features.h"
+
+// Words that the user has read aloud, in any language. An utterance is compared with their sound.
+class TaughtWords {
+ public:
+  // Samples are kept in `folder`, one file each. Without a folder they are forgotten at the end.
+  explicit TaughtWords(std::filesystem::path folder);
+
+  void learn(const std::string& word, const Cepstra& utterance);
+  // Takes the last sample of the word back.
+  void forget(const std::string& word);
+
+  struct Match {
+    std::vector<std::string> words;
+    float distance = 1e9;
+  };
+  Match nearest_word(const Cepstra& utterance) const;
+  // Two numbers said in one breath; they are taught one by one.
+  Match nearest_pair(const Cepstra& utterance) const;
+
+ private:
+  using Sound = std::vector<std::array<float, 26>>;
+  struct Sample {
+    std::string word;
+    std::filesystem::path file;
+    Sound sound;
+  };
+  static Sound sound_of(const Cepstra& cepstra);
+  static float distance(const Sound& sample, const Sound& utterance, float limit);
+
+  std::filesystem::path folder_;
+  std::vector<Sample> samples_;
+};

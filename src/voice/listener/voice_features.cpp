@@ -1,0 +1,31 @@
+#include "voice/listener/voice_features.h"
+
+#include <pocketsphinx.h>
+#include <sphinxbase/fe.h>
+
+#include <algorithm>
+
+VoiceFeatures::VoiceFeatures()
+    // As the model was trained, but with less silence around a word.
+    : settings_(cmd_ln_init(nullptr, ps_args(), TRUE, "-lowerf", "130", "-upperf", "6800", "-nfilt",
+                            "25", "-transform", "dct", "-lifter", "22", "-vad_prespeech", "10",
+                            "-vad_postspeech", "10", "-logfn", "/dev/null", nullptr),
+                cmd_ln_free_r),
+      front_end_(fe_init_auto_r(settings_.get()), fe_free) {}
+
+VoiceFeatures::~VoiceFeatures() = default;
+
+Cepstra VoiceFeatures::cepstra(const Samples& audio) {
+  mfcc_t** frames = nullptr;
+  int32 frame_count = 0;
+  fe_start_utt(front_end_.get());
+  fe_process_utt(front_end_.get(), audio.data(), audio.size(), &frames, &frame_count);
+  Cepstra cepstra(frame_count);
+  for (int i = 0; i < frame_count; ++i) std::copy_n(frames[i], 13, cepstra[i].begin());
+  if (frames) fe_free_2d(frames);
+
+  mfcc_t rest[13];  // half a frame at the end, silence
+  int32 rest_count = 0;
+  fe_end_utt(front_end_.get(), rest, &rest_count);
+  return cepstra;
+}
