@@ -59,7 +59,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
   // The window comes up first.
   QTimer::singleShot(0, this, [this, input_directory_path] {
     bottom_docks_.run_code_window();
-    voice_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
+    listening_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
     project_pane_.project_folder.begin(input_directory_path);
   });
 }
@@ -147,7 +147,7 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
-  shutdown_.add(1s, [this](auto) { voice_area_.close(); });
+  shutdown_.add(1s, [this](auto) { listening_area_.close(); });
   shutdown_.add(1s, [this](auto) { line_jump_windows_.close_all(); });
   shutdown_.add(3s, [this](auto) { bottom_docks_.close_processes(); });
 }

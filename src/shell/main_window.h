@@ -8,6 +8,7 @@
 #include "shell/canvas_services.h"
 #include "shell/canvas_side_windows.h"
 #include "shell/line_jump_window.h"
+#include "shell/listening_area.h"
 #include "shell/messenger.h"
 #include "shell/project_files.h"
 #include "shell/project_pane.h"
@@ -85,6 +86,7 @@ class MainWindow : public QMainWindow {
                                project_pane_, bottom_docks_, search_session_, voice_area_},
                               this};
   VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
+  ListeningArea listening_area_{*this, *menu_bar_, canvas_services_, messenger_, voice_area_};
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

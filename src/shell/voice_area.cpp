@@ -72,13 +72,6 @@ bool VoiceArea::delete_text_between_positions() {
   return shows_pane() && pane_->cursor_position_label->delete_text_between_positions();
 }
 
-void VoiceArea::begin(const QString& res_path) {
-  link_ = std::make_unique<RecogniserLink>();
-  connect(link_.get(), &RecogniserLink::heard, &session, &VoiceSession::take);
-  connect(link_.get(), &RecogniserLink::ended, &session, &VoiceSession::end);
-  link_->open_pipe(res_path);
-}
-
 void VoiceArea::connect_docks(const MainMenuBar& menu_bar) {
   connect(menu_bar.view_menu, &QMenu::aboutToShow, this, [this, &menu_bar] {
     menu_bar.completion_action->setChecked(dock_widget_buquan_ && dock_widget_buquan_->isVisible());
@@ -219,6 +212,7 @@ void VoiceArea::show_hint() {
   constexpr int gap = 24;
   constexpr int without_pane = 100;
   const Hearing now = session.hearing();
+  emit situation_changed();
   if (session.vosk_ready()) {
     if (const auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget()))
       connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
@@ -240,6 +234,6 @@ void VoiceArea::show_hint() {
                              .in_search = type == DictationTarget::Command,
                              .menu_open = now.menu_open,
                              .asks = now.asks,
-                             .asks_name = spoken_window_.asks_name(),
+                             .asks_name = now.asks_name,
                              .heard = session.last_heard().in(host_.state.language)}));
 }

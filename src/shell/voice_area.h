@@ -1,6 +1,5 @@
 #pragma once
 
-#include "voice/recogniser_link.h"
 #include "voice/voice_session.h"
 #include "voice/voice_widgets.h"
 #include "voice/voice_window.h"
@@ -27,10 +26,6 @@ class VoiceArea : public QObject {
   VoiceWidgets widgets;
   VoiceSession session;
 
-  // Listens to a pipe in the folder `res_path` from now on.
-  void begin(const QString& res_path);
-  void close() { link_.reset(); }
-
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
   bool shows_pane() const;
@@ -39,6 +34,9 @@ class VoiceArea : public QObject {
   void show_word_list(VoiceWindow::WordList list);
   // The user has opened a canvas or gone to it.
   void follow_canvas();
+
+ signals:
+  void situation_changed();  // what is said next may mean something else
 
  private:
   void connect_docks(const MainMenuBar& menu_bar);
@@ -56,7 +54,6 @@ class VoiceArea : public QObject {
   QSplitter& panes_;
   CanvasHost& host_;
   VoiceWindow& spoken_window_;
-  std::unique_ptr<RecogniserLink> link_;
   VoicePane* pane_ = nullptr;
   QDockWidget* dock_widget_buquan_ = nullptr;
   QDockWidget* dock_widget_zuheci_ = nullptr;

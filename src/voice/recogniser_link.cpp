@@ -9,6 +9,7 @@
 #include "base/background.h"
 #include "base/files.h"
 #include "base/python_text.h"
+#include "voice/listener_process.h"
 
 namespace {
 
@@ -26,16 +27,6 @@ void remove_old_pipes(const QString& folder) {
     if (process > 0 && ::kill(process, 0) == -1 && errno == ESRCH)
       QFile::remove(dir.filePath(name));
   }
-}
-
-// Without what no text can have.
-std::optional<QString> utterance_in(const QByteArray& line) {
-  if (line.size() >= most_bytes) return {};
-  const std::optional<QString> text = decode_utf8(line);
-  if (!text) return {};
-  const QString utterance = text->simplified();
-  if (!std::ranges::all_of(utterance.toUcs4(), is_printable)) return {};
-  return utterance;
 }
 
 Result<std::unique_ptr<FifoReader>> open_reader(const QString& path) {
@@ -81,6 +72,23 @@ void RecogniserLink::begin_reading(Result<std::unique_ptr<FifoReader>> reader) {
   connect(notifier_, &QSocketNotifier::activated, this, &RecogniserLink::read_lines);
 }
 
+// Without what no text can have.
+auto RecogniserLink::utterance_in(const QByteArray& line) -> std::optional<Utterance> {
+  if (line.size() >= most_bytes) return {};
+  const std::optional<QString> text = decode_utf8(line);
+  if (!text) return {};
+  QStringList words;
+  for (const QString& word : text->split('\t')) words += word.simplified();
+  if (!std::ranges::all_of(words.join(' ').toUcs4(), is_printable)) return {};
+  return Utterance{words.first(), words.sliced(1)};
+}
+
+void RecogniserLink::take_line(const QByteArray& line) {
+  if (const auto utterance = utterance_in(line); utterance && queue_.size() < most_waiting)
+    queue_.enqueue(utterance);
+  next_utterance_.start(0);
+}
+
 void RecogniserLink::read_lines() {
   const std::optional<QByteArray> data = reader_->read_data();
   if (!data) return;
@@ -88,11 +96,9 @@ void RecogniserLink::read_lines() {
   unfinished_line_ += has_ended && !unfinished_line_.isEmpty() ? "\n" : *data;
   QList<QByteArray> lines = unfinished_line_.split('\n');
   unfinished_line_ = lines.takeLast().left(most_bytes);
-  for (const QByteArray& line : lines)
-    if (const auto utterance = utterance_in(line); utterance && queue_.size() < most_waiting)
-      queue_.enqueue(utterance);
+  for (const QByteArray& line : lines) take_line(line);
   if (has_ended) {
-    queue_.enqueue(std::nullopt);
+    if (!is_listening()) queue_.enqueue(std::nullopt);
     // A pipe without a writer reports its end again and again, one that was opened anew does not.
     begin_reading(open_reader(fifo_path_));
   }
@@ -101,10 +107,61 @@ void RecogniserLink::read_lines() {
 
 void RecogniserLink::check_queue_for_voice_input() {
   if (queue_.isEmpty()) return;
-  const std::optional<QString> utterance = queue_.dequeue();
+  const std::optional<Utterance> utterance = queue_.dequeue();
   if (!queue_.isEmpty()) next_utterance_.start(0);
   if (!utterance)
     emit ended();
-  else if (!utterance->isEmpty())
-    emit heard(*utterance);
+  else if (!utterance->text.isEmpty())
+    emit heard(utterance->text, utterance->alternatives);
+}
+
+void RecogniserLink::launch_recognizer(const QStringList& arguments) {
+  arguments_ = arguments;
+  may_start_again_ = true;
+  start_listener();
+}
+
+void RecogniserLink::start_listener() {
+  listener_ = new ListenerProcess(arguments_, this);
+  connect(listener_, &ListenerProcess::printed, this, [this](const QByteArray& line) {
+    const QStringList fields = QString::fromUtf8(line).split(' ');
+    if (fields.size() == 3 && fields[0] == "@*taught")
+      emit sample_count_told(fields[1], fields[2].toInt());
+    else
+      take_line(line);
+  });
+  connect(listener_, &ListenerProcess::complained, this, &RecogniserLink::complained);
+  connect(listener_, &ListenerProcess::ended, this, &RecogniserLink::listener_ended);
+  for (const auto& [order, words] : orders_.asKeyValueRange()) listener_->tell(order + ' ' + words);
+}
+
+void RecogniserLink::stop_recognizer() {
+  if (!listener_) return;
+  listener_->leave();
+  listener_ = nullptr;
+  queue_.clear();
+  queue_.enqueue(std::nullopt);
+  next_utterance_.start(0);
+}
+
+void RecogniserLink::listener_ended(bool broke_down) {
+  if (broke_down && std::exchange(may_start_again_, false)) {
+    listener_->deleteLater();
+    start_listener();
+    return emit started_again();
+  }
+  if (broke_down)
+    emit complained(ui_text("Voice input has broken down. “Start” in the menu “Voice” tries again.",
+                            "语音输入已中断。可在“语音”菜单中重新启动。"));
+  stop_recognizer();
+}
+
+void RecogniserLink::tell(const QString& order, const QString& words) {
+  if (orders_.value(order, "-") == words) return;
+  orders_[order] = words;
+  if (listener_) listener_->tell(order + ' ' + words);
+}
+
+void RecogniserLink::forget(const QString& word) {
+  if (listener_) listener_->tell("forget " + word);
 }

@@ -62,6 +62,7 @@ constexpr Rule rules[] = {
     {Utterance::Correction,
      [](Heard heard, Now now) { return now.letter_mode_on && heard.startsWith(correction); }},
     {Utterance::Marker, [](Heard heard, Now) { return is_marker(heard); }},
+    {Utterance::Reading, [](Heard, Now now) { return now.stage == VoiceStage::Training; }},
 
     {Utterance::Command,
      [](Heard heard, Now now) { return now.menu_open && leads_out_of_menu(heard); }},
@@ -105,4 +106,14 @@ Utterance understand(const QString& heard, const Hearing& now) {
     default:
       return {rule->kind, heard};
   }
+}
+
+QString kinds_to_hear(const Hearing& now) {
+  if (now.stage == VoiceStage::Training) return "commands numbers digit";
+  if (now.asks_name) return now.letter_mode_on ? "dialog letters" : "dialog words";
+  if (now.asks) return "dialog";
+  if (now.stage == VoiceStage::Chinese) return "commands text";
+  if (now.menu_open || now.stage != VoiceStage::Code) return "commands numbers digit";
+  if (now.letter_mode_on) return "letters";
+  return now.line_takes_words ? "commands numbers words" : "commands numbers english";
 }

@@ -16,6 +16,7 @@ struct Utterance {
     Number,      // a digit that chooses something
     NumberWord,  // waits for the others that are said in the same breath
     EndOfBreath,
+    Reading,    // aloud, so that the recogniser learns its sound
     Correction  // the last `number` letters were none
   };
   Kind kind = Nothing;
@@ -32,6 +33,7 @@ struct Hearing {
   bool line_takes_words = true;
   bool menu_open = false;
   bool asks = false;  // a dialog waits for an answer
+  bool asks_name = false;
 
   // A menu or a dialog lies over everything, and numbers and words are for it.
   bool is_covered() const { return menu_open || asks; }
@@ -40,5 +42,9 @@ struct Hearing {
 };
 
 constexpr char recogniser_is_ready[] = "ready@@**";
+constexpr char unclear_speech[] = "@*unclear";  // somebody spoke, but no word that counts now
 
 Utterance understand(const QString& heard, const Hearing& now);
+
+// What the listener is to hear now: the fewer kinds of words, the fewer are mistaken for others.
+QString kinds_to_hear(const Hearing& now);

@@ -33,6 +33,10 @@ const QList<HintRow>& hint_rows() {
   static const UiText words = ui_text("words", "单词");
   static const UiText numbers = ui_text("numbers", "数字");
   static const QList<HintRow> hints = {
+      {is_stage<VoiceStage::Training>,
+       ui_text("Training", "朗读"),
+       {},
+       ui_text("the word in the panel", "面板中的词")},
       {[](Now now) { return now.asks_name; }, ui_text("Name", "名称"), words,
        ui_text("the name, then “confirm” or “cancel”", "名称，然后“确认”或“取消”")},
       {[](Now now) { return now.asks; }, ui_text("Question", "提问"), words,

@@ -27,6 +27,10 @@ void VoiceSession::take(const QString& heard) {
   }
   // What is said to another program is nothing for us.
   if (QApplication::applicationState() != Qt::ApplicationActive) return;
+  if (heard == unclear_speech) {
+    last_heard_ = ui_text("nothing clear", "没听清");
+    return emit heard_text();
+  }
   Utterance utterance = understand(heard, hearing());
   if (utterance.kind == Utterance::Marker) return;
   if (utterance.kind != Utterance::NumberWord && !waiting_words_.words().isEmpty()) {
@@ -50,7 +54,8 @@ Hearing VoiceSession::hearing() const {
           .letter_mode_on = letter_mode.letter_mode_on(),
           .line_takes_words = intake.text_edit_2() != nullptr,
           .menu_open = qobject_cast<QMenu*>(QApplication::activePopupWidget()) != nullptr,
-          .asks = parts_.window.asks()};
+          .asks = parts_.window.asks(),
+          .asks_name = parts_.window.asks_name()};
 }
 
 void VoiceSession::obey(const Utterance& utterance) {

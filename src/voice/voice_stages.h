@@ -20,7 +20,8 @@ enum class VoiceStage {
   Forward,  // how far the text cursor moves; to the beginning of the text
   Backward,
   Up,
-  Down
+  Down,
+  Training  // only its sound counts
 };
 
 // In which stage the voice input is. Whatever depends on that follows the signal.

@@ -1,0 +1,142 @@
+#include "shell/listening_area.h"
+
+#include <QApplication>
+#include <QDir>
+
+#include "base/background.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/search/scene_words.h"
+#include "shell/main_menu_bar.h"
+#include "shell/messenger.h"
+#include "shell/voice_area.h"
+#include "voice/similar_word_training.h"
+#include "voice/word_commands.h"
+
+ListeningArea::ListeningArea(QWidget& window, const MainMenuBar& menu_bar, CanvasHost& host,
+                             Messenger& messenger, VoiceArea& voice)
+    : window_(window), menu_bar_(menu_bar), host_(host), messenger_(messenger), voice_(voice) {
+  renew_words_timer_.setSingleShot(true);
+  renew_words_timer_.setInterval(300);
+  renew_words_timer_.callOnTimeout(this, &ListeningArea::renew_words);
+  connect(menu_bar.start_voice_action, &QAction::triggered, this,
+          &ListeningArea::start_kaldi_process);
+  connect(menu_bar.read_words_action, &QAction::triggered, this,
+          &ListeningArea::create_similar_words_for_all);
+  connect(&voice, &VoiceArea::situation_changed, this, &ListeningArea::follow_situation);
+  connect(&speech_, &SpeechOutput::changed, this, &ListeningArea::follow_situation);
+  connect(qApp, &QApplication::applicationStateChanged, this, &ListeningArea::follow_situation);
+}
+
+void ListeningArea::begin(const QString& res_path) {
+  res_path_ = res_path;
+  link_ = std::make_unique<RecogniserLink>();
+  connect(link_.get(), &RecogniserLink::heard, this, &ListeningArea::take);
+  connect(link_.get(), &RecogniserLink::ended, this, [this] {
+    menu_bar_.start_voice_action->setChecked(false);
+    voice_.session.end();
+  });
+  connect(link_.get(), &RecogniserLink::complained, this,
+          [this](const UiText& sentence) { messenger_.show_message(sentence, 8000); });
+  connect(link_.get(), &RecogniserLink::started_again, this, [this] {
+    speech_.say_word(ui_text("Try Kaldi again", "重新启动语音输入").in(host_.state.language));
+  });
+  link_->open_pipe(res_path);
+}
+
+void ListeningArea::close() { link_.reset(); }
+
+void ListeningArea::take(const QString& heard, const QStringList& alternatives) {
+  VoiceSession& session = voice_.session;
+  const bool was_ready = session.vosk_ready();
+  const bool is_word = understand(heard, session.hearing()).kind == Utterance::Text;
+  const auto written = [&](const QString& word) { return words_.written.value(word, word); };
+  host_.shared_completion.voice_similar_words.clear();
+  for (const QString& word : alternatives)
+    host_.shared_completion.voice_similar_words += written(word);
+  session.take(is_word ? written(heard) : heard);
+  if (!was_ready && link_->is_listening()) tell_missing_words();
+}
+
+void ListeningArea::start_kaldi_process(bool checked) {
+  if (!checked) return link_->stop_recognizer();
+  const WordLists& lists = voice_.widgets.vocabularies;
+  QStringList arguments{res_path_ + "/taught_words"};
+  if (!lists.recognizer_install_path.isEmpty())
+    arguments += {lists.recognizer_install_path, lists.recognizer_model_path};
+  follow_situation();
+  renew_words();
+  link_->launch_recognizer(arguments);
+  messenger_.show_message(ui_text("Starting Kaldi for voice input.", "正在启动语音输入。"), 3000);
+}
+
+void ListeningArea::tell_missing_words() {
+  const auto has_taught = [folder = res_path_ + "/taught_words"] {
+    return !QDir(folder).isEmpty(QDir::Files);
+  };
+  in_background(this, has_taught, [this](bool is_taught) {
+    if (!is_taught)
+      messenger_.show_message(
+          ui_text(
+              "Voice input is on. Read the command words aloud once (Tips > Read Similar Words) "
+              "and they are understood far better. Free Chinese text needs sherpa-ncnn with its "
+              "model.",
+              "语音输入已开启。请先朗读一遍命令词（提示 > 朗读相似词），识别会准确得多。"
+              "输入任意中文需要 sherpa-ncnn 及其模型。"),
+          10000);
+    constexpr int few = 2;
+    if (voice_.widgets.vocabularies.short_word_list.size() <= few && window_.isMaximized())
+      messenger_.show_message(ui_text("You have not collect commonly used words of yourself.\n"
+                                      "A default list of common words will be used.",
+                                      "尚未收集您的常用词，\n将使用默认的常用词表。"),
+                              5000, 2);
+  });
+}
+
+void ListeningArea::follow_situation() {
+  if (!link_) return;
+  const bool is_deaf =
+      speech_.speaks() || QApplication::applicationState() != Qt::ApplicationActive;
+  link_->tell("listen", is_deaf ? QString() : kinds_to_hear(voice_.session.hearing()));
+  if (link_->is_listening() && !renew_words_timer_.isActive()) renew_words_timer_.start();
+}
+
+void ListeningArea::renew_words() {
+  const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  const auto find_words = [names = scene ? scene->words().complete_counter_zuheci
+                                         : QMap<QString, int>(),
+                           project_words = voice_.project_words.counts(),
+                           short_word_list = voice_.widgets.vocabularies.short_word_list] {
+    return code_words(names, project_words, short_word_list);
+  };
+  const auto take_words = [this](const CodeWords& words) {
+    words_ = words;
+    if (link_) link_->tell("words", words.to_hear.join(' '));
+  };
+  in_background(this, find_words, take_words, computing_threads());
+}
+
+void ListeningArea::create_similar_words_for_all() {
+  if (!create_similar_words_widget_) {
+    create_similar_words_widget_ = new SimilarWordTraining(&window_, host_.state.language);
+    connect(create_similar_words_widget_, &SimilarWordTraining::target_changed, this,
+            &ListeningArea::follow_training);
+    connect(create_similar_words_widget_, &SimilarWordTraining::take_back_wanted, link_.get(),
+            &RecogniserLink::forget);
+    connect(link_.get(), &RecogniserLink::sample_count_told, create_similar_words_widget_,
+            [this](const QString& word, int count) {
+              if (word == create_similar_words_widget_->similar_target_word())
+                create_similar_words_widget_->show_sample_count(count);
+            });
+  }
+  if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
+  create_similar_words_widget_->create_similar_words_for_all(
+      voice_.widgets.vocabularies.short_word_list);
+}
+
+void ListeningArea::follow_training(const QString& word) {
+  link_->tell("learn", word);
+  if (word.isEmpty())
+    voice_.session.stages.backto_daima();
+  else
+    voice_.session.stages.change_voice_stage_and_label_show(VoiceStage::Training);
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QTimer>
+
+#include "voice/code_words.h"
+#include "voice/recogniser_link.h"
+#include "voice/speech_output.h"
+
+class CanvasHost;
+class MainMenuBar;
+class Messenger;
+class SimilarWordTraining;
+class VoiceArea;
+
+// Whether the program listens, and for what: the recogniser, the menus "Voice" and "Tips", and the
+// words that the user teaches.
+class ListeningArea : public QObject {
+  Q_OBJECT
+ public:
+  ListeningArea(QWidget& window, const MainMenuBar& menu_bar, CanvasHost& host,
+                Messenger& messenger, VoiceArea& voice);
+
+  // Reads a pipe in the folder `res_path` from now on. Taught words are kept there, too.
+  void begin(const QString& res_path);
+  void close();
+
+ private:
+  void take(const QString& heard, const QStringList& alternatives);
+  void start_kaldi_process(bool checked);
+  void tell_missing_words();
+  void follow_situation();
+  void renew_words();
+
+  void create_similar_words_for_all();
+  void follow_training(const QString& word);
+
+  QWidget& window_;
+  const MainMenuBar& menu_bar_;
+  CanvasHost& host_;
+  Messenger& messenger_;
+  VoiceArea& voice_;
+  QString res_path_;
+  std::unique_ptr<RecogniserLink> link_;
+  SpeechOutput speech_;
+  CodeWords words_;
+  QTimer renew_words_timer_;
+  SimilarWordTraining* create_similar_words_widget_ = nullptr;
+};

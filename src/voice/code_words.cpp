@@ -1,0 +1,87 @@
+#include "voice/code_words.h"
+
+#include <QRegularExpression>
+
+#include "base/list_tools.h"
+#include "base/python_text.h"
+
+namespace {
+
+constexpr qsizetype most_words = 200;  // with more of them, too many sound alike
+constexpr qsizetype shortest_word = 2;
+
+const QStringList& words_of_python() {
+  static const QStringList words = split_words(
+      u"self if else elif for in while return def class import from as is not and or none true "
+      u"false try except finally with raise pass break continue lambda yield global assert async "
+      u"await del print len range str int float list dict set open name value");
+  return words;
+}
+
+// "parseHTMLFile" is parse, html and file.
+QStringList parts_in(const QString& word) {
+  static const QRegularExpression part("[A-Z]+(?![a-z])|[A-Z]?[a-z]+");
+  QStringList parts;
+  for (const auto& match : part.globalMatch(word)) parts += match.captured().toLower();
+  return parts;
+}
+
+struct Use {
+  int count = 0;
+  QMap<QString, int> forms;  // how it is written where it stands alone
+};
+
+class Uses {
+ public:
+  void add(const QString& name, int count) {
+    for (const QString& word : name.split('_', Qt::SkipEmptyParts)) {
+      const QStringList parts = parts_in(word);
+      for (const QString& part : parts) {
+        Use& use = uses_[part];
+        use.count += count;
+        if (parts.size() == 1) use.forms[word] += count;
+      }
+    }
+  }
+
+  QStringList most_used_first() const {
+    QStringList words = uses_.keys();
+    std::ranges::stable_sort(words, std::ranges::greater(),
+                             [this](const QString& word) { return uses_[word].count; });
+    return words;
+  }
+
+  QHash<QString, QString> written() const {
+    QHash<QString, QString> written{{"none", "None"}, {"true", "True"}, {"false", "False"}};
+    for (const auto& [word, use] : uses_.asKeyValueRange()) {
+      const auto by_count = [&use = use](const QString& form) { return use.forms[form]; };
+      const QStringList forms = use.forms.keys();
+      const auto usual = std::ranges::max_element(forms, {}, by_count);
+      if (usual != forms.end() && *usual != word) written[word] = *usual;
+    }
+    return written;
+  }
+
+ private:
+  QMap<QString, Use> uses_;
+};
+
+}  // namespace
+
+CodeWords code_words(const QMap<QString, int>& names, const QHash<QString, int>& project_words,
+                     const QStringList& short_word_list) {
+  Uses in_file;
+  Uses in_project;
+  for (const auto& [name, count] : names.asKeyValueRange()) in_file.add(name, count);
+  for (const auto& [word, count] : project_words.asKeyValueRange()) in_project.add(word, count);
+  QStringList words = words_of_python() + short_word_list + in_file.most_used_first() +
+                      in_project.most_used_first();
+  const auto can_be_heard = [](const QString& word) {
+    return word.size() >= shortest_word &&
+           std::ranges::all_of(word, [](QChar letter) { return letter >= 'a' && letter <= 'z'; });
+  };
+  words.removeIf([&](const QString& word) { return !can_be_heard(word); });
+  QHash<QString, QString> written = in_project.written();
+  written.insert(in_file.written());
+  return {unique_in_order(words).mid(0, most_words), written};
+}

@@ -1,0 +1,53 @@
+#include "voice/listener_process.h"
+
+#include <QCoreApplication>
+#include <QTimer>
+
+ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) : QObject(parent) {
+  connect(&process_, &QProcess::readyReadStandardOutput, this, &ListenerProcess::read_lines);
+  connect(&process_, &QProcess::readyReadStandardError, this, &ListenerProcess::read_complaints);
+  connect(&process_, &QProcess::finished, this, [this](int, QProcess::ExitStatus status) {
+    read_lines();
+    read_complaints();
+    emit ended(status == QProcess::CrashExit);
+  });
+  connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+    if (error != QProcess::FailedToStart) return;
+    emit complained(ui_text("The program that listens is missing: %1", "缺少负责聆听的程序：%1")
+                        .arg(process_.program()));
+    emit ended(false);
+  });
+  process_.start(QCoreApplication::applicationDirPath() + "/dromble_listener", arguments);
+}
+
+ListenerProcess::~ListenerProcess() {
+  constexpr int patience = 300;
+  process_.disconnect(this);
+  process_.closeWriteChannel();
+  if (process_.state() == QProcess::NotRunning || process_.waitForFinished(patience)) return;
+  process_.kill();
+  process_.waitForFinished(patience);
+}
+
+void ListenerProcess::leave() {
+  process_.disconnect(this);
+  process_.closeWriteChannel();
+  if (process_.state() == QProcess::NotRunning) return deleteLater();
+  connect(&process_, &QProcess::finished, this, &QObject::deleteLater);
+  QTimer::singleShot(1000, &process_, &QProcess::kill);
+}
+
+void ListenerProcess::tell(const QString& order) { process_.write(order.toUtf8() + '\n'); }
+
+void ListenerProcess::read_lines() {
+  while (process_.canReadLine()) emit printed(process_.readLine().trimmed());
+}
+
+void ListenerProcess::read_complaints() {
+  process_.setReadChannel(QProcess::StandardError);
+  while (process_.canReadLine()) {
+    const QStringList sentences = QString::fromUtf8(process_.readLine().trimmed()).split('\t');
+    if (sentences.size() == 2) emit complained({sentences[0], sentences[1]});
+  }
+  process_.setReadChannel(QProcess::StandardOutput);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <sys/stat.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+
+#include "speech.h"
+
+// Stands in for the recorder, which is the first program of its name on the search path, and hears
+// what a test plays.
+class Microphone {
+ public:
+  Microphone() : search_path_(qgetenv("PATH")) {
+    mkfifo(qPrintable(folder_.filePath("sound")), 0600);
+    QFile recorder(folder_.filePath("parec"));
+    if (!recorder.open(QFile::WriteOnly)) qFatal("no recorder");
+    recorder.write("#!/bin/sh\nexec cat " + folder_.filePath("sound").toUtf8() + '\n');
+    recorder.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    qputenv("PATH", folder_.path().toUtf8() + ':' + search_path_);
+  }
+  ~Microphone() { qputenv("PATH", search_path_); }
+
+  // Waits until the recorder has started.
+  void plug_in() {
+    sound_.setFileName(folder_.filePath("sound"));
+    if (!sound_.open(QFile::WriteOnly | QFile::Unbuffered)) qFatal("no microphone");
+    play(silence(1));
+  }
+  void pull_out() { sound_.close(); }
+
+  // Much faster than anybody can speak.
+  void play(const std::vector<int16_t>& sound) {
+    sound_.write(reinterpret_cast<const char*>(sound.data()), qint64(sound.size() * 2));
+  }
+  void say(const QString& text, const QString& voice = "en-us+m3") {
+    play(speak(text, voice));
+    play(silence(0.5));
+  }
+
+ private:
+  const QTemporaryDir folder_;
+  const QByteArray search_path_;
+  QFile sound_;
+};
