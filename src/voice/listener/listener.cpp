@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <map>
 #include <sstream>
-#include <utility>
 
 #include "voice/listener/command_words.h"
 #include "voice/listener/endpointer.h"
@@ -18,10 +17,46 @@ constexpr float kNearEnough = 14;
 constexpr float kNearPair = 12.5;
 
 const std::map<std::string, WordKind> kKindNames = {
-    {"commands", WordKind::Commands}, {"numbers", WordKind::Numbers}, {"words", WordKind::Words},
-    {"digit", WordKind::Digit},       {"letters", WordKind::Letters}, {"dialog", WordKind::Dialog}};
+    {"commands", WordKind::Commands}, {"english", WordKind::English},
+    {"numbers", WordKind::Numbers},   {"digit", WordKind::Digit},
+    {"words", WordKind::Words},       {"letters", WordKind::Letters},
+    {"dialog", WordKind::Dialog},     {"text", WordKind::Text}};
 
 bool is_chinese(const std::string& word) { return !word.empty() && (word[0] & 0x80); }
+
+bool is_among(std::span<const CommandWord> words, const std::string& text) {
+  return std::ranges::count(words, text, &CommandWord::text) > 0;
+}
+
+// "三八" and "第三"; also "three eight".
+bool is_number_in_one_breath(const std::vector<std::string>& words) {
+  return words.size() > 1 && (number_of(words[0]) >= 0 || is_among(number_openers(), words[0])) &&
+         std::all_of(words.begin() + 1, words.end(),
+                     [](const std::string& word) { return number_of(word) >= 0; });
+}
+
+// "DELETE三八" as "delete", "三", "八".
+std::vector<std::string> words_in(const std::string& text) {
+  constexpr size_t kSignSize = 3;  // of a Chinese sign, in UTF-8
+  std::vector<std::string> words;
+  char last = ' ';
+  for (const char c : text) {
+    const bool goes_on = last != ' ' && is_chinese({last}) == is_chinese({c});
+    if (c != ' ' && !goes_on) words.emplace_back();
+    if (c != ' ') words.back() += c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    last = c;
+  }
+  std::vector<std::string> result;
+  for (const std::string& word : words) {
+    std::vector<std::string> signs;
+    for (size_t i = 0; i < word.size(); i += kSignSize) signs.push_back(word.substr(i, kSignSize));
+    if (is_number_in_one_breath(signs))
+      result.insert(result.end(), signs.begin(), signs.end());
+    else
+      result.push_back(word);
+  }
+  return result;
+}
 
 }  // namespace
 
@@ -32,16 +67,17 @@ Listener::Listener(const Options& options) : taught_(options.samples_folder) {
     sherpa_.emplace(options.sherpa_library, options.sherpa_model);
 }
 
-void Listener::obey(const std::string& line) {
+std::vector<std::string> Listener::obey(const std::string& line) {
   std::istringstream stream(line);
   std::string order;
   stream >> order;
   std::vector<std::string> words;
   for (std::string word; stream >> word;) words.push_back(word);
 
-  if (order == "words" && sphinx_) sphinx_->set_code_words(words);
-  if (order == "learn") word_to_learn_ = words.empty() ? "" : words[0];
-  if (order == "forget" && !words.empty()) taught_.forget(words[0]);
+  if (order == "words") {
+    code_words_ = words;
+    if (sphinx_) sphinx_->set_code_words(words);
+  }
   if (order == "listen") {
     kinds_.clear();
     for (const std::string& word : words)
@@ -49,33 +85,46 @@ void Listener::obey(const std::string& line) {
         kinds_.insert(kind->second);
     if (sphinx_) sphinx_->listen_for(kinds_);
   }
+  if (order == "learn") word_to_learn_ = words.empty() ? "" : words[0];
+  if (order == "forget" && !words.empty()) taught_.forget(words[0]);
+  if ((order == "learn" || order == "forget") && !words.empty()) return {sample_count(words[0])};
+  return {};
 }
 
 std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_seconds) {
   if (kinds_.empty() || !has_voice(utterance)) return {};
-  if (!sherpa_) return hear_known_words(features_.cepstra(utterance), spoken_seconds);
-  const std::string text = sherpa_->hear(utterance);
-  return text.empty() ? std::vector<std::string>() : std::vector{text};
+  const Cepstra cepstra = features_.cepstra(utterance);
+  std::vector<std::string> words, lines;
+  if (sherpa_) {
+    const std::string text = sherpa_->hear(utterance);
+    words = words_in(text);
+    if (!words.empty() && kinds_.contains(WordKind::Text))
+      lines = {text};
+    else
+      lines = lines_of(words);
+  } else {
+    const SphinxEngine::Heard heard = sphinx_->hear(cepstra, spoken_seconds);
+    words = heard.words;
+    lines = lines_of(words);
+    if (lines.size() == 1)
+      for (const std::string& word : heard.alternatives) lines[0] += "\t" + word;
+  }
+
+  if (spoken_seconds <= kLongestCommand) {
+    if (const auto taught = taught_words(cepstra, words); !taught.empty()) lines = lines_of(taught);
+    if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra))
+      lines.insert(lines.begin(), sample_count(word_to_learn_));
+  }
+  return lines.empty() ? std::vector<std::string>{"@*unclear"} : lines;
 }
 
-std::vector<std::string> Listener::hear_known_words(const Cepstra& utterance,
-                                                    double spoken_seconds) {
-  const SphinxEngine::Heard heard = sphinx_->hear(utterance, spoken_seconds);
-  const std::vector<std::string> taught = taught_words(utterance, spoken_seconds, heard);
-  if (!word_to_learn_.empty()) taught_.learn(std::exchange(word_to_learn_, {}), utterance);
-  if (!taught.empty()) return lines_of(taught);
-  std::vector<std::string> lines = lines_of(heard.words);
-  if (lines.size() == 1)
-    for (const std::string& word : heard.alternatives) lines[0] += "\t" + word;
-  return lines;
-}
-
-std::vector<std::string> Listener::taught_words(const Cepstra& utterance, double spoken_seconds,
-                                                const SphinxEngine::Heard& heard) const {
-  if (spoken_seconds > kLongestCommand) return {};
+std::vector<std::string> Listener::taught_words(const Cepstra& utterance,
+                                                const std::vector<std::string>& heard) const {
   const bool command_likely =
-      !kinds_.contains(WordKind::Words) || (!heard.words.empty() && is_chinese(heard.words[0]));
-  const TaughtWords::Match word = taught_.nearest_word(utterance);
+      !kinds_.contains(WordKind::Text) &&
+      (!kinds_.contains(WordKind::Words) || (!heard.empty() && is_chinese(heard[0])));
+  const TaughtWords::Match word =
+      taught_.nearest_word(utterance, [this](const std::string& each) { return counts_now(each); });
   TaughtWords::Match pair;
   if (kinds_.contains(WordKind::Numbers)) pair = taught_.nearest_pair(utterance);
   if (pair.distance < std::min(word.distance, kNearPair)) return pair.words;
@@ -83,15 +132,24 @@ std::vector<std::string> Listener::taught_words(const Cepstra& utterance, double
                                                                 : std::vector<std::string>();
 }
 
+bool Listener::counts_now(const std::string& word) const {
+  return (kinds_.contains(WordKind::Commands) && is_among(command_words(), word)) ||
+         (kinds_.contains(WordKind::Dialog) && is_among(dialog_words(), word)) ||
+         (kinds_.contains(WordKind::Digit) && number_of(word) >= 0) ||
+         (kinds_.contains(WordKind::Words) && std::ranges::count(code_words_, word) > 0);
+}
+
+std::string Listener::sample_count(const std::string& word) const {
+  return "@*taught " + word + " " + std::to_string(taught_.sample_count(word));
+}
+
 std::vector<std::string> Listener::lines_of(const std::vector<std::string>& words) const {
-  // "三八" is a number of two digits, also when it is said in English.
-  const bool pair = words.size() == 2 && kinds_.contains(WordKind::Numbers) &&
-                    number_of(words[1]) >= 0 && (number_of(words[0]) >= 0 || is_chinese(words[0]));
+  const bool is_number = kinds_.contains(WordKind::Numbers) && is_number_in_one_breath(words);
   std::vector<std::string> lines;
   for (const std::string& word : words) {
     const int number = number_of(word);
     const auto spelling = std::ranges::find(spelling_words(), word);
-    if (pair)
+    if (is_number)
       lines.push_back(number < 0 ? word : number_words()[number].text);
     else if (number >= 0)
       lines.push_back(std::to_string(number));
@@ -102,6 +160,6 @@ std::vector<std::string> Listener::lines_of(const std::vector<std::string>& word
     else
       lines.push_back(word);
   }
-  if (pair) lines.push_back("@*e*nd");
+  if (is_number) lines.push_back("@*e*nd");
   return lines;
 }

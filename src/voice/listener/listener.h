@@ -9,7 +9,7 @@
 #include "voice/listener/taught_words.h"
 #include "voice/listener/voice_features.h"
 
-// Turns utterances into the lines that the program reads, as the lines from the program say.
+// Turns utterances into the lines that the program reads. README.md tells its language.
 class Listener {
  public:
   struct Options {
@@ -20,13 +20,15 @@ class Listener {
   // Throws std::runtime_error when the engine can't be used.
   explicit Listener(const Options& options);
 
-  void obey(const std::string& line);
+  // Both give back the lines to print.
+  std::vector<std::string> obey(const std::string& line);
   std::vector<std::string> hear(const Samples& utterance, double spoken_seconds);
 
  private:
-  std::vector<std::string> hear_known_words(const Cepstra& utterance, double spoken_seconds);
-  std::vector<std::string> taught_words(const Cepstra& utterance, double spoken_seconds,
-                                        const SphinxEngine::Heard& heard) const;
+  std::vector<std::string> taught_words(const Cepstra& utterance,
+                                        const std::vector<std::string>& heard) const;
+  bool counts_now(const std::string& taught_word) const;
+  std::string sample_count(const std::string& word) const;
   std::vector<std::string> lines_of(const std::vector<std::string>& words) const;
 
   VoiceFeatures features_;
@@ -34,5 +36,6 @@ class Listener {
   std::optional<SphinxEngine> sphinx_;
   std::optional<SherpaEngine> sherpa_;
   WordKinds kinds_;
+  std::vector<std::string> code_words_;
   std::string word_to_learn_;
 };

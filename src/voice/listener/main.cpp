@@ -11,12 +11,13 @@
 #include "voice/listener/child_process.h"
 #include "voice/listener/endpointer.h"
 #include "voice/listener/listener.h"
+#include "voice/listener/user_message.h"
 
 namespace {
 
-// A sentence for the user in both languages, with a tab between them.
-void tell(const std::string& english, const std::string& chinese) {
-  std::cerr << english << '\t' << chinese << std::endl;
+void print(const std::vector<std::string>& lines) {
+  for (const std::string& line : lines) std::cout << line << '\n';
+  std::cout.flush();
 }
 
 bool on_search_path(const std::string& program) {
@@ -67,9 +68,7 @@ class Microphone {
  private:
   void print_utterance() {
     const double seconds = endpointer_.spoken_seconds();
-    for (const std::string& line : listener_.hear(endpointer_.take(), seconds))
-      std::cout << line << '\n';
-    std::cout.flush();
+    print(listener_.hear(endpointer_.take(), seconds));
   }
 
   Listener& listener_;
@@ -92,7 +91,7 @@ void listen(Listener& listener, const ChildProcess& recorder) {
       if (count <= 0) return;
       orders.append(buffer, count);
       for (size_t end; (end = orders.find('\n')) != std::string::npos; orders.erase(0, end + 1))
-        listener.obey(orders.substr(0, end));
+        print(listener.obey(orders.substr(0, end)));
     }
     if (sources[1].revents && !microphone.read_from(recorder.output())) {
       if (microphone.has_delivered())

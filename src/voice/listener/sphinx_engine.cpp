@@ -14,8 +14,8 @@
 
 namespace {
 
-constexpr double kLongestWord = 0.9;      // seconds; code words said in a row take longer
-constexpr double kLongestCommand = 1.25;  // seconds
+constexpr double kLongestWord = 0.9;         // seconds; code words said in a row take longer
+constexpr double kLongestWordOrPair = 1.25;  // seconds
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
 constexpr double kPairHandicap = 3;
@@ -204,14 +204,14 @@ double SphinxEngine::score() const {
 }
 
 SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
-  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestCommand)) return {};
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestWordOrPair)) return {};
   const Cepstra clean = without_channel(utterance);
   decode("phones", clean);
   const double any_phones = score();
 
   Heard heard;
   double pair_score = kNothingHeard;
-  if (has_pairs_ && spoken_seconds <= kLongestCommand) {
+  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair) {
     decode("pair", clean);
     pair_score = score() - (has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
     heard.words = split(ps_get_hyp(decoder_.get(), nullptr));

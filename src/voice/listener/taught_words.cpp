@@ -6,17 +6,34 @@
 #include <numbers>
 
 #include "voice/listener/command_words.h"
+#include "voice/listener/user_message.h"
 
 namespace {
 
 constexpr float kNeverNear = 1e9;
 
+constexpr float kGreatestCepstrum = 1000;
+
+// Nothing when it is no file of ours, or not whole.
 Cepstra read_cepstra(const std::filesystem::path& path) {
   std::ifstream file(path, std::ios::binary);
   Cepstra cepstra;
-  for (Cepstra::value_type frame; file.read(reinterpret_cast<char*>(frame.data()), sizeof frame);)
+  for (Cepstra::value_type frame; file.read(reinterpret_cast<char*>(frame.data()), sizeof frame);) {
+    const bool plausible = frame[0] != 0 && std::ranges::all_of(frame, [](float value) {
+                             return std::abs(value) < kGreatestCepstrum;
+                           });
+    if (!plausible) return {};
     cepstra.push_back(frame);
-  return cepstra;
+  }
+  return file.gcount() == 0 ? cepstra : Cepstra();
+}
+
+bool write_cepstra(const std::filesystem::path& path, const Cepstra& cepstra) {
+  std::ofstream file(path, std::ios::binary);
+  for (const auto& frame : cepstra)
+    file.write(reinterpret_cast<const char*>(frame.data()), sizeof frame);
+  file.close();
+  return bool(file);
 }
 
 bool is_opener(const std::string& word) {
@@ -27,8 +44,9 @@ bool is_opener(const std::string& word) {
 }  // namespace
 
 TaughtWords::TaughtWords(std::filesystem::path folder) : folder_(std::move(folder)) {
-  std::error_code none;  // a missing folder has no samples
+  std::error_code none;
   for (const auto& entry : std::filesystem::directory_iterator(folder_, none)) {
+    if (!entry.is_regular_file(none)) continue;
     const Cepstra cepstra = read_cepstra(entry.path());
     if (!cepstra.empty())
       samples_.push_back({entry.path().stem(), entry.path(), sound_of(cepstra)});
@@ -36,17 +54,24 @@ TaughtWords::TaughtWords(std::filesystem::path folder) : folder_(std::move(folde
   std::ranges::sort(samples_, {}, &Sample::file);
 }
 
-void TaughtWords::learn(const std::string& word, const Cepstra& utterance) {
+bool TaughtWords::learn(const std::string& word, const Cepstra& utterance) {
+  if (utterance.empty() || word.find('/') != std::string::npos) return false;
   std::filesystem::path path;
   if (!folder_.empty()) {
+    std::error_code none;
+    std::filesystem::create_directories(folder_, none);
     int number = 100;  // three digits, so that the names sort in the order of their making
     do path = folder_ / (word + "." + std::to_string(number++));
-    while (std::filesystem::exists(path));
-    std::ofstream file(path, std::ios::binary);
-    for (const auto& frame : utterance)
-      file.write(reinterpret_cast<const char*>(frame.data()), sizeof frame);
+    while (std::filesystem::exists(path, none));
+    if (!write_cepstra(path, utterance)) {
+      std::filesystem::remove(path, none);
+      tell("The sound of a word could not be saved in " + folder_.string() + ".",
+           "无法将单词的读音保存到 " + folder_.string() + "。");
+      return false;
+    }
   }
   samples_.push_back({word, path, sound_of(utterance)});
+  return true;
 }
 
 void TaughtWords::forget(const std::string& word) {
@@ -58,12 +83,19 @@ void TaughtWords::forget(const std::string& word) {
   samples_.erase(std::next(last).base());
 }
 
-TaughtWords::Match TaughtWords::nearest_word(const Cepstra& utterance) const {
+int TaughtWords::sample_count(const std::string& word) const {
+  return int(std::ranges::count(samples_, word, &Sample::word));
+}
+
+TaughtWords::Match TaughtWords::nearest_word(
+    const Cepstra& utterance, const std::function<bool(const std::string& word)>& counts) const {
   const Sound sound = sound_of(utterance);
   Match nearest;
-  for (const Sample& sample : samples_)
+  for (const Sample& sample : samples_) {
+    if (!counts(sample.word)) continue;
     if (const float far = distance(sample.sound, sound, nearest.distance); far < nearest.distance)
       nearest = {{sample.word}, far};
+  }
   return nearest;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -12,15 +13,18 @@ class TaughtWords {
   // Samples are kept in `folder`, one file each. Without a folder they are forgotten at the end.
   explicit TaughtWords(std::filesystem::path folder);
 
-  void learn(const std::string& word, const Cepstra& utterance);
+  // False when it can't be a sample.
+  bool learn(const std::string& word, const Cepstra& utterance);
   // Takes the last sample of the word back.
   void forget(const std::string& word);
+  int sample_count(const std::string& word) const;
 
   struct Match {
     std::vector<std::string> words;
     float distance = 1e9;
   };
-  Match nearest_word(const Cepstra& utterance) const;
+  Match nearest_word(const Cepstra& utterance,
+                     const std::function<bool(const std::string& word)>& counts) const;
   // Two numbers said in one breath; they are taught one by one.
   Match nearest_pair(const Cepstra& utterance) const;
 
