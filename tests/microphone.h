@@ -13,10 +13,8 @@ class Microphone {
  public:
   Microphone() : search_path_(qgetenv("PATH")) {
     mkfifo(qPrintable(folder_.filePath("sound")), 0600);
-    QFile recorder(folder_.filePath("parec"));
-    if (!recorder.open(QFile::WriteOnly)) qFatal("no recorder");
-    recorder.write("#!/bin/sh\nexec cat " + folder_.filePath("sound").toUtf8() + '\n');
-    recorder.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+    add_program("parec", "exec cat " + folder_.filePath("sound").toUtf8());
+    add_program("say", {});  // a machine without loudspeakers
     qputenv("PATH", folder_.path().toUtf8() + ':' + search_path_);
   }
   ~Microphone() { qputenv("PATH", search_path_); }
@@ -39,6 +37,13 @@ class Microphone {
   }
 
  private:
+  void add_program(const QString& name, const QByteArray& command) {
+    QFile program(folder_.filePath(name));
+    if (!program.open(QFile::WriteOnly)) qFatal("no %s", qPrintable(name));
+    program.write("#!/bin/sh\n" + command + '\n');
+    program.setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  }
+
   const QTemporaryDir folder_;
   const QByteArray search_path_;
   QFile sound_;

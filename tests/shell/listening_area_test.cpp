@@ -1,27 +1,40 @@
 #include "shell/listening_area.h"
 
+#include <csignal>
+
+#include "base/files.h"
 #include "microphone.h"
 #include "shell/main_menu_bar.h"
 #include "shell/spoken_program.h"
+#include "shell/toast_label.h"
 #include "test_registry.h"
 
 namespace {
 
 constexpr char chinese[] = "cmn-latn-pinyin+m3";
 
-const QMap<QString, QByteArray> files = {
-    {"boats.py",
-     "class Boat:\n"
-     "    def label(self, harbour, message):\n"
-     "        self.harbour = harbour\n"
-     "        self.message = message\n"
-     "        status = 0\n"}};
+const QMap<QString, QByteArray> files = {{"boats.py",
+                                          "class Boat:\n"
+                                          "    def label(self, harbour, message):\n"
+                                          "        self.harbour = harbour\n"
+                                          "        self.message = message\n"
+                                          "        status = 0\n"}};
+
+// That this process has started.
+QList<pid_t> listeners() {
+  constexpr char name[] = "dromble_listen";  // the system cuts names
+  QList<pid_t> found;
+  for (const QString& task : QDir("/proc/self/task").entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
+    const QByteArray ids = read_file("/proc/self/task/" + task + "/children").value_or({});
+    for (const QByteArray& id : ids.split(' '))
+      if (read_file("/proc/" + id + "/comm").value_or({}).startsWith(name)) found += id.toInt();
+  }
+  return found;
+}
 
 struct ListeningProgram : SpokenProgram {
   ListeningProgram() : SpokenProgram(files, "boats.py") {}
-  QAction& start_action() const {
-    return *window->findChild<MainMenuBar*>()->start_voice_action;
-  }
+  QAction& start_action() const { return *window->findChild<MainMenuBar*>()->start_voice_action; }
   void start_listening() {
     start_action().trigger();
     microphone.plug_in();
@@ -32,6 +45,11 @@ struct ListeningProgram : SpokenProgram {
     microphone.say(text, voice);
     QTRY_VERIFY(!heard.isEmpty());
   }
+  QString toast() const {
+    for (const ToastLabel* each : window->findChildren<ToastLabel*>())
+      if (!each->isHidden()) return each->text();
+    return {};
+  }
 
   Microphone microphone;
 };
@@ -40,6 +58,10 @@ class ListeningAreaTest : public QObject {
   Q_OBJECT
  private slots:
   void what_is_said_stands_in_the_file();
+  void listening_stops_and_starts_again();
+  void a_failure_is_told_and_nothing_stays_behind_data();
+  void a_failure_is_told_and_nothing_stays_behind();
+  void a_listener_that_breaks_down_starts_once_more();
 };
 
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
@@ -53,6 +75,78 @@ void ListeningAreaTest::what_is_said_stands_in_the_file() {
   }
   program.hear("shan1 chu2", chinese);
   qInfo() << program.line(5) << program.hint();
+}
+
+void ListeningAreaTest::listening_stops_and_starts_again() {
+  ListeningProgram program;
+  program.start_listening();
+  QCOMPARE(program.session().numbered(), VoiceInput::Numbered::LinesAndPlaces);
+  QTest::keyPress(program.window->windowHandle(), Qt::Key_Alt);
+  QTest::keyRelease(program.window->windowHandle(), Qt::Key_Alt);
+  QVERIFY(program.session().hearing().letter_mode_on);
+
+  program.start_action().trigger();
+  QTRY_VERIFY(!program.session().vosk_ready());
+  QCOMPARE(program.session().numbered(), VoiceInput::Numbered::Nothing);
+  QTRY_VERIFY(listeners().isEmpty());
+  QTest::keyPress(program.window->windowHandle(), Qt::Key_Alt);
+  QTest::keyRelease(program.window->windowHandle(), Qt::Key_Alt);
+  program.press(Qt::Key_Escape);  // leaves the menu bar
+
+  program.microphone.pull_out();
+  program.start_listening();
+  QVERIFY(program.start_action().isChecked());
+  QCOMPARE(program.session().numbered(), VoiceInput::Numbered::LinesAndPlaces);
+  program.go_to(5);
+  program.hear("harbour");
+  QCOMPARE(program.line(5), "        status = 0 harbour");
+}
+
+void ListeningAreaTest::a_failure_is_told_and_nothing_stays_behind_data() {
+  QTest::addColumn<QString>("failure");
+  QTest::addColumn<QString>("sentence");
+  QTest::newRow("the microphone is pulled out") << "pull"
+                                                << "The microphone has stopped.";
+  QTest::newRow("the listener breaks down twice")
+      << "kill"
+      << "Voice input has broken down. “Start” in the menu “Voice” tries again.";
+}
+
+void ListeningAreaTest::a_failure_is_told_and_nothing_stays_behind() {
+  QFETCH(const QString, failure);
+  QFETCH(const QString, sentence);
+  ListeningProgram program;
+  program.start_listening();
+  if (failure == "pull") program.microphone.pull_out();
+  for (int time = 0; failure == "kill" && time < 2; ++time) {
+    QTRY_COMPARE(listeners().size(), 1);
+    const pid_t id = listeners().first();
+    kill(id, SIGKILL);
+    QTRY_VERIFY(!listeners().contains(id));
+  }
+  QTRY_COMPARE(program.toast(), sentence);
+  QTRY_VERIFY(!program.session().vosk_ready());
+  QVERIFY(!program.start_action().isChecked());
+  program.type("1", 5);
+  QTRY_COMPARE(program.line(5), "        status = 01");
+  QTRY_VERIFY(listeners().isEmpty());
+}
+
+void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
+  ListeningProgram program;
+  program.start_listening();
+  const pid_t first = listeners().first();
+  program.microphone.pull_out();
+  kill(first, SIGKILL);
+  QTRY_VERIFY(!listeners().isEmpty() && listeners().first() != first);
+  program.microphone.plug_in();
+  program.go_to(5);
+  while (program.line(5) != "        status = 0 harbour") {  // it is deaf while it speaks itself
+    program.microphone.say("harbour");
+    QTest::qWait(50);
+  }
+  program.window.reset();
+  QVERIFY(listeners().isEmpty());
 }
 
 const AddTest<ListeningAreaTest> add("listening_area_test");
