@@ -91,6 +91,7 @@ void Messenger::message_box_multi(const UiText& text, const QList<UiText>& butto
   QMessageBox* box = make_box(text, ui_text("Tips", "提示"), false);
   for (const UiText& button : buttons)
     box->addButton(button.in(settings_.language), QMessageBox::ActionRole);
+  if (buttons.size() == 1) box->setIcon(QMessageBox::Information);
   connect(box, &QMessageBox::finished, this, [box, answer] {
     const qsizetype index = box->buttons().indexOf(box->clickedButton());
     answer(index < 0 ? std::nullopt : std::optional(int(index)));

@@ -4,7 +4,6 @@
 #include <QEvent>
 #include <QGuiApplication>
 
-#include "base/background.h"
 #include "base/list_tools.h"
 #include "base/python_text.h"
 #include "base/source_text.h"
@@ -12,6 +11,7 @@
 #include "canvas/canvas_host.h"
 #include "voice/cursor_edits.h"
 #include "voice/letter_words.h"
+#include "voice/similar_words.h"
 #include "voice/word_counts.h"
 #include "voice/word_lists.h"
 #include "voice/word_prediction.h"
@@ -189,7 +189,7 @@ void CandidateWordBar::act(qsizetype column, Act act, const QString& word) {
   });
   if (here == parts.end()) return;  // it went with what came in since
   if (act == Act::Add) {
-    add_similar_word_for_word(part.heard, part.text);
+    add_similar_word_for_word(host_, vocabularies_, part.heard, part.text);
   } else {
     edit_line(here - parts.begin(), [&](SpokenLine& line, qsizetype now) {
       if (act == Act::DeleteWord) line.remove(now);
@@ -201,27 +201,11 @@ void CandidateWordBar::act(qsizetype column, Act act, const QString& word) {
   show_columns();
 }
 
-// Each is offered when the other is heard.
-void CandidateWordBar::add_similar_word_for_word(const QString& heard, const QString& word) {
-  vocabularies_.similar_dict[heard] += word;
-  vocabularies_.similar_dict[word] += heard;
-  add_to_vocabulary("similar", {heard + ' ' + word, word + ' ' + heard});
-}
-
 void CandidateWordBar::never_offer(const QString& word) {
   vocabularies_.deleted_words += word;
   for (QStringList& words : letter_words_.grouped) words.removeAll(word);
-  add_to_vocabulary("deleted_english", {word});
+  add_to_vocabulary(host_, "deleted_english", {word});
   show_columns();
-}
-
-void CandidateWordBar::add_to_vocabulary(const QString& name, const QStringList& words) {
-  const auto write = [folder = host_.state.up_res_path + "/Plenwick_res", name, words] {
-    return write_word_list_and_recreate_recognizer(folder, name, words, false);
-  };
-  in_background(this, write, [this](const Result<QStringList>& written) {
-    if (!written) host_.show_message(parentWidget(), written.error());
-  });
 }
 
 void CandidateWordBar::follow_text() {

@@ -56,9 +56,7 @@ class CandidateWordBar : public QWidget {
   SpokenPart meant_part(const QString& text);
   void edit_line(qsizetype number, const std::function<void(SpokenLine&, qsizetype)>& edit);
   void act(qsizetype column, Act act, const QString& word);
-  void add_similar_word_for_word(const QString& heard, const QString& word);
   void never_offer(const QString& word);
-  void add_to_vocabulary(const QString& name, const QStringList& words);
 
   void follow_words();
   void show_columns();

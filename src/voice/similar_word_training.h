@@ -4,6 +4,10 @@
 
 #include "base/ui_text.h"
 
+class QLabel;
+class QLineEdit;
+class QPushButton;
+
 // The panel that asks the user to read words aloud, so that the recogniser knows their sound: the
 // command words first, with their meaning beside them, then the numbers and the user's own words.
 class SimilarWordTraining : public QDockWidget {
@@ -20,9 +24,28 @@ class SimilarWordTraining : public QDockWidget {
   void show_sample_count(int count);
 
  signals:
-  void target_changed(const QString& word);  // empty: the training has ended
+  void target_changed(const QString& word);  // empty: nothing is asked for
   void take_back_wanted(const QString& word);
 
+ protected:
+  void showEvent(QShowEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+
  private:
+  void set_new_word_for_similar_words();
+  void ask_for(const QString& word);
+  void show_end(const UiText& message);
+  QString meaning_of(const QString& word) const;
+
+  const Language language_;
+  QStringList words_;
+  qsizetype now_index_for_similar_word_ = 0;  // of the next one
   QString similar_target_word_;
+
+  QLabel* const request_label_;
+  QLabel* const place_label_;
+  QLabel* const similar_target_word_label_;
+  QLabel* const heard_label_;
+  QPushButton* const take_back_button_;
+  QLineEdit* const next_similar_text_input_;
 };

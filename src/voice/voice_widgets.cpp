@@ -5,6 +5,7 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
+#include "voice/similar_words.h"
 
 VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
     : completion(host), edit_buttons(host), host_(host), words_(words) {
@@ -23,6 +24,10 @@ CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
 
 void VoiceWidgets::set_bar_top(int y) {
   if (bar_) bar_->set_top(y);
+}
+
+void VoiceWidgets::add_similar_word_for_word(const QString& heard, const QString& word) {
+  if (is_misheard(heard, word)) ::add_similar_word_for_word(host_, vocabularies, heard, word);
 }
 
 void VoiceWidgets::offer_edits() {

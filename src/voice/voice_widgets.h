@@ -22,6 +22,8 @@ class VoiceWidgets : public QObject, public WordHelpers {
   CandidateWordBar& edit_buttons_widget();
   void set_bar_top(int y);  // in the window
   WordLists vocabularies;   // of the user
+  // `heard` came while the user was asked to read `word` aloud.
+  void add_similar_word_for_word(const QString& heard, const QString& word);
 
   // For text that was marked before.
   void offer_edits();

@@ -408,6 +408,12 @@ UiText command_name(const QString& word) {
   return std::ranges::find(commands(), word, &Command::word)->name;
 }
 
+QStringList all_command_words() {
+  QStringList words;
+  for (const Command& command : commands()) words += command.word;
+  return words;
+}
+
 UiText has_no_effect(const UiText& word) {
   const UiText text = ui_text("“%1” has no effect here.", "“%1”在这里不起作用。");
   return {text.english.arg(word.english), text.chinese.arg(word.chinese)};

@@ -12,6 +12,7 @@ QString english_command(const QString& heard);
 QString command_for_letters(const QString& heard);
 // What the user reads for a command word.
 UiText command_name(const QString& word);
+QStringList all_command_words();
 
 // The answer to a word that can't do anything in the present state.
 UiText has_no_effect(const UiText& word);
