@@ -1,15 +1,16 @@
 #include <poll.h>
-#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <cstdlib>
-#include <cstring>
-#include <iostream>
+#include <memory>
+#include <sstream>
 #include <stdexcept>
+#include <utility>
 
 #include "voice/listener/child_process.h"
 #include "voice/listener/endpointer.h"
+#include "voice/listener/known_words.h"
 #include "voice/listener/listener.h"
 #include "voice/listener/user_message.h"
 
@@ -28,15 +29,34 @@ bool on_search_path(const std::string& program) {
   return false;
 }
 
-ChildProcess start_recorder() {
+// Without a sound server, a recorder ends at once.
+bool keeps_running(const ChildProcess& recorder) {
+  constexpr int kPatience = 300;  // milliseconds
+  pollfd output = {recorder.output(), POLLIN, 0};
+  return poll(&output, 1, kPatience) == 0 || (output.revents & POLLIN);
+}
+
+// None when the user has been told why.
+std::unique_ptr<ChildProcess> start_recorder() {
   const std::vector<std::string> recorders[] = {
       // Without the last argument it delivers every two seconds.
       {"parec", "--format=s16le", "--rate=16000", "--channels=1", "--latency-msec=50"},
       {"pw-record", "--format=s16", "--rate=16000", "--channels=1", "-"},
       {"arecord", "-q", "-t", "raw", "-f", "S16_LE", "-r", "16000", "-c", "1"}};
-  for (const auto& recorder : recorders)
-    if (on_search_path(recorder[0])) return ChildProcess(recorder);
-  return ChildProcess();
+  bool found = false;
+  for (const auto& command : recorders) {
+    if (!on_search_path(command[0])) continue;
+    found = true;
+    auto recorder = std::make_unique<ChildProcess>(command);
+    if (keeps_running(*recorder)) return recorder;
+  }
+  if (found)
+    tell("No microphone found. Is it connected, and is the sound server running?",
+         "未找到麦克风。请检查麦克风是否已连接、声音服务是否在运行。");
+  else
+    tell("No program to record sound found (parec, pw-record or arecord).",
+         "未找到录音程序（parec、pw-record 或 arecord）。");
+  return nullptr;
 }
 
 // Cuts what the recorder delivers into utterances and prints what was heard.
@@ -49,79 +69,88 @@ class Microphone {
     char* const frame = reinterpret_cast<char*>(frame_);
     const ssize_t count = read(recorder, frame + filled_, sizeof frame_ - filled_);
     if (count <= 0) {
-      if (endpointer_.talking()) print_utterance();
+      if (endpointer_.talking()) end_utterance();
       return false;
     }
     filled_ += count;
     if (filled_ < sizeof frame_) return true;
     filled_ = 0;
-    ++frame_count_;
-    for (const int16_t sample : frame_) silent_ = silent_ && sample == 0;
-    if (silent_ && frame_count_ == 300)
-      tell("The microphone delivers no sound. Is it muted?", "麦克风没有声音。是否已静音？");
-    if (endpointer_.accept(frame_)) print_utterance();
+    for (const int16_t sample : frame_) seems_muted_ = seems_muted_ && sample == 0;
+    if (seems_muted_ && ++silent_frames_ == 100 * kSilentSeconds) report_silence();
+    if (endpointer_.accept(frame_)) end_utterance();
     return true;
   }
 
-  bool has_delivered() const { return frame_count_ > 0; }
+  static constexpr int kSilentSeconds = 3;  // even a quiet room is not silent
+  bool seems_muted() const { return seems_muted_; }
+  void report_silence() {
+    seems_muted_ = false;  // once is enough
+    tell("The microphone delivers no sound. Is it connected and not muted?",
+         "麦克风没有声音。请检查麦克风是否已连接、是否已静音。");
+  }
+
+  void ignore_present_utterance() { ignores_utterance_ = endpointer_.talking(); }
 
  private:
-  void print_utterance() {
+  void end_utterance() {
     const double seconds = endpointer_.spoken_seconds();
-    print(listener_.hear(endpointer_.take(), seconds));
+    const Samples utterance = endpointer_.take();
+    if (!std::exchange(ignores_utterance_, false)) print(listener_.hear(utterance, seconds));
   }
 
   Listener& listener_;
   Endpointer endpointer_;
   int16_t frame_[kFrameSamples];
   size_t filled_ = 0;
-  int frame_count_ = 0;
-  bool silent_ = true;
+  int silent_frames_ = 0;
+  bool seems_muted_ = true;
+  bool ignores_utterance_ = false;
 };
 
-// Until the program closes our standard input, or the recorder ends.
-void listen(Listener& listener, const ChildProcess& recorder) {
+// Until the program closes our standard input; false when the recorder ends before.
+bool listen(Listener& listener, int recorder) {
   Microphone microphone(listener);
   std::string orders;
-  pollfd sources[] = {{STDIN_FILENO, POLLIN, 0}, {recorder.output(), POLLIN, 0}};
-  while (poll(sources, 2, -1) > 0) {
+  pollfd sources[] = {{STDIN_FILENO, POLLIN, 0}, {recorder, POLLIN, 0}};
+  while (true) {
+    const int patience = microphone.seems_muted() ? 1000 * Microphone::kSilentSeconds : -1;
+    if (poll(sources, 2, patience) == 0) microphone.report_silence();
     if (sources[0].revents) {
       char buffer[4096];
       const ssize_t count = read(STDIN_FILENO, buffer, sizeof buffer);
-      if (count <= 0) return;
+      if (count <= 0) return true;
       orders.append(buffer, count);
-      for (size_t end; (end = orders.find('\n')) != std::string::npos; orders.erase(0, end + 1))
+      for (size_t end; (end = orders.find('\n')) != std::string::npos; orders.erase(0, end + 1)) {
+        // It was said for the last word that was to be learned.
+        if (orders.starts_with("learn")) microphone.ignore_present_utterance();
         print(listener.obey(orders.substr(0, end)));
+      }
     }
-    if (sources[1].revents && !microphone.read_from(recorder.output())) {
-      if (microphone.has_delivered())
-        tell("The microphone has stopped.", "麦克风已停止。");
-      else
-        tell("No microphone found.", "未找到麦克风。");
-      return;
-    }
+    if (sources[1].revents && !microphone.read_from(recorder)) return false;
   }
 }
 
 }  // namespace
 
 // listener [SAMPLES_FOLDER [SHERPA_LIBRARY MODEL_FOLDER]]
+// listener known
 int main(int argc, char** argv) {
   umask(077);  // the samples are the user's voice
-  signal(SIGPIPE, SIG_IGN);
   try {
-    Listener listener({argc > 1 ? argv[1] : "", argc > 3 ? argv[2] : "", argc > 3 ? argv[3] : ""});
-    const ChildProcess recorder = start_recorder();
-    if (!recorder.running()) {
-      tell("No program to record sound found (parec, pw-record or arecord).",
-           "未找到录音程序（parec、pw-record 或 arecord）。");
-      return EXIT_FAILURE;
+    if (argc == 2 && std::string(argv[1]) == "known") {
+      print_known_words(std::cin, std::cout);
+      return EXIT_SUCCESS;
     }
+    Listener listener({argc > 1 ? argv[1] : "", argc > 3 ? argv[2] : "", argc > 3 ? argv[3] : ""});
+    const std::unique_ptr<ChildProcess> recorder = start_recorder();
+    if (!recorder) return EXIT_FAILURE;
     std::cout << "ready@@**" << std::endl;
-    listen(listener, recorder);
-  } catch (const std::runtime_error& error) {
-    tell(std::string("Voice input can't start: ") + error.what(),
-         std::string("语音输入无法启动：") + error.what());
-    return EXIT_FAILURE;
+    if (listen(listener, recorder->output())) return EXIT_SUCCESS;
+    tell("The microphone has stopped.", "麦克风已停止。");
+  } catch (const std::runtime_error& missing) {
+    tell(
+        std::string("Voice input can't start: ") + missing.what() + " is missing or can't be used.",
+        std::string("语音输入无法启动：") + missing.what() + " 缺失或无法使用。");
   }
+  return EXIT_FAILURE;
 }

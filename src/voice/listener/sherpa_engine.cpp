@@ -1,10 +1,11 @@
 #include "voice/listener/sherpa_engine.h"
 
 #include <dlfcn.h>
+#include <unistd.h>
 
 #include <algorithm>
-#include <filesystem>
 #include <stdexcept>
+#include <type_traits>
 
 namespace {
 
@@ -30,46 +31,49 @@ constexpr const char* kModelFiles[7] = {"encoder_jit_trace-pnnx.ncnn.param",
                                         "joiner_jit_trace-pnnx.ncnn.bin",
                                         "tokens.txt"};
 
-void* open_library(const std::string& path) {
-  if (!path.starts_with('/')) throw std::runtime_error(path + " is no absolute path");
-  return dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-}
-
 }  // namespace
 
-SherpaEngine::SherpaEngine(const std::string& library, const std::string& model_folder)
-    : library_(open_library(library), dlclose) {
-  if (!library_) throw std::runtime_error(dlerror());
+SherpaEngine::SherpaEngine(const std::string& library, const std::string& model_folder) {
+  // It is never closed: its threads may still run when the program ends.
+  void* const code =
+      library.starts_with('/') ? dlopen(library.c_str(), RTLD_NOW | RTLD_LOCAL) : nullptr;
+  if (!code) throw std::runtime_error(library);
+  const auto find = [&](auto*& function, const char* name) {
+    function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(dlsym(code, name));
+    if (!function) throw std::runtime_error(name + (" in " + library));
+  };
+  void* (*create_recognizer)(const Settings* settings);
+  void* (*create_stream)(void* recognizer);
+  find(create_recognizer, "CreateRecognizer");
+  find(create_stream, "CreateStream");
+  find(accept_sound_, "AcceptWaveform");
+  find(is_ready_, "IsReady");
+  find(decode_, "Decode");
+  find(get_result_, "GetResult");
+  find(destroy_result_, "DestroyResult");
+  find(reset_, "Reset");
+
   Settings settings;
   std::string paths[7];
   for (int i = 0; i < 7; ++i) {
     paths[i] = model_folder + "/" + kModelFiles[i];
     // The library itself would crash.
-    if (!std::filesystem::exists(paths[i])) throw std::runtime_error("no file " + paths[i]);
+    if (access(paths[i].c_str(), R_OK) != 0) throw std::runtime_error(paths[i]);
     settings.model_files[i] = paths[i].c_str();
   }
-  recognizer_ = call<void*>("CreateRecognizer", static_cast<const void*>(&settings));
-  if (!recognizer_) throw std::runtime_error("unusable model in " + model_folder);
-  stream_ = call<void*>("CreateStream", recognizer_);
+  recognizer_ = create_recognizer(&settings);
+  if (!recognizer_) throw std::runtime_error(model_folder);
+  stream_ = create_stream(recognizer_);
 }
 
 std::string SherpaEngine::hear(const Samples& utterance) {
   std::vector<float> sound(utterance.size() + kSampleRate / 2);  // the last word needs silence
   std::ranges::transform(utterance, sound.begin(), [](int16_t sample) { return sample / 32768.f; });
-  call<void>("AcceptWaveform", stream_, float(kSampleRate), static_cast<const float*>(sound.data()),
-             int32_t(sound.size()));
-  while (call<int32_t>("IsReady", recognizer_, stream_)) call<void>("Decode", recognizer_, stream_);
-  // The first field of the result is its text.
-  const char** const result = call<const char**>("GetResult", recognizer_, stream_);
-  const std::string text = result && *result ? *result : "";
-  if (result) call<void>("DestroyResult", result);
-  call<void>("Reset", recognizer_, stream_);
+  accept_sound_(stream_, kSampleRate, sound.data(), int32_t(sound.size()));
+  while (is_ready_(recognizer_, stream_)) decode_(recognizer_, stream_);
+  const char** const result = get_result_(recognizer_, stream_);
+  const std::string text = result && *result ? *result : "";  // its first field
+  if (result) destroy_result_(result);
+  reset_(recognizer_, stream_);
   return text;
-}
-
-template <typename Result, typename... Arguments>
-Result SherpaEngine::call(const char* function, Arguments... arguments) const {
-  const auto address = reinterpret_cast<Result (*)(Arguments...)>(dlsym(library_.get(), function));
-  if (!address) throw std::runtime_error(std::string("no ") + function + " in the library");
-  return address(arguments...);
 }

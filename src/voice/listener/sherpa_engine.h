@@ -1,6 +1,6 @@
 #pragma once
 
-#include <memory>
+#include <cstdint>
 #include <string>
 
 #include "voice/listener/samples.h"
@@ -15,10 +15,12 @@ class SherpaEngine {
   std::string hear(const Samples& utterance);
 
  private:
-  template <typename Result, typename... Arguments>
-  Result call(const char* function, Arguments... arguments) const;
-
-  std::unique_ptr<void, int (*)(void*)> library_;
   void* recognizer_ = nullptr;  // both live as long as the program
   void* stream_ = nullptr;
+  void (*accept_sound_)(void* stream, float rate, const float* sound, int32_t count);
+  int32_t (*is_ready_)(void* recognizer, void* stream);
+  void (*decode_)(void* recognizer, void* stream);
+  const char** (*get_result_)(void* recognizer, void* stream);
+  void (*destroy_result_)(const char** result);
+  void (*reset_)(void* recognizer, void* stream);
 };

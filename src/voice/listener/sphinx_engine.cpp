@@ -69,7 +69,7 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   cmd_ln_t* settings = decoder_settings();
   if (settings) decoder_.reset(ps_init(settings));
   cmd_ln_free_r(settings);
-  if (!decoder_) throw std::runtime_error("no model in " + kModel);
+  if (!decoder_) throw std::runtime_error(kModel);
   ps_set_allphone_file(decoder_.get(), "phones", nullptr);
   for (const auto& words : {command_words(), dialog_words(), number_words(), number_openers()})
     for (const CommandWord& word : words)

@@ -36,6 +36,27 @@ bool write_cepstra(const std::filesystem::path& path, const Cepstra& cepstra) {
   return bool(file);
 }
 
+// Dynamic time warping: the sounds are laid over each other, stretched where they need it. Gives up
+// when the distance can only be greater than `limit`. `differences` has a column for each frame of
+// the utterance.
+float distance(const std::vector<float>& differences, int columns, float limit) {
+  const int rows = columns ? int(differences.size()) / columns : 0;
+  if (!rows || rows > 2.2 * columns || columns > 2.2 * rows) return kNeverNear;
+  std::vector<float> last(columns + 1, kNeverNear), row;
+  last[0] = 0;
+  const int reach = int(0.35 * columns) + 3;
+  for (int i = 1; i <= rows; ++i, last.swap(row)) {
+    row.assign(columns + 1, kNeverNear);
+    const int centre = i * columns / rows;
+    for (int j = std::max(1, centre - reach); j <= std::min(columns, centre + reach); ++j) {
+      const float step = differences[(i - 1) * columns + j - 1];
+      row[j] = std::min({last[j] + step, row[j - 1] + step, last[j - 1] + 2 * step});
+    }
+    if (*std::ranges::min_element(row) > limit * (rows + columns)) return kNeverNear;
+  }
+  return last[columns] / (rows + columns);
+}
+
 bool is_opener(const std::string& word) {
   return std::ranges::any_of(number_openers(),
                              [&](const CommandWord& opener) { return word == opener.text; });
@@ -93,25 +114,27 @@ TaughtWords::Match TaughtWords::nearest_word(
   Match nearest;
   for (const Sample& sample : samples_) {
     if (!counts(sample.word)) continue;
-    if (const float far = distance(sample.sound, sound, nearest.distance); far < nearest.distance)
-      nearest = {{sample.word}, far};
+    const float far = distance(differences(sample.sound, sound), sound.size(), nearest.distance);
+    if (far < nearest.distance) nearest = {{sample.word}, far};
   }
   return nearest;
 }
 
 TaughtWords::Match TaughtWords::nearest_pair(const Cepstra& utterance) const {
   const Sound sound = sound_of(utterance);
+  std::vector<std::pair<std::string, std::vector<float>>> parts;
+  for (const Sample& sample : samples_)
+    if (number_of(sample.word) >= 0 || is_opener(sample.word))
+      parts.emplace_back(sample.word, differences(sample.sound, sound));
   Match nearest;
-  for (const Sample& first : samples_) {
-    if (number_of(first.word) < 0 && !is_opener(first.word)) continue;
-    for (const Sample& second : samples_) {
-      if (number_of(second.word) < 0) continue;
-      Sound both = first.sound;
-      both.insert(both.end(), second.sound.begin(), second.sound.end());
-      if (const float far = distance(both, sound, nearest.distance); far < nearest.distance)
-        nearest = {{first.word, second.word}, far};
+  for (const auto& [first, first_differences] : parts)
+    for (const auto& [second, second_differences] : parts) {
+      if (is_opener(second)) continue;
+      std::vector<float> both = first_differences;
+      both.insert(both.end(), second_differences.begin(), second_differences.end());
+      const float far = distance(both, sound.size(), nearest.distance);
+      if (far < nearest.distance) nearest = {{first, second}, far};
     }
-  }
   return nearest;
 }
 
@@ -134,26 +157,15 @@ TaughtWords::Sound TaughtWords::sound_of(const Cepstra& cepstra) {
   return sound;
 }
 
-// Dynamic time warping: the sounds are laid over each other, stretched where they need it. Gives up
-// when the distance can only be greater than `limit`.
-float TaughtWords::distance(const Sound& sample, const Sound& utterance, float limit) {
-  const int rows = sample.size(), columns = utterance.size();
-  if (!rows || !columns || rows > 2.2 * columns || columns > 2.2 * rows) return kNeverNear;
-  std::vector<float> last(columns + 1, kNeverNear), row;
-  last[0] = 0;
-  for (int i = 1; i <= rows; ++i, last.swap(row)) {
-    row.assign(columns + 1, kNeverNear);
-    for (int j = 1; j <= columns; ++j) {
-      if (std::abs(i * columns / rows - j) > 0.35 * columns + 3) continue;
+std::vector<float> TaughtWords::differences(const Sound& sample, const Sound& utterance) {
+  std::vector<float> differences;
+  differences.reserve(sample.size() * utterance.size());
+  for (const auto& frame : sample)
+    for (const auto& other : utterance) {
       float square = 0;
-      for (int k = 0; k < 26; ++k) {
-        const float difference = sample[i - 1][k] - utterance[j - 1][k];
-        square += difference * difference;
-      }
-      const float step = std::sqrt(square);
-      row[j] = std::min({last[j] + step, row[j - 1] + step, last[j - 1] + 2 * step});
+      for (size_t i = 0; i < frame.size(); ++i)
+        square += (frame[i] - other[i]) * (frame[i] - other[i]);
+      differences.push_back(std::sqrt(square));
     }
-    if (*std::ranges::min_element(row) > limit * (rows + columns)) return kNeverNear;
-  }
-  return last[columns] / (rows + columns);
+  return differences;
 }

@@ -36,7 +36,8 @@ class TaughtWords {
     Sound sound;
   };
   static Sound sound_of(const Cepstra& cepstra);
-  static float distance(const Sound& sample, const Sound& utterance, float limit);
+  // How far each frame of the sample is from each frame of the utterance.
+  static std::vector<float> differences(const Sound& sample, const Sound& utterance);
 
   std::filesystem::path folder_;
   std::vector<Sample> samples_;
