@@ -8,8 +8,10 @@
 #include "canvas/search/scene_words.h"
 #include "shell/main_menu_bar.h"
 #include "shell/messenger.h"
+#include "shell/recogniser_model_dialog.h"
 #include "shell/voice_area.h"
 #include "voice/similar_word_training.h"
+#include "voice/spoken_numbers.h"
 #include "voice/word_commands.h"
 
 ListeningArea::ListeningArea(QWidget& window, const MainMenuBar& menu_bar, CanvasHost& host,
@@ -22,6 +24,7 @@ ListeningArea::ListeningArea(QWidget& window, const MainMenuBar& menu_bar, Canva
           &ListeningArea::start_kaldi_process);
   connect(menu_bar.read_words_action, &QAction::triggered, this,
           &ListeningArea::create_similar_words_for_all);
+  connect(menu_bar.kaldi_model_action, &QAction::triggered, this, &ListeningArea::choose_model);
   connect(&voice, &VoiceArea::situation_changed, this, &ListeningArea::follow_situation);
   connect(&speech_, &SpeechOutput::changed, this, &ListeningArea::follow_situation);
   connect(qApp, &QApplication::applicationStateChanged, this, &ListeningArea::follow_situation);
@@ -41,6 +44,12 @@ void ListeningArea::begin(const QString& res_path) {
     speech_.say_word(ui_text("Try Kaldi again", "重新启动语音输入").in(host_.state.language));
   });
   link_->open_pipe(res_path);
+  word_list_builder_ = std::make_unique<WordListBuilder>(
+      voice_.project_words, voice_.widgets.vocabularies, messenger_, res_path);
+  connect(menu_bar_.create_word_lists_action, &QAction::triggered, word_list_builder_.get(),
+          &WordListBuilder::create_short_words_and_check_words);
+  connect(word_list_builder_.get(), &WordListBuilder::lists_created, this,
+          &ListeningArea::renew_words);
 }
 
 void ListeningArea::close() { link_.reset(); }
@@ -53,8 +62,12 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
   host_.shared_completion.voice_similar_words.clear();
   for (const QString& word : alternatives)
     host_.shared_completion.voice_similar_words += written(word);
+  if (session.stages.voice_stage() == VoiceStage::Training && !heard.startsWith("@*"))
+    voice_.widgets.add_similar_word_for_word(heard, similar_target_word());
   session.take(is_word ? written(heard) : heard);
-  if (!was_ready && link_->is_listening()) tell_missing_words();
+  if (was_ready || !session.vosk_ready()) return;
+  follow_training();
+  if (link_->is_listening()) tell_missing_words();
 }
 
 void ListeningArea::start_kaldi_process(bool checked) {
@@ -94,9 +107,13 @@ void ListeningArea::tell_missing_words() {
 
 void ListeningArea::follow_situation() {
   if (!link_) return;
+  const Hearing now = voice_.session.hearing();
+  const QString word = now.stage == VoiceStage::Training ? similar_target_word() : QString();
+  const bool is_for_code = !word.isEmpty() && !is_command_word(word) && !is_number_word(word);
   const bool is_deaf =
       speech_.speaks() || QApplication::applicationState() != Qt::ApplicationActive;
-  link_->tell("listen", is_deaf ? QString() : kinds_to_hear(voice_.session.hearing()));
+  link_->tell("listen", is_deaf ? QString() : is_for_code ? "words" : kinds_to_hear(now));
+  link_->tell("learn", word);
   if (link_->is_listening() && !renew_words_timer_.isActive()) renew_words_timer_.start();
 }
 
@@ -115,17 +132,29 @@ void ListeningArea::renew_words() {
   in_background(this, find_words, take_words, computing_threads());
 }
 
+void ListeningArea::choose_model() {
+  WordLists& lists = voice_.widgets.vocabularies;
+  auto* dialog = new RecogniserModelDialog(lists, res_path_, host_.state.language, &window_);
+  connect(dialog, &RecogniserModelDialog::model_chosen, this,
+          [this, &lists](const QString& library, const QString& model_folder) {
+            lists.recognizer_install_path = library;
+            lists.recognizer_model_path = model_folder;
+            if (!link_->is_listening()) return;
+            link_->stop_recognizer();
+            start_kaldi_process(true);
+          });
+  dialog->open();
+}
+
 void ListeningArea::create_similar_words_for_all() {
   if (!create_similar_words_widget_) {
-    create_similar_words_widget_ = new SimilarWordTraining(&window_, host_.state.language);
-    connect(create_similar_words_widget_, &SimilarWordTraining::target_changed, this,
-            &ListeningArea::follow_training);
-    connect(create_similar_words_widget_, &SimilarWordTraining::take_back_wanted, link_.get(),
-            &RecogniserLink::forget);
-    connect(link_.get(), &RecogniserLink::sample_count_told, create_similar_words_widget_,
-            [this](const QString& word, int count) {
-              if (word == create_similar_words_widget_->similar_target_word())
-                create_similar_words_widget_->show_sample_count(count);
+    auto* panel = new SimilarWordTraining(&window_, host_.state.language);
+    create_similar_words_widget_ = panel;
+    connect(panel, &SimilarWordTraining::target_changed, this, &ListeningArea::follow_training);
+    connect(panel, &SimilarWordTraining::take_back_wanted, link_.get(), &RecogniserLink::forget);
+    connect(link_.get(), &RecogniserLink::sample_count_told, panel,
+            [panel](const QString& word, int count) {
+              if (word == panel->similar_target_word()) panel->show_sample_count(count);
             });
   }
   if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
@@ -133,10 +162,18 @@ void ListeningArea::create_similar_words_for_all() {
       voice_.widgets.vocabularies.short_word_list);
 }
 
-void ListeningArea::follow_training(const QString& word) {
-  link_->tell("learn", word);
-  if (word.isEmpty())
-    voice_.session.stages.backto_daima();
-  else
-    voice_.session.stages.change_voice_stage_and_label_show(VoiceStage::Training);
+// What is read aloud is not meant for the program.
+void ListeningArea::follow_training() {
+  VoiceStages& stages = voice_.session.stages;
+  voice_.widgets.clear_candidates();
+  if (!similar_target_word().isEmpty())
+    stages.change_voice_stage_and_label_show(VoiceStage::Training);
+  else if (stages.voice_stage() == VoiceStage::Training)
+    stages.backto_daima();
+  follow_situation();
+}
+
+QString ListeningArea::similar_target_word() const {
+  return create_similar_words_widget_ ? create_similar_words_widget_->similar_target_word()
+                                      : QString();
 }

@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "shell/word_list_builder.h"
 #include "voice/code_words.h"
 #include "voice/recogniser_link.h"
 #include "voice/speech_output.h"
@@ -31,8 +32,11 @@ class ListeningArea : public QObject {
   void follow_situation();
   void renew_words();
 
+  void choose_model();
+
   void create_similar_words_for_all();
-  void follow_training(const QString& word);
+  void follow_training();
+  QString similar_target_word() const;  // empty while the user reads nothing aloud
 
   QWidget& window_;
   const MainMenuBar& menu_bar_;
@@ -44,5 +48,6 @@ class ListeningArea : public QObject {
   SpeechOutput speech_;
   CodeWords words_;
   QTimer renew_words_timer_;
+  std::unique_ptr<WordListBuilder> word_list_builder_;
   SimilarWordTraining* create_similar_words_widget_ = nullptr;
 };

@@ -1,12 +1,12 @@
 #include "shell/word_list_builder.h"
 
 #include <QProcess>
-#include <QRegularExpression>
 
 #include "base/background.h"
 #include "base/output.h"
 #include "base/python_text.h"
 #include "shell/messenger.h"
+#include "voice/code_words.h"
 #include "voice/recognition_word_lists.h"
 #include "voice/word_counts.h"
 #include "voice/word_lists.h"
@@ -23,11 +23,9 @@ ProjectVocabulary choose_words(const QHash<QString, int>& counts) {
   constexpr int shortest = 3;
   constexpr int frequent = 3;  // used so often
   constexpr int most_words = 100;
-  static const QRegularExpression name_part("[A-Z]+(?![a-z])|[A-Z]?[a-z]+");
   QMap<QString, int> sums;
   for (const auto& [word, count] : counts.asKeyValueRange())
-    for (auto parts = name_part.globalMatch(word); parts.hasNext();)
-      sums[parts.next().captured().toLower()] += count;
+    for (const QString& part : spoken_parts(word)) sums[part] += count;
   QStringList words = sums.keys();
   words.removeIf([](const QString& word) { return word.size() < shortest; });
   std::ranges::stable_sort(words, std::ranges::greater(),

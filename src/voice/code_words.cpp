@@ -10,20 +10,12 @@ namespace {
 constexpr qsizetype most_words = 200;  // with more of them, too many sound alike
 constexpr qsizetype shortest_word = 2;
 
+// Which no file needs to have.
 const QStringList& words_of_python() {
-  static const QStringList words = split_words(
-      u"self if else elif for in while return def class import from as is not and or none true "
-      u"false try except finally with raise pass break continue lambda yield global assert async "
-      u"await del print len range str int float list dict set open name value");
+  static const QStringList words =
+      spoken_keywords() +
+      split_words(u"self print len range str int float list dict set open name value");
   return words;
-}
-
-// "parseHTMLFile" is parse, html and file.
-QStringList parts_in(const QString& word) {
-  static const QRegularExpression part("[A-Z]+(?![a-z])|[A-Z]?[a-z]+");
-  QStringList parts;
-  for (const auto& match : part.globalMatch(word)) parts += match.captured().toLower();
-  return parts;
 }
 
 struct Use {
@@ -35,7 +27,7 @@ class Uses {
  public:
   void add(const QString& name, int count) {
     for (const QString& word : name.split('_', Qt::SkipEmptyParts)) {
-      const QStringList parts = parts_in(word);
+      const QStringList parts = spoken_parts(word);
       for (const QString& part : parts) {
         Use& use = uses_[part];
         use.count += count;
@@ -67,6 +59,22 @@ class Uses {
 };
 
 }  // namespace
+
+const QStringList& spoken_keywords() {
+  static const QStringList words = split_words(
+      u"and as assert async await break class continue def del elif else except false finally for "
+      u"from global if import in is lambda none nonlocal not or pass raise return true try while "
+      u"with yield");
+  return words;
+}
+
+QStringList spoken_parts(const QString& name) {
+  static const QRegularExpression part("[A-Z]+(?![a-z])|[A-Z]?[a-z]+");
+  QStringList parts;
+  for (auto found = part.globalMatch(name); found.hasNext();)
+    parts += found.next().captured().toLower();
+  return parts;
+}
 
 CodeWords code_words(const QMap<QString, int>& names, const QHash<QString, int>& project_words,
                      const QStringList& short_word_list) {

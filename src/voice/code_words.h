@@ -4,6 +4,12 @@
 #include <QMap>
 #include <QStringList>
 
+// Python's keywords as they are said.
+const QStringList& spoken_keywords();
+
+// "parseHTMLFile" is parse, html and file.
+QStringList spoken_parts(const QString& name);
+
 // The words that a recogniser has to know to hear code: the parts of its names.
 struct CodeWords {
   // In small letters; Python's own words, then the user's, then those that are used most.

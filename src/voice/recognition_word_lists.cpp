@@ -1,6 +1,7 @@
 #include "voice/recognition_word_lists.h"
 
 #include "base/python_text.h"
+#include "voice/code_words.h"
 #include "voice/word_commands.h"
 #include "voice/word_lists.h"
 
@@ -25,11 +26,7 @@ QStringList without(QStringList words, const QStringList& others) {
 }  // namespace
 
 QStringList hot_words() {
-  static const QStringList keywords = split_words(
-      u"and as assert async await break class continue def del elif else except false finally for "
-      u"from global if import in is lambda none nonlocal not or pass raise return true try while "
-      u"with yield");
-  return sign_names() + keywords + digit_names() + all_command_words();
+  return sign_names() + spoken_keywords() + digit_names() + all_command_words();
 }
 
 QStringList create_short_words(const QStringList& add_new_words, const QStringList& english_words) {

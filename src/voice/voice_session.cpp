@@ -128,7 +128,10 @@ bool VoiceSession::in_duoxuan() const {
   return parts_.scene() && parts_.scene()->selection().in_duoxuan;
 }
 
-void VoiceSession::backto_daima() { stages.backto_daima(); }
+// Who reads words aloud must not change the code by that, wherever he has clicked.
+void VoiceSession::backto_daima() {
+  if (stages.voice_stage() != VoiceStage::Training) stages.backto_daima();
+}
 
 void VoiceSession::chuli_bianji_command(bool clean) { tell(commit.chuli_bianji_command(clean)); }
 

@@ -8,6 +8,7 @@
 #include "shell/spoken_program.h"
 #include "shell/toast_label.h"
 #include "test_registry.h"
+#include "voice/similar_word_training.h"
 
 namespace {
 
@@ -40,7 +41,15 @@ struct ListeningProgram : SpokenProgram {
     microphone.plug_in();
     QTRY_VERIFY(session().vosk_ready());
   }
+  void restart() {
+    microphone.pull_out();
+    start(project);
+    click("boats.py");
+    QTRY_VERIFY(view());
+    window->activateWindow();
+  }
   void hear(const QString& text, const QString& voice = "en-us+m3") {
+    QTest::qWait(50);  // what the listener is told leaves this process with the next event
     const QSignalSpy heard(&session(), &VoiceSession::heard_text);
     microphone.say(text, voice);
     QTRY_VERIFY(!heard.isEmpty());
@@ -62,6 +71,7 @@ class ListeningAreaTest : public QObject {
   void a_failure_is_told_and_nothing_stays_behind_data();
   void a_failure_is_told_and_nothing_stays_behind();
   void a_listener_that_breaks_down_starts_once_more();
+  void taught_words_are_understood_after_a_restart();
 };
 
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
@@ -147,6 +157,35 @@ void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
   }
   program.window.reset();
   QVERIFY(listeners().isEmpty());
+}
+
+void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
+  // An English speaker's own words for the commands that the panel asks for first.
+  const std::pair<QString, QString> taught[] = {{"remove it", "delete"},
+                                                {"take away", "cut"},
+                                                {"start", "run"},
+                                                {"leave", "exit"},
+                                                {"go back", "back"}};
+  ListeningProgram program;
+  program.window->findChild<MainMenuBar*>()->read_words_action->trigger();
+  program.microphone.plug_in();
+  QTRY_VERIFY(program.session().vosk_ready());
+  const auto* panel = program.window->findChild<SimilarWordTraining*>();
+  const auto is_kept = [](const QLabel* label) { return label->text() == "Heard once"; };
+  const QString text = program.text();
+  for (const auto& [words, command] : taught) {
+    program.hear(words);
+    QTRY_VERIFY(std::ranges::any_of(panel->findChildren<QLabel*>(), is_kept));
+    program.press("Next Word");
+  }
+  QCOMPARE(program.text(), text);
+
+  program.restart();
+  program.start_listening();
+  for (const auto& [words, command] : taught) {
+    program.hear(words);
+    QCOMPARE(program.session().last_heard().english, command);
+  }
 }
 
 const AddTest<ListeningAreaTest> add("listening_area_test");

@@ -15,10 +15,11 @@ constexpr auto only_owner =
 // Notes what comes in, with "|" for the end.
 struct Listener {
   explicit Listener(const QString& folder) : path(RecogniserLink::pipe_path(folder)) {
-    QObject::connect(&link, &RecogniserLink::heard, &link, [this](const QString& text) {
-      heard += text;
-      QTimer::singleShot(0, &link, [this] { ++passes; });
-    });
+    QObject::connect(&link, &RecogniserLink::heard, &link,
+                     [this](const QString& text, const QStringList& alternatives) {
+                       heard += (QStringList(text) + alternatives).join('/');
+                       QTimer::singleShot(0, &link, [this] { ++passes; });
+                     });
     QObject::connect(&link, &RecogniserLink::ended, &link, [this] { heard += "|"; });
     link.open_pipe(folder);
     QTRY_VERIFY(QFile::exists(path));
@@ -58,7 +59,7 @@ class RecogniserLinkTest : public QObject {
     Listener listener(folder.path());
     const QByteArray no_text = "\xff\nes\x1b[0m\n" + QByteArray("nu\0ll\n", 6);
     listener.write({"a\tb\n", no_text, QByteArray(50000, 'x') + "\n", "c\n"});
-    QTRY_COMPARE(listener.heard, QStringList({"a b", "c", "|"}));
+    QTRY_COMPARE(listener.heard, QStringList({"a/b", "c", "|"}));
     listener.heard.clear();
     const std::jthread writer([&] {
       QFile pipe(listener.path);
