@@ -14,6 +14,16 @@
 #include "voice/spoken_numbers.h"
 #include "voice/word_commands.h"
 
+namespace {
+
+// That the user says often. While he has none, the list holds nothing but its own name.
+QStringList own_words(const WordLists& vocabularies) {
+  const QStringList& words = vocabularies.short_word_list;
+  return words == QStringList("short") ? QStringList() : words;
+}
+
+}  // namespace
+
 ListeningArea::ListeningArea(QWidget& window, const MainMenuBar& menu_bar, CanvasHost& host,
                              Messenger& messenger, VoiceArea& voice)
     : window_(window), menu_bar_(menu_bar), host_(host), messenger_(messenger), voice_(voice) {
@@ -122,7 +132,7 @@ void ListeningArea::renew_words() {
   const auto find_words = [names = scene ? scene->words().complete_counter_zuheci
                                          : QMap<QString, int>(),
                            project_words = voice_.project_words.counts(),
-                           short_word_list = voice_.widgets.vocabularies.short_word_list] {
+                           short_word_list = own_words(voice_.widgets.vocabularies)] {
     return code_words(names, project_words, short_word_list);
   };
   const auto take_words = [this](const CodeWords& words) {
@@ -159,7 +169,7 @@ void ListeningArea::create_similar_words_for_all() {
   }
   if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
   create_similar_words_widget_->create_similar_words_for_all(
-      voice_.widgets.vocabularies.short_word_list);
+      own_words(voice_.widgets.vocabularies));
 }
 
 // What is read aloud is not meant for the program.
