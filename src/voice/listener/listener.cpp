@@ -41,9 +41,10 @@ std::vector<std::string> words_in(const std::string& text) {
   std::vector<std::string> words;
   char last = ' ';
   for (const char c : text) {
-    const bool goes_on = last != ' ' && is_chinese({last}) == is_chinese({c});
-    if (c != ' ' && !goes_on) words.emplace_back();
-    if (c != ' ') words.back() += c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    if (c != ' ') {
+      if (last == ' ' || is_chinese({last}) != is_chinese({c})) words.emplace_back();
+      words.back() += c >= 'A' && c <= 'Z' ? char(c - 'A' + 'a') : c;
+    }
     last = c;
   }
   std::vector<std::string> result;
@@ -85,33 +86,27 @@ std::vector<std::string> Listener::obey(const std::string& line) {
         kinds_.insert(kind->second);
     if (sphinx_) sphinx_->listen_for(kinds_);
   }
-  if (order == "learn") word_to_learn_ = words.empty() ? "" : words[0];
-  if (order == "forget" && !words.empty()) taught_.forget(words[0]);
-  if ((order == "learn" || order == "forget") && !words.empty()) return {sample_count(words[0])};
-  return {};
+  const std::string word = words.empty() ? "" : words[0];
+  if (order == "learn") word_to_learn_ = word;
+  if (order == "forget") taught_.forget(word);
+  const bool answers = (order == "learn" || order == "forget") && !word.empty();
+  return answers ? std::vector{sample_count(word)} : std::vector<std::string>();
 }
 
 std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_seconds) {
   if (kinds_.empty() || !has_voice(utterance)) return {};
   const Cepstra cepstra = features_.cepstra(utterance);
-  std::vector<std::string> words, lines;
-  if (sherpa_) {
-    const std::string text = sherpa_->hear(utterance);
-    words = words_in(text);
-    if (!words.empty() && kinds_.contains(WordKind::Text))
-      lines = {text};
-    else
-      lines = lines_of(words);
-  } else {
-    const SphinxEngine::Heard heard = sphinx_->hear(cepstra, spoken_seconds);
-    words = heard.words;
-    lines = lines_of(words);
-    if (lines.size() == 1)
-      for (const std::string& word : heard.alternatives) lines[0] += "\t" + word;
-  }
+  const std::string text = sherpa_ ? sherpa_->hear(utterance) : "";
+  const SphinxEngine::Heard heard =
+      sherpa_ ? SphinxEngine::Heard{words_in(text), {}} : sphinx_->hear(cepstra, spoken_seconds);
+  std::vector<std::string> lines = lines_of(heard.words);
+  if (lines.size() == 1)
+    for (const std::string& word : heard.alternatives) lines[0] += "\t" + word;
+  if (sherpa_ && kinds_.contains(WordKind::Text) && !lines.empty()) lines = {text};
 
   if (spoken_seconds <= kLongestCommand) {
-    if (const auto taught = taught_words(cepstra, words); !taught.empty()) lines = lines_of(taught);
+    const std::vector<std::string> taught = taught_words(cepstra, heard.words);
+    if (!taught.empty()) lines = lines_of(taught);
     if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra))
       lines.insert(lines.begin(), sample_count(word_to_learn_));
   }

@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <cstdlib>
-#include <memory>
 #include <sstream>
 #include <stdexcept>
 #include <utility>
@@ -29,34 +28,11 @@ bool on_search_path(const std::string& program) {
   return false;
 }
 
-// Without a sound server, a recorder ends at once.
+// Without a sound server or a microphone, most recorders end at once.
 bool keeps_running(const ChildProcess& recorder) {
   constexpr int kPatience = 300;  // milliseconds
   pollfd output = {recorder.output(), POLLIN, 0};
   return poll(&output, 1, kPatience) == 0 || (output.revents & POLLIN);
-}
-
-// None when the user has been told why.
-std::unique_ptr<ChildProcess> start_recorder() {
-  const std::vector<std::string> recorders[] = {
-      // Without the last argument it delivers every two seconds.
-      {"parec", "--format=s16le", "--rate=16000", "--channels=1", "--latency-msec=50"},
-      {"pw-record", "--format=s16", "--rate=16000", "--channels=1", "-"},
-      {"arecord", "-q", "-t", "raw", "-f", "S16_LE", "-r", "16000", "-c", "1"}};
-  bool found = false;
-  for (const auto& command : recorders) {
-    if (!on_search_path(command[0])) continue;
-    found = true;
-    auto recorder = std::make_unique<ChildProcess>(command);
-    if (keeps_running(*recorder)) return recorder;
-  }
-  if (found)
-    tell("No microphone found. Is it connected, and is the sound server running?",
-         "未找到麦克风。请检查麦克风是否已连接、声音服务是否在运行。");
-  else
-    tell("No program to record sound found (parec, pw-record or arecord).",
-         "未找到录音程序（parec、pw-record 或 arecord）。");
-  return nullptr;
 }
 
 // Cuts what the recorder delivers into utterances and prints what was heard.
@@ -76,10 +52,12 @@ class Microphone {
     if (filled_ < sizeof frame_) return true;
     filled_ = 0;
     for (const int16_t sample : frame_) seems_muted_ = seems_muted_ && sample == 0;
-    if (seems_muted_ && ++silent_frames_ == 100 * kSilentSeconds) report_silence();
+    if (++frame_count_ == 100 * kSilentSeconds && seems_muted_) report_silence();
     if (endpointer_.accept(frame_)) end_utterance();
     return true;
   }
+
+  bool has_delivered() const { return frame_count_ > 0; }
 
   static constexpr int kSilentSeconds = 3;  // even a quiet room is not silent
   bool seems_muted() const { return seems_muted_; }
@@ -102,14 +80,13 @@ class Microphone {
   Endpointer endpointer_;
   int16_t frame_[kFrameSamples];
   size_t filled_ = 0;
-  int silent_frames_ = 0;
+  int64_t frame_count_ = 0;
   bool seems_muted_ = true;
   bool ignores_utterance_ = false;
 };
 
 // Until the program closes our standard input; false when the recorder ends before.
-bool listen(Listener& listener, int recorder) {
-  Microphone microphone(listener);
+bool obey_and_hear(Listener& listener, Microphone& microphone, int recorder) {
   std::string orders;
   pollfd sources[] = {{STDIN_FILENO, POLLIN, 0}, {recorder, POLLIN, 0}};
   while (true) {
@@ -121,7 +98,7 @@ bool listen(Listener& listener, int recorder) {
       if (count <= 0) return true;
       orders.append(buffer, count);
       for (size_t end; (end = orders.find('\n')) != std::string::npos; orders.erase(0, end + 1)) {
-        // It was said for the last word that was to be learned.
+        // It belongs to the word that was to be learned before.
         if (orders.starts_with("learn")) microphone.ignore_present_utterance();
         print(listener.obey(orders.substr(0, end)));
       }
@@ -130,10 +107,39 @@ bool listen(Listener& listener, int recorder) {
   }
 }
 
+// The exit status.
+int listen(Listener& listener) {
+  const std::vector<std::string> recorders[] = {
+      // Without the last argument it delivers every two seconds.
+      {"parec", "--format=s16le", "--rate=16000", "--channels=1", "--latency-msec=50"},
+      {"pw-record", "--format=s16", "--rate=16000", "--channels=1", "-"},
+      {"arecord", "-q", "-t", "raw", "-f", "S16_LE", "-r", "16000", "-c", "1"}};
+  bool found = false;
+  bool ready = false;
+  for (const auto& command : recorders) {
+    if (!on_search_path(command[0])) continue;
+    found = true;
+    const ChildProcess recorder(command);
+    if (!keeps_running(recorder)) continue;
+    if (!std::exchange(ready, true)) print({"ready@@**"});
+    Microphone microphone(listener);
+    if (obey_and_hear(listener, microphone, recorder.output())) return EXIT_SUCCESS;
+    if (microphone.has_delivered()) {
+      tell("The microphone has stopped.", "麦克风已停止。");
+      return EXIT_FAILURE;
+    }
+  }
+  if (found)
+    tell("No microphone found. Is it connected, and is the sound server running?",
+         "未找到麦克风。请检查麦克风是否已连接、声音服务是否在运行。");
+  else
+    tell("No program to record sound found (parec, pw-record or arecord).",
+         "未找到录音程序（parec、pw-record 或 arecord）。");
+  return EXIT_FAILURE;
+}
+
 }  // namespace
 
-// listener [SAMPLES_FOLDER [SHERPA_LIBRARY MODEL_FOLDER]]
-// listener known
 int main(int argc, char** argv) {
   umask(077);  // the samples are the user's voice
   try {
@@ -142,15 +148,11 @@ int main(int argc, char** argv) {
       return EXIT_SUCCESS;
     }
     Listener listener({argc > 1 ? argv[1] : "", argc > 3 ? argv[2] : "", argc > 3 ? argv[3] : ""});
-    const std::unique_ptr<ChildProcess> recorder = start_recorder();
-    if (!recorder) return EXIT_FAILURE;
-    std::cout << "ready@@**" << std::endl;
-    if (listen(listener, recorder->output())) return EXIT_SUCCESS;
-    tell("The microphone has stopped.", "麦克风已停止。");
-  } catch (const std::runtime_error& missing) {
-    tell(
-        std::string("Voice input can't start: ") + missing.what() + " is missing or can't be used.",
-        std::string("语音输入无法启动：") + missing.what() + " 缺失或无法使用。");
+    return listen(listener);
+  } catch (const std::runtime_error& error) {
+    const std::string missing = error.what();
+    tell("Voice input can't start: " + missing + " is missing or can't be used.",
+         "语音输入无法启动：" + missing + " 缺失或无法使用。");
+    return EXIT_FAILURE;
   }
-  return EXIT_FAILURE;
 }

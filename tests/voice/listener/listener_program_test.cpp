@@ -90,6 +90,8 @@ void ListenerProgramTest::tells_why_it_hears_nothing_data() {
   QTest::newRow("none") << QStringList() << "No program to record sound found";
   QTest::newRow("no sound server")
       << QStringList{"parec", "exit 1", "arecord", "exit 1"} << "No microphone found";
+  QTest::newRow("sound server fails slowly")
+      << QStringList{"parec", "/bin/sleep 0.5"} << "No microphone found";
   QTest::newRow("unplugged") << QStringList{"parec", "exec /bin/cat sound"}
                              << "The microphone has stopped";
   QTest::newRow("another works") << QStringList{"parec", "exit 1", "arecord", "exec /bin/cat sound"}

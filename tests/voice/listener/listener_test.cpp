@@ -117,6 +117,12 @@ void ListenerTest::samples_are_kept_until_they_are_taken_back() {
   QCOMPARE(lines(listener.obey("forget 取消")), QStringList("@*taught 取消 0"));
   QVERIFY(heard_by(listener, speak("finish")) != QStringList("完成"));
   QCOMPARE(files.entryList({"完成*", "删除*"}, QDir::Files), QStringList("删除.100"));
+
+  Listener without_folder({samples + "/删除.100", {}, {}});
+  without_folder.obey("listen commands");
+  without_folder.obey("learn 完成");
+  heard_by(without_folder, speak("finish"));
+  QCOMPARE(lines(without_folder.obey("learn 完成")), QStringList("@*taught 完成 0"));
 }
 
 // Makes a model that is heard as this text.
