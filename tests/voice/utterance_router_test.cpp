@@ -5,6 +5,24 @@
 class UtteranceRouterTest : public QObject {
   Q_OBJECT
  private slots:
+  void only_what_means_something_now_is_listened_for() {
+    const struct {
+      const char* kinds;
+      Hearing now;
+    } cases[] = {
+        {"commands numbers words", {}},
+        {"commands numbers english", {.line_takes_words = false}},
+        {"letters", {.letter_mode_on = true}},
+        {"commands numbers digit", {.stage = VoiceStage::Menu, .letter_mode_on = true}},
+        {"commands numbers digit", {.menu_open = true}},
+        {"commands text", {.stage = VoiceStage::Chinese}},
+        {"dialog", {.stage = VoiceStage::Menu, .asks = true}},
+        {"dialog words", {.asks = true, .asks_name = true}},
+        {"dialog letters", {.letter_mode_on = true, .asks = true, .asks_name = true}},
+    };
+    for (const auto& [kinds, now] : cases) QCOMPARE(kinds_to_hear(now), kinds);
+  }
+
   void a_word_means_what_the_moment_makes_of_it() {
     using U = Utterance;
     const Hearing text;
@@ -52,6 +70,7 @@ class UtteranceRouterTest : public QObject {
         {"代码", dialog, {U::Command, "代码"}},
         {"删除", dialog, {U::Nothing, "删除"}},
 
+        {"删除", {.stage = VoiceStage::Training}, {U::Reading, "删除"}},
         {"冒号", signs, {U::Text, ":"}},
         {"冒号", text, {U::Text, "冒号"}},
 

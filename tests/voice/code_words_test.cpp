@@ -1,0 +1,39 @@
+#include "voice/code_words.h"
+
+#include "test_registry.h"
+
+class CodeWordsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void the_listener_hears_what_the_code_is_made_of() {
+    QMap<QString, int> names = {{"safe_hours", 5}, {"parseHTMLFile", 4}, {"Boat", 3},
+                                {"boat", 1},       {"MAX_SIZE", 2},      {"x", 9},
+                                {"größe", 1},      {"utf8", 1}};
+    const CodeWords words = code_words(names, {{"harbour", 2}}, {"tide"});
+    for (const char* word : {"return", "tide", "safe", "hours", "parse", "html", "file", "boat",
+                             "max", "size", "utf", "harbour"})
+      QVERIFY2(words.to_hear.contains(word), word);
+    QVERIFY(words.to_hear.indexOf("tide") < words.to_hear.indexOf("safe"));
+    QVERIFY(words.to_hear.indexOf("hours") < words.to_hear.indexOf("boat"));
+    for (const QString& word : words.to_hear)
+      QVERIFY(QRegularExpression("^[a-z]{2,}$").match(word).hasMatch());
+
+    QCOMPARE(words.written.value("boat"), "Boat");
+    QCOMPARE(words.written.value("max"), "MAX");
+    QCOMPARE(words.written.value("true"), "True");
+    QVERIFY(!words.written.contains("html") && !words.written.contains("hours"));
+  }
+
+  void the_most_used_words_are_those_that_are_kept() {
+    QMap<QString, int> names;
+    for (int i = 0; i < 1000; ++i)
+      names[QString("word") + QChar('a' + i % 26) + QChar('a' + i / 26 % 26) + "x"] = i;
+    const QStringList words = code_words(names, {}, {}).to_hear;
+    QCOMPARE(words.size(), 200);
+    QVERIFY(words.contains(names.key(999)) && !words.contains(names.key(1)));
+  }
+};
+
+const AddTest<CodeWordsTest> add_code_words_test("code_words_test");
+
+#include "code_words_test.moc"
