@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "microphone.h"
 #include "shell/main_menu_bar.h"
+#include "shell/recogniser_model_dialog.h"
 #include "shell/spoken_program.h"
 #include "shell/toast_label.h"
 #include "test_registry.h"
@@ -71,6 +72,7 @@ class ListeningAreaTest : public QObject {
   void a_failure_is_told_and_nothing_stays_behind_data();
   void a_failure_is_told_and_nothing_stays_behind();
   void a_listener_that_breaks_down_starts_once_more();
+  void a_newly_chosen_recogniser_takes_over();
   void taught_words_are_understood_after_a_restart();
 };
 
@@ -157,6 +159,17 @@ void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
   }
   program.window.reset();
   QVERIFY(listeners().isEmpty());
+}
+
+void ListeningAreaTest::a_newly_chosen_recogniser_takes_over() {
+  ListeningProgram program;
+  program.start_listening();
+  const QSignalSpy changes(&program.session(), &VoiceSession::ready_changed);
+  program.window->findChild<MainMenuBar*>()->kaldi_model_action->trigger();
+  QTest::keyClick(program.window->findChild<RecogniserModelDialog*>(), Qt::Key_Return);
+  QTRY_COMPARE(changes.size(), 2);
+  QVERIFY(program.session().vosk_ready() && program.start_action().isChecked());
+  QTRY_COMPARE(listeners().size(), 1);
 }
 
 void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
