@@ -67,14 +67,14 @@ void ListeningArea::close() { link_.reset(); }
 void ListeningArea::take(const QString& heard, const QStringList& alternatives) {
   VoiceSession& session = voice_.session;
   const bool was_ready = session.vosk_ready();
-  const bool is_word = understand(heard, session.hearing()).kind == Utterance::Text;
+  const Utterance::Kind kind = understand(heard, session.hearing()).kind;
   const auto written = [&](const QString& word) { return words_.written.value(word, word); };
   host_.shared_completion.voice_similar_words.clear();
   for (const QString& word : alternatives)
     host_.shared_completion.voice_similar_words += written(word);
-  if (session.stages.voice_stage() == VoiceStage::Training && !heard.startsWith("@*"))
+  if (kind == Utterance::Reading)
     voice_.widgets.add_similar_word_for_word(heard, similar_target_word());
-  session.take(is_word ? written(heard) : heard);
+  session.take(kind == Utterance::Text ? written(heard) : heard);
   if (was_ready || !session.vosk_ready()) return;
   follow_training();
   if (link_->is_listening()) tell_missing_words();
