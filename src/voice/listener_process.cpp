@@ -6,16 +6,21 @@
 ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) : QObject(parent) {
   connect(&process_, &QProcess::readyReadStandardOutput, this, &ListenerProcess::read_lines);
   connect(&process_, &QProcess::readyReadStandardError, this, &ListenerProcess::read_complaints);
-  connect(&process_, &QProcess::finished, this, [this](int, QProcess::ExitStatus status) {
+  const auto report_missing = [this] {
+    emit complained(ui_text("The program that listens, or a library that it needs, is missing: %1",
+                            "缺少负责聆听的程序或其所需的库：%1")
+                        .arg(process_.program()));
+    emit ended(false);
+  };
+  connect(&process_, &QProcess::finished, this, [=, this](int code, QProcess::ExitStatus status) {
+    constexpr int without_library = 127;  // the system's own code
+    if (code == without_library) return report_missing();
     read_lines();
     read_complaints();
     emit ended(status == QProcess::CrashExit);
   });
-  connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
-    if (error != QProcess::FailedToStart) return;
-    emit complained(ui_text("The program that listens is missing: %1", "缺少负责聆听的程序：%1")
-                        .arg(process_.program()));
-    emit ended(false);
+  connect(&process_, &QProcess::errorOccurred, this, [=](QProcess::ProcessError error) {
+    if (error == QProcess::FailedToStart) report_missing();
   });
   process_.start(QCoreApplication::applicationDirPath() + "/dromble_listener", arguments);
 }

@@ -157,8 +157,7 @@ void RecogniserLink::listener_ended(bool broke_down) {
 }
 
 void RecogniserLink::tell(const QString& order, const QString& words) {
-  if (orders_.value(order, "-") == words) return;
-  orders_[order] = words;
+  if (std::exchange(orders_[order], words) == words) return;
   if (listener_) listener_->tell(order + ' ' + words);
 }
 

@@ -102,6 +102,20 @@ class RecogniserLinkTest : public QObject {
     QCOMPARE(listener.heard.join(""), "a|a|a|");
   }
 
+  void a_listener_that_lacks_a_library_is_reported() {
+    const QTemporaryDir folder;
+    QVERIFY(write_file(folder.filePath("libpocketsphinx.so.3"), {}));
+    qputenv("LD_LIBRARY_PATH", folder.path().toUtf8());
+    RecogniserLink link;
+    const QSignalSpy ended(&link, &RecogniserLink::ended);
+    const QSignalSpy complained(&link, &RecogniserLink::complained);
+    link.launch_recognizer({});
+    QTRY_COMPARE(ended.size(), 1);
+    QCOMPARE(complained.size(), 1);
+    QVERIFY(!link.is_listening());
+    qunsetenv("LD_LIBRARY_PATH");
+  }
+
   void the_pipe_is_for_the_owner_and_goes_with_the_program() {
     const QTemporaryDir folder;
     QVERIFY(write_file(folder.filePath("voice_999999999.pipe"), {}));  // of a program that crashed
