@@ -8,7 +8,6 @@
 namespace {
 
 constexpr qsizetype most_words = 200;  // with more of them, too many sound alike
-constexpr qsizetype shortest_word = 2;
 
 // Which no file needs to have.
 const QStringList& words_of_python() {
@@ -38,6 +37,7 @@ class Uses {
 
   QStringList most_used_first() const {
     QStringList words = uses_.keys();
+    words.removeIf([](const QString& word) { return word.size() == 1; });  // letters sound alike
     std::ranges::stable_sort(words, std::ranges::greater(),
                              [this](const QString& word) { return uses_[word].count; });
     return words;
@@ -82,13 +82,8 @@ CodeWords code_words(const QMap<QString, int>& names, const QHash<QString, int>&
   Uses in_project;
   for (const auto& [name, count] : names.asKeyValueRange()) in_file.add(name, count);
   for (const auto& [word, count] : project_words.asKeyValueRange()) in_project.add(word, count);
-  QStringList words = words_of_python() + short_word_list + in_file.most_used_first() +
-                      in_project.most_used_first();
-  const auto can_be_heard = [](const QString& word) {
-    return word.size() >= shortest_word &&
-           std::ranges::all_of(word, [](QChar letter) { return letter >= 'a' && letter <= 'z'; });
-  };
-  words.removeIf([&](const QString& word) { return !can_be_heard(word); });
+  const QStringList words = words_of_python() + short_word_list + in_file.most_used_first() +
+                            in_project.most_used_first();
   QHash<QString, QString> written = in_project.written();
   written.insert(in_file.written());
   return {unique_in_order(words).mid(0, most_words), written};

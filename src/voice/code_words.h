@@ -12,7 +12,7 @@ QStringList spoken_parts(const QString& name);
 
 // The words that a recogniser has to know to hear code: the parts of its names.
 struct CodeWords {
-  // In small letters; Python's own words, then the user's, then those that are used most.
+  // Python's own words, then the user's as he has written them, then those that are used most.
   QStringList to_hear;
   // How the code writes them, where that is not in small letters.
   QHash<QString, QString> written;

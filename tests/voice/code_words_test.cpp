@@ -9,14 +9,13 @@ class CodeWordsTest : public QObject {
     QMap<QString, int> names = {{"safe_hours", 5}, {"parseHTMLFile", 4}, {"Boat", 3},
                                 {"boat", 1},       {"MAX_SIZE", 2},      {"x", 9},
                                 {"größe", 1},      {"utf8", 1}};
-    const CodeWords words = code_words(names, {{"harbour", 2}}, {"tide"});
-    for (const char* word : {"return", "tide", "safe", "hours", "parse", "html", "file", "boat",
-                             "max", "size", "utf", "harbour"})
+    const CodeWords words = code_words(names, {{"harbour", 2}}, {"tide", "数据"});
+    for (const char* word : {"return", "tide", "数据", "safe", "hours", "parse", "html", "file",
+                             "boat", "max", "size", "utf", "harbour"})
       QVERIFY2(words.to_hear.contains(word), word);
     QVERIFY(words.to_hear.indexOf("tide") < words.to_hear.indexOf("safe"));
     QVERIFY(words.to_hear.indexOf("hours") < words.to_hear.indexOf("boat"));
-    for (const QString& word : words.to_hear)
-      QVERIFY(QRegularExpression("^[a-z]{2,}$").match(word).hasMatch());
+    QVERIFY(!words.to_hear.contains("x") && !words.to_hear.contains("größe"));
 
     QCOMPARE(words.written.value("boat"), "Boat");
     QCOMPARE(words.written.value("max"), "MAX");
