@@ -14,6 +14,10 @@ constexpr float kNeverNear = 1e9;
 
 constexpr float kGreatestCepstrum = 1000;
 
+// Each makes every comparison longer, and what is said to others while a word is asked for is no
+// sample of it.
+constexpr int kMostSamples = 5;
+
 // Nothing when it is no file of ours, or not whole.
 Cepstra read_cepstra(const std::filesystem::path& path) {
   std::ifstream file(path, std::ios::binary);
@@ -76,7 +80,9 @@ TaughtWords::TaughtWords(std::filesystem::path folder) : folder_(std::move(folde
 }
 
 bool TaughtWords::learn(const std::string& word, const Cepstra& utterance) {
-  if (utterance.empty() || word.find('/') != std::string::npos) return false;
+  if (utterance.empty() || word.find('/') != std::string::npos ||
+      sample_count(word) >= kMostSamples)
+    return false;
   std::filesystem::path path;
   if (!folder_.empty()) {
     std::error_code none;

@@ -13,7 +13,7 @@ class TaughtWords {
   // Samples are kept in `folder`, one file each. Without a folder they are forgotten at the end.
   explicit TaughtWords(std::filesystem::path folder);
 
-  // False when it can't be a sample.
+  // False when it can't be a sample, or there are enough.
   bool learn(const std::string& word, const Cepstra& utterance);
   // Takes the last sample of the word back.
   void forget(const std::string& word);

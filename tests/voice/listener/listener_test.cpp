@@ -118,6 +118,10 @@ void ListenerTest::samples_are_kept_until_they_are_taken_back() {
   QVERIFY(heard_by(listener, speak("finish")) != QStringList("完成"));
   QCOMPARE(files.entryList({"完成*", "删除*"}, QDir::Files), QStringList("删除.100"));
 
+  listener.obey("learn 取消");
+  for (int i = 0; i < 20; ++i) heard_by(listener, speak("cancel"));
+  QCOMPARE(lines(listener.obey("learn 取消")), QStringList("@*taught 取消 5"));
+
   Listener without_folder({samples + "/删除.100", {}, {}});
   without_folder.obey("listen commands");
   without_folder.obey("learn 完成");
