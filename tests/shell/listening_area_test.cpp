@@ -1,5 +1,6 @@
 #include "shell/listening_area.h"
 
+#include <QMessageBox>
 #include <csignal>
 
 #include "base/files.h"
@@ -20,7 +21,8 @@ const QMap<QString, QByteArray> files = {{"boats.py",
                                           "    def label(self, harbour, message):\n"
                                           "        self.harbour = harbour\n"
                                           "        self.message = message\n"
-                                          "        status = 0\n"}};
+                                          "        status = 0\n"},
+                                         {"sea.py", "depth = 0\n"}};
 
 // That this process has started.
 QList<pid_t> listeners() {
@@ -42,10 +44,10 @@ struct ListeningProgram : SpokenProgram {
     microphone.plug_in();
     QTRY_VERIFY(session().vosk_ready());
   }
-  void restart() {
+  void restart(const QString& file = "boats.py") {
     microphone.pull_out();
     start(project);
-    click("boats.py");
+    click(file);
     QTRY_VERIFY(view());
     window->activateWindow();
   }
@@ -74,6 +76,7 @@ class ListeningAreaTest : public QObject {
   void a_listener_that_breaks_down_starts_once_more();
   void a_newly_chosen_recogniser_takes_over();
   void taught_words_are_understood_after_a_restart();
+  void words_of_the_lists_are_heard_in_other_files();
 };
 
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
@@ -199,6 +202,21 @@ void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
     program.hear(words);
     QCOMPARE(program.session().last_heard().english, command);
   }
+}
+
+void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
+  ListeningProgram program;
+  program.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
+  for (const char* counted : {"high-frequency", "low-frequency"}) {
+    const auto box = [&] { return program.window->findChild<QMessageBox*>(); };
+    QTRY_VERIFY(box() && box()->text().contains(counted));
+    QTest::keyClick(box(), Qt::Key_Return);
+  }
+  program.restart("sea.py");
+  program.start_listening();
+  program.go_to(1);
+  program.hear("harbour");
+  QCOMPARE(program.line(1), "depth = 0 harbour");
 }
 
 const AddTest<ListeningAreaTest> add("listening_area_test");
