@@ -1,6 +1,5 @@
 #include "shell/listening_area.h"
 
-#include <QMessageBox>
 #include <csignal>
 
 #include "base/files.h"
@@ -82,14 +81,14 @@ class ListeningAreaTest : public QObject {
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
   ListeningProgram program;
   program.start_listening();
+  const auto on_disk = [&] { return read_file(program.path("boats.py")).value_or({}); };
   program.go_to(5);
-  QTest::qWait(1000);
-  for (const char* word : {"self", "harbour", "message", "status"}) {
-    program.hear(word);
-    qInfo() << word << program.line(5) << program.hint();
-  }
+  program.hear("harbour");
+  program.hear("status");
+  QCOMPARE(program.line(5), "        status = 0 harbour status");
+  QTRY_VERIFY(on_disk().endsWith("status = 0 harbour status\n"));
   program.hear("shan1 chu2", chinese);
-  qInfo() << program.line(5) << program.hint();
+  QTRY_VERIFY(on_disk().endsWith("self.message = message\n"));
 }
 
 void ListeningAreaTest::listening_stops_and_starts_again() {
@@ -208,9 +207,8 @@ void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   ListeningProgram program;
   program.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
   for (const char* counted : {"high-frequency", "low-frequency"}) {
-    const auto box = [&] { return program.window->findChild<QMessageBox*>(); };
-    QTRY_VERIFY(box() && box()->text().contains(counted));
-    QTest::keyClick(box(), Qt::Key_Return);
+    QTRY_VERIFY(program.question().contains(counted));
+    program.answer("ok");
   }
   program.restart("sea.py");
   program.start_listening();
