@@ -82,8 +82,10 @@ CodeWords code_words(const QMap<QString, int>& names, const QHash<QString, int>&
   Uses in_project;
   for (const auto& [name, count] : names.asKeyValueRange()) in_file.add(name, count);
   for (const auto& [word, count] : project_words.asKeyValueRange()) in_project.add(word, count);
-  const QStringList words = words_of_python() + short_word_list + in_file.most_used_first() +
-                            in_project.most_used_first();
+  constexpr qsizetype never_left_out = 60;  // however many words the user has collected
+  const QStringList file_words = in_file.most_used_first();
+  const QStringList words = words_of_python() + file_words.mid(0, never_left_out) +
+                            short_word_list + file_words + in_project.most_used_first();
   QHash<QString, QString> written = in_project.written();
   written.insert(in_file.written());
   return {unique_in_order(words).mid(0, most_words), written};

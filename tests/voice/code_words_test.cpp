@@ -13,7 +13,6 @@ class CodeWordsTest : public QObject {
     for (const char* word : {"return", "tide", "数据", "safe", "hours", "parse", "html", "file",
                              "boat", "max", "size", "utf", "harbour"})
       QVERIFY2(words.to_hear.contains(word), word);
-    QVERIFY(words.to_hear.indexOf("tide") < words.to_hear.indexOf("safe"));
     QVERIFY(words.to_hear.indexOf("hours") < words.to_hear.indexOf("boat"));
     QVERIFY(!words.to_hear.contains("x") && !words.to_hear.contains("größe"));
 
@@ -27,9 +26,12 @@ class CodeWordsTest : public QObject {
     QMap<QString, int> names;
     for (int i = 0; i < 1000; ++i)
       names[QString("word") + QChar('a' + i % 26) + QChar('a' + i / 26 % 26) + "x"] = i;
-    const QStringList words = code_words(names, {}, {}).to_hear;
+    QStringList own_words;
+    for (int i = 0; i < 1000; ++i) own_words += QString("own") + QChar('a' + i % 26);
+    const QStringList words = code_words(names, {}, own_words).to_hear;
     QCOMPARE(words.size(), 200);
     QVERIFY(words.contains(names.key(999)) && !words.contains(names.key(1)));
+    QVERIFY(words.contains("ownz"));
   }
 };
 
