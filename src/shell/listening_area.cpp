@@ -46,6 +46,7 @@ void ListeningArea::begin(const QString& res_path) {
   connect(link_.get(), &RecogniserLink::heard, this, &ListeningArea::take);
   connect(link_.get(), &RecogniserLink::ended, this, [this] {
     menu_bar_.start_voice_action->setChecked(false);
+    if (create_similar_words_widget_) create_similar_words_widget_->close();
     voice_.session.end();
   });
   connect(link_.get(), &RecogniserLink::complained, this,
@@ -72,8 +73,10 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
   host_.shared_completion.voice_similar_words.clear();
   for (const QString& word : alternatives)
     host_.shared_completion.voice_similar_words += written(word);
-  if (session.stages.voice_stage() == VoiceStage::Training && !heard.startsWith("@*"))
-    voice_.widgets.add_similar_word_for_word(heard, similar_target_word());
+  if (const QString word = similar_target_word(); !word.isEmpty()) {
+    if (heard == unclear_speech) create_similar_words_widget_->show_unclear();
+    if (!heard.startsWith("@*")) voice_.widgets.add_similar_word_for_word(heard, word);
+  }
   session.take(is_word ? written(heard) : heard);
   if (was_ready || !session.vosk_ready()) return;
   follow_training();
@@ -97,7 +100,7 @@ void ListeningArea::tell_missing_words() {
     return !QDir(folder).isEmpty(QDir::Files);
   };
   in_background(this, has_taught, [this](bool is_taught) {
-    if (!is_taught)
+    if (!is_taught && similar_target_word().isEmpty())
       messenger_.show_message(
           ui_text(
               "Voice input is on. Read the command words aloud once (Tips > Read Similar Words) "
@@ -172,11 +175,12 @@ void ListeningArea::create_similar_words_for_all() {
       own_words(voice_.widgets.vocabularies));
 }
 
-// What is read aloud is not meant for the program.
+// What is read aloud is not meant for the program, nor what is said while the panel tells that it
+// has no further word.
 void ListeningArea::follow_training() {
   VoiceStages& stages = voice_.session.stages;
   voice_.widgets.clear_candidates();
-  if (!similar_target_word().isEmpty())
+  if (create_similar_words_widget_ && !create_similar_words_widget_->isHidden())
     stages.change_voice_stage_and_label_show(VoiceStage::Training);
   else if (stages.voice_stage() == VoiceStage::Training)
     stages.backto_daima();

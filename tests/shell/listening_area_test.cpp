@@ -72,6 +72,7 @@ class ListeningAreaTest : public QObject {
   void a_failure_is_told_and_nothing_stays_behind();
   void a_listener_that_breaks_down_starts_once_more();
   void taught_words_are_understood_after_a_restart();
+  void nothing_is_obeyed_while_the_panel_is_open();
 };
 
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
@@ -186,6 +187,37 @@ void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
     program.hear(words);
     QCOMPARE(program.session().last_heard().english, command);
   }
+}
+
+void ListeningAreaTest::nothing_is_obeyed_while_the_panel_is_open() {
+  ListeningProgram program;
+  program.window->findChild<MainMenuBar*>()->read_words_action->trigger();
+  program.microphone.plug_in();
+  QTRY_VERIFY(program.session().vosk_ready());
+  const auto* panel = program.window->findChild<SimilarWordTraining*>();
+  const QString text = program.text();
+  const struct {
+    const char* jump_to;
+    const char* said;
+    const char* shown;
+  } steps[] = {
+      {"", "nobody wants to learn such a long sentence", "Not clear. One or two words"},
+      {"", "remove it", "Heard once"},
+      {"no such word", "remove it", "The END. Not found."},
+  };
+  for (const auto& [jump_to, said, shown] : steps) {
+    auto* input = panel->findChild<QLineEdit*>();
+    input->setText(jump_to);
+    if (*jump_to) QTest::keyClick(input, Qt::Key_Return);
+    program.go_to(5);
+    program.hear(said);
+    QTRY_VERIFY(std::ranges::any_of(panel->findChildren<QLabel*>(),
+                                    [&](const QLabel* label) { return label->text() == shown; }));
+    QCOMPARE(program.text(), text);
+  }
+  program.start_action().trigger();
+  QTRY_VERIFY(!panel->isVisible());
+  QCOMPARE(program.session().stages.voice_stage(), VoiceStage::Code);
 }
 
 const AddTest<ListeningAreaTest> add("listening_area_test");

@@ -109,6 +109,8 @@ std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_
     if (!taught.empty()) lines = lines_of(taught);
     if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra))
       lines.insert(lines.begin(), sample_count(word_to_learn_));
+  } else if (!word_to_learn_.empty()) {
+    lines.clear();
   }
   return lines.empty() ? std::vector<std::string>{"@*unclear"} : lines;
 }
