@@ -46,7 +46,6 @@ void ListeningArea::begin(const QString& res_path) {
   connect(link_.get(), &RecogniserLink::heard, this, &ListeningArea::take);
   connect(link_.get(), &RecogniserLink::ended, this, [this] {
     menu_bar_.start_voice_action->setChecked(false);
-    if (create_similar_words_widget_) create_similar_words_widget_->close();
     voice_.session.end();
   });
   connect(link_.get(), &RecogniserLink::complained, this,
@@ -73,10 +72,8 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
   host_.shared_completion.voice_similar_words.clear();
   for (const QString& word : alternatives)
     host_.shared_completion.voice_similar_words += written(word);
-  if (const QString word = similar_target_word(); !word.isEmpty()) {
-    if (heard == unclear_speech) create_similar_words_widget_->show_unclear();
-    if (!heard.startsWith("@*")) voice_.widgets.add_similar_word_for_word(heard, word);
-  }
+  if (session.stages.voice_stage() == VoiceStage::Training && !heard.startsWith("@*"))
+    voice_.widgets.add_similar_word_for_word(heard, similar_target_word());
   session.take(is_word ? written(heard) : heard);
   if (was_ready || !session.vosk_ready()) return;
   follow_training();
@@ -169,6 +166,12 @@ void ListeningArea::create_similar_words_for_all() {
             [panel](const QString& word, int count) {
               if (word == panel->similar_target_word()) panel->show_sample_count(count);
             });
+    connect(link_.get(), &RecogniserLink::heard, panel, [panel](const QString& heard) {
+      if (heard == unclear_speech) panel->show_unclear();
+    });
+    connect(link_.get(), &RecogniserLink::ended, panel, [this, panel] {
+      if (!link_->is_listening()) panel->close();
+    });
   }
   if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
   create_similar_words_widget_->create_similar_words_for_all(

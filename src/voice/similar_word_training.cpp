@@ -106,6 +106,7 @@ void SimilarWordTraining::show_sample_count(int count) {
 }
 
 void SimilarWordTraining::show_unclear() {
+  if (similar_target_word_.isEmpty()) return;
   heard_label_->setText(
       ui_text("Not clear. One or two words", "没听清，请只读这个词").in(language_));
 }
