@@ -113,6 +113,7 @@ QString kinds_to_hear(const Hearing& now) {
   if (now.asks_name) return now.letter_mode_on ? "dialog letters" : "dialog words";
   if (now.asks) return "dialog";
   if (now.stage == VoiceStage::Chinese) return "commands text";
+  if (now.stage == VoiceStage::Punctuation && !now.menu_open) return "numbers digit signs dialog";
   if (now.menu_open || now.stage != VoiceStage::Code) return "commands numbers digit";
   if (now.letter_mode_on) return "letters";
   return now.line_takes_words ? "commands numbers words" : "commands numbers english";

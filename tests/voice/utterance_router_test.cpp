@@ -15,6 +15,7 @@ class UtteranceRouterTest : public QObject {
         {"letters", {.letter_mode_on = true}},
         {"commands numbers digit", {.stage = VoiceStage::Menu, .letter_mode_on = true}},
         {"commands numbers digit", {.menu_open = true}},
+        {"numbers digit signs dialog", {.stage = VoiceStage::Punctuation}},
         {"commands text", {.stage = VoiceStage::Chinese}},
         {"dialog", {.stage = VoiceStage::Menu, .asks = true}},
         {"dialog words", {.asks = true, .asks_name = true}},

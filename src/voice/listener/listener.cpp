@@ -20,7 +20,8 @@ const std::map<std::string, WordKind> kKindNames = {
     {"commands", WordKind::Commands}, {"english", WordKind::English},
     {"numbers", WordKind::Numbers},   {"digit", WordKind::Digit},
     {"words", WordKind::Words},       {"letters", WordKind::Letters},
-    {"dialog", WordKind::Dialog},     {"text", WordKind::Text}};
+    {"signs", WordKind::Signs},       {"dialog", WordKind::Dialog},
+    {"text", WordKind::Text}};
 
 bool is_chinese(const std::string& word) { return !word.empty() && (word[0] & 0x80); }
 
