@@ -43,7 +43,7 @@ void ListenerTest::hears_the_words_that_count_now() {
   listener.obey("listen commands numbers english");
   for (const char* command : {"copy", "delete", "zoom in"})
     QCOMPARE(heard_by(listener, speak(command)), QStringList(command));
-  listener.obey("listen numbers digit signs dialog");
+  listener.obey("listen numbers signs dialog");
   QCOMPARE(heard_by(listener, speak("kuo4 hao4", "cmn-latn-pinyin+m3", 130)), QStringList("括号"));
   QCOMPARE(heard_by(listener, speak("tui4 chu1", "cmn-latn-pinyin+m3", 130)), QStringList("退出"));
   listener.obey("listen dialog");
