@@ -228,6 +228,7 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
     return {};
   if (pair_score > word_score) return heard;
   const char* const text = ps_get_hyp(decoder_.get(), nullptr);
+  if (!text) return {};
   heard.words = phrase ? split(text) : std::vector<std::string>{text};  // "zoom in" is one
   if (heard.words.size() == 1 && std::ranges::count(code_words_, heard.words[0]) > 0)
     heard.alternatives = other_words(heard.words[0]);
