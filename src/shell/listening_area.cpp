@@ -97,7 +97,7 @@ void ListeningArea::tell_missing_words() {
     return !QDir(folder).isEmpty(QDir::Files);
   };
   in_background(this, has_taught, [this](bool is_taught) {
-    if (!is_taught)
+    if (!is_taught && similar_target_word().isEmpty())
       messenger_.show_message(
           ui_text(
               "Voice input is on. Read the command words aloud once (Tips > Read Similar Words) "
@@ -166,17 +166,24 @@ void ListeningArea::create_similar_words_for_all() {
             [panel](const QString& word, int count) {
               if (word == panel->similar_target_word()) panel->show_sample_count(count);
             });
+    connect(link_.get(), &RecogniserLink::heard, panel, [panel](const QString& heard) {
+      if (heard == unclear_speech) panel->show_unclear();
+    });
+    connect(link_.get(), &RecogniserLink::ended, panel, [this, panel] {
+      if (!link_->is_listening()) panel->close();
+    });
   }
   if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
   create_similar_words_widget_->create_similar_words_for_all(
       own_words(voice_.widgets.vocabularies));
 }
 
-// What is read aloud is not meant for the program.
+// What is read aloud is not meant for the program, nor what is said while the panel tells that it
+// has no further word.
 void ListeningArea::follow_training() {
   VoiceStages& stages = voice_.session.stages;
   voice_.widgets.clear_candidates();
-  if (!similar_target_word().isEmpty())
+  if (create_similar_words_widget_ && !create_similar_words_widget_->isHidden())
     stages.change_voice_stage_and_label_show(VoiceStage::Training);
   else if (stages.voice_stage() == VoiceStage::Training)
     stages.backto_daima();

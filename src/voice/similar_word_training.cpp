@@ -1,6 +1,6 @@
 #include "voice/similar_word_training.h"
 
-#include <QCloseEvent>
+#include <QHideEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -105,6 +105,12 @@ void SimilarWordTraining::show_sample_count(int count) {
   take_back_button_->setEnabled(is_asked && count > 0);
 }
 
+void SimilarWordTraining::show_unclear() {
+  if (similar_target_word_.isEmpty()) return;
+  heard_label_->setText(
+      ui_text("Not clear. One or two words", "没听清，请只读这个词").in(language_));
+}
+
 // A typed word is looked for behind the next one.
 void SimilarWordTraining::set_new_word_for_similar_words() {
   if (now_index_for_similar_word_ >= words_.size())
@@ -159,7 +165,7 @@ void SimilarWordTraining::showEvent(QShowEvent* event) {
   QDockWidget::showEvent(event);
 }
 
-void SimilarWordTraining::closeEvent(QCloseEvent* event) {
-  ask_for({});
-  QDockWidget::closeEvent(event);
+void SimilarWordTraining::hideEvent(QHideEvent* event) {
+  if (!event->spontaneous()) ask_for({});
+  QDockWidget::hideEvent(event);
 }

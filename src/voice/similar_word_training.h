@@ -22,6 +22,8 @@ class SimilarWordTraining : public QDockWidget {
   QString similar_target_word() const { return similar_target_word_; }
   // How often the recogniser has kept the sound of the word that is asked for.
   void show_sample_count(int count);
+  // What was said can't be this word.
+  void show_unclear();
 
  signals:
   void target_changed(const QString& word);  // empty: nothing is asked for
@@ -29,7 +31,7 @@ class SimilarWordTraining : public QDockWidget {
 
  protected:
   void showEvent(QShowEvent* event) override;
-  void closeEvent(QCloseEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
 
  private:
   void set_new_word_for_similar_words();

@@ -28,6 +28,8 @@ bool is_misheard(const QString& heard, const QString& word) {
   const auto is_command = [](const QString& text) {
     return is_command_word(text) || is_number_word(text);
   };
-  if (heard.isEmpty() || heard == word || heard.contains(' ') || is_command(heard)) return false;
+  if (heard.isEmpty() || word.isEmpty() || heard == word || heard.contains(' ') ||
+      is_command(heard))
+    return false;
   return !is_command(word) || contains_cjk_ideograph(heard);  // else it is a word for the code
 }

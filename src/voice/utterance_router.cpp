@@ -113,7 +113,10 @@ QString kinds_to_hear(const Hearing& now) {
   if (now.asks_name) return now.letter_mode_on ? "dialog letters" : "dialog words";
   if (now.asks) return "dialog";
   if (now.stage == VoiceStage::Chinese) return "commands text";
-  if (now.menu_open || now.stage != VoiceStage::Code) return "commands numbers digit";
+  // A digit alone is heard for many a number, so it counts only where it is enough.
+  if (now.menu_open) return now.is_context_menu ? "commands numbers" : "commands numbers digit";
+  if (now.stage == VoiceStage::Punctuation) return "numbers signs dialog";
+  if (now.stage != VoiceStage::Code) return "commands numbers";
   if (now.letter_mode_on) return "letters";
   return now.line_takes_words ? "commands numbers words" : "commands numbers english";
 }

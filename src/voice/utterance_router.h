@@ -32,6 +32,7 @@ struct Hearing {
   bool letter_mode_on = false;
   bool line_takes_words = true;
   bool menu_open = false;
+  bool is_context_menu = false;  // whose entries have two digits
   bool asks = false;  // a dialog waits for an answer
   bool asks_name = false;
 

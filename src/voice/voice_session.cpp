@@ -54,6 +54,7 @@ Hearing VoiceSession::hearing() const {
           .letter_mode_on = letter_mode.letter_mode_on(),
           .line_takes_words = intake.text_edit_2() != nullptr,
           .menu_open = qobject_cast<QMenu*>(QApplication::activePopupWidget()) != nullptr,
+          .is_context_menu = parts_.host.context_menu.is_open(),
           .asks = parts_.window.asks(),
           .asks_name = parts_.window.asks_name()};
 }

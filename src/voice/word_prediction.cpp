@@ -7,9 +7,11 @@
 
 namespace {
 
-// The first of those with the highest count above 0, or an empty text.
+// The first text, which was heard, if it has a count at all: a more frequent one in its place would
+// be wrong more often than right. Else the one with the highest count, or an empty text.
 template <typename Count>
-QString most_frequent(const QStringList& texts, const Count& count) {
+QString meant_text(const QStringList& texts, const Count& count) {
+  if (!texts.isEmpty() && count(texts.first()) > 0) return texts.first();
   QString best;
   int highest = 0;
   for (const QString& text : texts) {
@@ -35,7 +37,7 @@ bool can_follow_any_word(const QString& separator) {
 
 QString get_next_right_word(const ProjectWords& words, const QString& pre_word, const QString& text,
                             const QStringList& now_all_similar_texts) {
-  const QString best = most_frequent(now_all_similar_texts, [&](const QString& candidate) {
+  const QString best = meant_text(now_all_similar_texts, [&](const QString& candidate) {
     return words.count(pre_word, candidate);
   });
   return best == text ? QString() : best;
@@ -43,7 +45,7 @@ QString get_next_right_word(const ProjectWords& words, const QString& pre_word, 
 
 QString get_pre_right_word(const ProjectWords& words, const QStringList& pre_top_texts,
                            const QString& text) {
-  const QString best = most_frequent(
+  const QString best = meant_text(
       pre_top_texts, [&](const QString& candidate) { return words.count(candidate, text); });
   return best == text ? QString() : best;
 }

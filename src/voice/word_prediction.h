@@ -6,11 +6,12 @@ class ProjectWords;
 
 // What was meant by a heard word, going by what the project's files write.
 
-// The one of `now_all_similar_texts` that most often came after `pre_word`. Empty when that is
-// `text`, which is the first of them, or when none did.
+// The one of `now_all_similar_texts` that most often came after `pre_word`. Empty when `text`,
+// which is the first of them, ever did, or when none did.
 QString get_next_right_word(const ProjectWords& words, const QString& pre_word, const QString& text,
                             const QStringList& now_all_similar_texts);
-// The one of `pre_top_texts` after which `text` came most often. Empty when that is `text` itself.
+// The one of `pre_top_texts` after which `text` came most often, or the first if it ever came
+// there. Empty when that is `text` itself.
 QString get_pre_right_word(const ProjectWords& words, const QStringList& pre_top_texts,
                            const QString& text);
 

@@ -76,6 +76,7 @@ class ListeningAreaTest : public QObject {
   void a_newly_chosen_recogniser_takes_over();
   void taught_words_are_understood_after_a_restart();
   void words_of_the_lists_are_heard_in_other_files();
+  void nothing_is_obeyed_while_the_panel_is_open();
 };
 
 void ListeningAreaTest::what_is_said_stands_in_the_file() {
@@ -215,6 +216,37 @@ void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   program.go_to(1);
   program.hear("harbour");
   QCOMPARE(program.line(1), "depth = 0 harbour");
+}
+
+void ListeningAreaTest::nothing_is_obeyed_while_the_panel_is_open() {
+  ListeningProgram program;
+  program.window->findChild<MainMenuBar*>()->read_words_action->trigger();
+  program.microphone.plug_in();
+  QTRY_VERIFY(program.session().vosk_ready());
+  const auto* panel = program.window->findChild<SimilarWordTraining*>();
+  const QString text = program.text();
+  const struct {
+    const char* jump_to;
+    const char* said;
+    const char* shown;
+  } steps[] = {
+      {"", "nobody wants to learn such a long sentence", "Not clear. One or two words"},
+      {"", "remove it", "Heard once"},
+      {"no such word", "remove it", "The END. Not found."},
+  };
+  for (const auto& [jump_to, said, shown] : steps) {
+    auto* input = panel->findChild<QLineEdit*>();
+    input->setText(jump_to);
+    if (*jump_to) QTest::keyClick(input, Qt::Key_Return);
+    program.go_to(5);
+    program.hear(said);
+    QTRY_VERIFY(std::ranges::any_of(panel->findChildren<QLabel*>(),
+                                    [&](const QLabel* label) { return label->text() == shown; }));
+    QCOMPARE(program.text(), text);
+  }
+  program.start_action().trigger();
+  QTRY_VERIFY(!panel->isVisible());
+  QCOMPARE(program.session().stages.voice_stage(), VoiceStage::Code);
 }
 
 const AddTest<ListeningAreaTest> add("listening_area_test");

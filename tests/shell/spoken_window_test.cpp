@@ -177,6 +177,11 @@ class SpokenWindowTest : public QObject {
       QVERIFY(!user->asks());
       QTRY_COMPARE(QFileInfo::exists(user.path("boat.py")), !is_sure);
     }
+    user.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
+    for (int note = 0; note < 2; ++note) {
+      QTRY_VERIFY(user->asks());
+      QVERIFY(user->click_ok_button());
+    }
     QVERIFY(!user->click_ok_button() && !user->click_cancel_button());
   }
 

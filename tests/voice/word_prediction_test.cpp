@@ -16,11 +16,13 @@ class WordPredictionTest : public QObject {
   }
 
   void the_project_tells_which_word_was_meant() {
-    QCOMPARE(get_next_right_word(words_, "import", "sis", {"sis", "sys"}), "sys");
+    QCOMPARE(get_next_right_word(words_, "import", "six", {"six", "sis", "sys"}), "sys");
+    QCOMPARE(get_next_right_word(words_, "import", "sis", {"sis", "sys"}), "");  // it is there, too
     QCOMPARE(get_next_right_word(words_, "import", "sys", {"sys", "sis"}), "");
     QCOMPARE(get_next_right_word(words_, "sys", "self", {"self", "name"}), "");
     QCOMPARE(get_next_right_word(words_, "foo", "a", {"a", "bar", "bar"}), "bar");
     QCOMPARE(get_pre_right_word(words_, {"sis", "sys"}, "path"), "sys");
+    QCOMPARE(get_pre_right_word(words_, {"f", "self"}, "name"), "f");  // it was heard
     QCOMPARE(get_pre_right_word(words_, {"main", "name"}, "name"), "");
     QCOMPARE(get_pre_right_word(words_, {}, "path"), "");
   }

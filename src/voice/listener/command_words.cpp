@@ -14,12 +14,22 @@ constexpr CommandWord kCommands[] = {
     {"中文", "zhong wen"},  {"退出", "tui chu"},   {"空格", "kong ge"},     {"换行", "huan hang"},
     {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
 };
-constexpr CommandWord kDialog[] = {{"确认", "que ren"}, {"取消", "qu xiao"}};
+constexpr CommandWord kDialog[] = {{"确认", "que ren"}, {"取消", "qu xiao"}, {"退出", "tui chu"}};
+constexpr CommandWord kSigns[] = {
+    {"大于", "da yu"},           {"小于", "xiao yu"},        {"等于", "deng yu"},
+    {"加等于", "jia deng yu"},   {"减等于", "jian deng yu"}, {"除等于", "chu deng yu"},
+    {"乘等于", "cheng deng yu"}, {"不等", "bu deng"},        {"冒号", "mao hao"},
+    {"逗号", "dou hao"},         {"引号", "yin hao"},        {"双引号", "shuang yin hao"},
+    {"除号", "chu hao"},         {"乘号", "cheng hao"},      {"加号", "jia hao"},
+    {"减号", "jian hao"},        {"括号", "kuo hao"},        {"中括号", "zhong kuo hao"},
+    {"大括号", "da kuo hao"}};
 constexpr CommandWord kNumbers[] = {
     {"零", "ling"}, {"一", "yi"}, {"二", "er"}, {"三", "san"}, {"四", "si"},  {"五", "wu"},
     {"六", "liu"},  {"七", "qi"}, {"八", "ba"}, {"九", "jiu"}, {"十", "shi"},
 };
 constexpr CommandWord kNumberOpeners[] = {{"第", "di"}, {"必", "bi"}};
+constexpr const char* kEnglishCommands[] = {"undo", "step",   "copy",    "paste", "delete",
+                                            "and",  "cursor", "zoom in", "zoo"};
 constexpr const char* kEnglishDigits[] = {"zero", "one", "two",   "three", "four",
                                           "five", "six", "seven", "eight", "nine"};
 constexpr const char* kSpellingWords[] = {
@@ -31,8 +41,10 @@ constexpr const char* kSpellingWords[] = {
 
 std::span<const CommandWord> command_words() { return kCommands; }
 std::span<const CommandWord> dialog_words() { return kDialog; }
+std::span<const CommandWord> sign_words() { return kSigns; }
 std::span<const CommandWord> number_words() { return kNumbers; }
 std::span<const CommandWord> number_openers() { return kNumberOpeners; }
+std::span<const char* const> english_commands() { return kEnglishCommands; }
 std::span<const char* const> english_digits() { return kEnglishDigits; }
 std::span<const char* const> spelling_words() { return kSpellingWords; }
 

@@ -20,7 +20,8 @@ const std::map<std::string, WordKind> kKindNames = {
     {"commands", WordKind::Commands}, {"english", WordKind::English},
     {"numbers", WordKind::Numbers},   {"digit", WordKind::Digit},
     {"words", WordKind::Words},       {"letters", WordKind::Letters},
-    {"dialog", WordKind::Dialog},     {"text", WordKind::Text}};
+    {"signs", WordKind::Signs},       {"dialog", WordKind::Dialog},
+    {"text", WordKind::Text}};
 
 bool is_chinese(const std::string& word) { return !word.empty() && (word[0] & 0x80); }
 
@@ -109,6 +110,8 @@ std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_
     if (!taught.empty()) lines = lines_of(taught);
     if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra))
       lines.insert(lines.begin(), sample_count(word_to_learn_));
+  } else if (!word_to_learn_.empty()) {
+    lines.clear();
   }
   return lines.empty() ? std::vector<std::string>{"@*unclear"} : lines;
 }

@@ -71,7 +71,8 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   cmd_ln_free_r(settings);
   if (!decoder_) throw std::runtime_error(kModel);
   ps_set_allphone_file(decoder_.get(), "phones", nullptr);
-  for (const auto& words : {command_words(), dialog_words(), number_words(), number_openers()})
+  for (const auto& words :
+       {command_words(), dialog_words(), sign_words(), number_words(), number_openers()})
     for (const CommandWord& word : words)
       if (!sound_counts_.contains(word.text)) add_word(word.text, mandarin_sounds(word.pinyin));
   // Capitals are the names of letters: "a" is also a word.
@@ -141,7 +142,10 @@ void SphinxEngine::listen_for(const WordKinds& kinds) {
 void SphinxEngine::set_grammars() {
   std::vector<std::string> singles, code_words;
   if (kinds_.contains(WordKind::Commands)) append_texts(singles, command_words());
+  if (kinds_.contains(WordKind::English))
+    singles.insert(singles.end(), english_commands().begin(), english_commands().end());
   if (kinds_.contains(WordKind::Dialog)) append_texts(singles, dialog_words());
+  if (kinds_.contains(WordKind::Signs)) append_texts(singles, sign_words());
   if (kinds_.contains(WordKind::Digit)) append_texts(singles, number_words());
   if (kinds_.contains(WordKind::Letters)) {
     for (char letter = 'A'; letter <= 'Z'; ++letter) singles.emplace_back(1, letter);
@@ -223,7 +227,9 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
       any_phones + (has_phrases_ ? kWorstFitAmongWords : kWorstFit))
     return {};
   if (pair_score > word_score) return heard;
-  heard.words = split(ps_get_hyp(decoder_.get(), nullptr));
+  const char* const text = ps_get_hyp(decoder_.get(), nullptr);
+  if (!text) return {};
+  heard.words = phrase ? split(text) : std::vector<std::string>{text};  // "zoom in" is one
   if (heard.words.size() == 1 && std::ranges::count(code_words_, heard.words[0]) > 0)
     heard.alternatives = other_words(heard.words[0]);
   return heard;

@@ -40,6 +40,12 @@ void ListenerTest::hears_the_words_that_count_now() {
   listener.obey("listen commands numbers words");
   QCOMPARE(heard_by(listener, speak("headers")), QStringList("headers"));
   QCOMPARE(heard_by(listener, speak("shan1 chu2", "cmn-latn-pinyin+m3", 130)), QStringList("删除"));
+  listener.obey("listen commands numbers english");
+  for (const char* command : {"copy", "delete", "zoom in"})
+    QCOMPARE(heard_by(listener, speak(command)), QStringList(command));
+  listener.obey("listen numbers signs dialog");
+  QCOMPARE(heard_by(listener, speak("kuo4 hao4", "cmn-latn-pinyin+m3", 130)), QStringList("括号"));
+  QCOMPARE(heard_by(listener, speak("tui4 chu1", "cmn-latn-pinyin+m3", 130)), QStringList("退出"));
   listener.obey("listen dialog");
   QCOMPARE(heard_by(listener, speak("so I told him that we would come tomorrow")),
            QStringList("@*unclear"));
