@@ -84,6 +84,14 @@ constexpr Rule rules[] = {
     {Utterance::Text, [](Heard, Now) { return true; }},
 };
 
+// Of characters or lines, which are few.
+bool asks_how_many(VoiceStage stage) {
+  constexpr VoiceStage stages[] = {VoiceStage::DeleteLeft, VoiceStage::DeleteRight,
+                                   VoiceStage::Forward,    VoiceStage::Backward,
+                                   VoiceStage::Up,         VoiceStage::Down};
+  return std::ranges::count(stages, stage) > 0;
+}
+
 }  // namespace
 
 bool Hearing::digit_chooses() const {
@@ -116,6 +124,8 @@ QString kinds_to_hear(const Hearing& now) {
   // A digit alone is heard for many a number, so it counts only where it is enough.
   if (now.menu_open) return now.is_context_menu ? "commands numbers" : "commands numbers digit";
   if (now.stage == VoiceStage::Punctuation) return "numbers signs dialog";
+  if (now.stage == VoiceStage::PastePlace) return "commands digit";
+  if (asks_how_many(now.stage)) return "commands numbers digit";
   if (now.stage != VoiceStage::Code) return "commands numbers";
   if (now.letter_mode_on) return "letters";
   return now.line_takes_words ? "commands numbers words" : "commands numbers english";

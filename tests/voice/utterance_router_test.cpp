@@ -17,6 +17,8 @@ class UtteranceRouterTest : public QObject {
         {"commands numbers digit", {.menu_open = true}},
         {"commands numbers", {.menu_open = true, .is_context_menu = true}},
         {"numbers signs dialog", {.stage = VoiceStage::Punctuation}},
+        {"commands digit", {.stage = VoiceStage::PastePlace}},
+        {"commands numbers digit", {.stage = VoiceStage::Backward}},
         {"commands text", {.stage = VoiceStage::Chinese}},
         {"dialog", {.stage = VoiceStage::Menu, .asks = true}},
         {"dialog words", {.asks = true, .asks_name = true}},
