@@ -45,7 +45,7 @@ void ListeningArea::begin(const QString& res_path) {
   link_ = std::make_unique<RecogniserLink>();
   connect(link_.get(), &RecogniserLink::heard, this, &ListeningArea::take);
   connect(link_.get(), &RecogniserLink::ended, this, [this] {
-    menu_bar_.start_voice_action->setChecked(false);
+    menu_bar_.start_voice_action->setChecked(link_->is_listening());  // it may have begun again
     voice_.session.end();
   });
   connect(link_.get(), &RecogniserLink::complained, this,
@@ -81,7 +81,10 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
 }
 
 void ListeningArea::start_kaldi_process(bool checked) {
-  if (!checked) return link_->stop_recognizer();
+  if (!checked) {
+    link_->stop_recognizer();
+    return messenger_.show_message(ui_text("Voice input is off.", "语音输入已关闭。"));
+  }
   const WordLists& lists = voice_.widgets.vocabularies;
   QStringList arguments{res_path_ + "/taught_words"};
   if (!lists.recognizer_install_path.isEmpty())
@@ -93,6 +96,8 @@ void ListeningArea::start_kaldi_process(bool checked) {
 }
 
 void ListeningArea::tell_missing_words() {
+  const bool is_own_recogniser = voice_.widgets.vocabularies.recognizer_install_path.isEmpty();
+  if (!is_own_recogniser || std::exchange(has_told_missing_words_, true)) return;
   const auto has_taught = [folder = res_path_ + "/taught_words"] {
     return !QDir(folder).isEmpty(QDir::Files);
   };

@@ -1,15 +1,16 @@
 #include "voice/listener_process.h"
 
 #include <QCoreApplication>
-#include <QTimer>
 
-ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) : QObject(parent) {
+ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent,
+                                 std::chrono::milliseconds patience)
+    : QObject(parent) {
   connect(&process_, &QProcess::readyReadStandardOutput, this, &ListenerProcess::read_lines);
   connect(&process_, &QProcess::readyReadStandardError, this, &ListenerProcess::read_complaints);
   connect(&process_, &QProcess::finished, this, [this](int, QProcess::ExitStatus status) {
     read_lines();
     read_complaints();
-    emit ended(status == QProcess::CrashExit);
+    emit ended(status == QProcess::CrashExit || !has_told_why_);
   });
   connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
     if (error != QProcess::FailedToStart) return;
@@ -17,6 +18,13 @@ ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) 
                         .arg(process_.program()));
     emit ended(false);
   });
+  patience_.setSingleShot(true);
+  connect(&patience_, &QTimer::timeout, this, [this] {
+    emit complained(ui_text("Voice input can't start: the program that listens doesn't answer.",
+                            "语音输入无法启动：负责聆听的程序没有响应。"));
+    emit ended(false);
+  });
+  patience_.start(patience);
   process_.start(QCoreApplication::applicationDirPath() + "/dromble_listener", arguments);
 }
 
@@ -30,6 +38,7 @@ ListenerProcess::~ListenerProcess() {
 }
 
 void ListenerProcess::leave() {
+  patience_.stop();
   process_.disconnect(this);
   process_.closeWriteChannel();
   if (process_.state() == QProcess::NotRunning) return deleteLater();
@@ -40,6 +49,7 @@ void ListenerProcess::leave() {
 void ListenerProcess::tell(const QString& order) { process_.write(order.toUtf8() + '\n'); }
 
 void ListenerProcess::read_lines() {
+  patience_.stop();
   while (process_.canReadLine()) emit printed(process_.readLine().trimmed());
 }
 
@@ -47,7 +57,9 @@ void ListenerProcess::read_complaints() {
   process_.setReadChannel(QProcess::StandardError);
   while (process_.canReadLine()) {
     const QStringList sentences = QString::fromUtf8(process_.readLine().trimmed()).split('\t');
-    if (sentences.size() == 2) emit complained({sentences[0], sentences[1]});
+    if (sentences.size() != 2) continue;
+    has_told_why_ = true;
+    emit complained({sentences[0], sentences[1]});
   }
   process_.setReadChannel(QProcess::StandardOutput);
 }
