@@ -45,7 +45,7 @@ void ListeningArea::begin(const QString& res_path) {
   link_ = std::make_unique<RecogniserLink>();
   connect(link_.get(), &RecogniserLink::heard, this, &ListeningArea::take);
   connect(link_.get(), &RecogniserLink::ended, this, [this] {
-    menu_bar_.start_voice_action->setChecked(link_->is_listening());  // it may have begun again
+    menu_bar_.start_voice_action->setChecked(link_->is_listening());  // another one may have begun
     voice_.session.end();
   });
   connect(link_.get(), &RecogniserLink::complained, this,

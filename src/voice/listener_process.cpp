@@ -10,7 +10,7 @@ ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent,
   connect(&process_, &QProcess::finished, this, [this](int, QProcess::ExitStatus status) {
     read_lines();
     read_complaints();
-    emit ended(status == QProcess::CrashExit || !has_told_why_);
+    emit ended(status == QProcess::CrashExit);
   });
   connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
     if (error != QProcess::FailedToStart) return;
@@ -57,9 +57,7 @@ void ListenerProcess::read_complaints() {
   process_.setReadChannel(QProcess::StandardError);
   while (process_.canReadLine()) {
     const QStringList sentences = QString::fromUtf8(process_.readLine().trimmed()).split('\t');
-    if (sentences.size() != 2) continue;
-    has_told_why_ = true;
-    emit complained({sentences[0], sentences[1]});
+    if (sentences.size() == 2) emit complained({sentences[0], sentences[1]});
   }
   process_.setReadChannel(QProcess::StandardOutput);
 }

@@ -31,5 +31,4 @@ class ListenerProcess : public QObject {
 
   QProcess process_;
   QTimer patience_;
-  bool has_told_why_ = false;
 };

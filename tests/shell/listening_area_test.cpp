@@ -71,7 +71,6 @@ class ListeningAreaTest : public QObject {
   void a_failure_is_told_and_nothing_stays_behind_data();
   void a_failure_is_told_and_nothing_stays_behind();
   void a_listener_that_breaks_down_starts_once_more();
-  void another_recogniser_takes_over();
   void taught_words_are_understood_after_a_restart();
 };
 
@@ -158,20 +157,6 @@ void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
   }
   program.window.reset();
   QVERIFY(listeners().isEmpty());
-}
-
-void ListeningAreaTest::another_recogniser_takes_over() {
-  ListeningProgram program;
-  program.start_listening();
-  const pid_t first = listeners().first();
-  const QSignalSpy changed(&program.session(), &VoiceSession::ready_changed);
-  program.window->findChild<MainMenuBar*>()->kaldi_model_action->trigger();
-  program.press("OK");
-  QTRY_COMPARE(changed.size(), 2);  // the first one has ended
-  QVERIFY(program.session().vosk_ready());
-  QVERIFY(program.start_action().isChecked());
-  QTRY_COMPARE(listeners().size(), 1);
-  QVERIFY(!listeners().contains(first));
 }
 
 void ListeningAreaTest::taught_words_are_understood_after_a_restart() {

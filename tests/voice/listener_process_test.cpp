@@ -15,16 +15,6 @@ class ListenerProcessTest : public QObject {
     QVERIFY(!ended[0][0].toBool());
     QVERIFY(complained.value(0).value(0).value<UiText>().english.endsWith("doesn't answer."));
   }
-
-  void one_that_ends_without_a_word_has_broken_down() {
-    constexpr char loads_only[] = "LD_TRACE_LOADED_OBJECTS";
-    qputenv(loads_only, "1");
-    ListenerProcess process({}, nullptr);
-    const QSignalSpy ended(&process, &ListenerProcess::ended);
-    QTRY_COMPARE(ended.size(), 1);
-    qunsetenv(loads_only);
-    QVERIFY(ended[0][0].toBool());
-  }
 };
 
 const AddTest<ListenerProcessTest> add("listener_process_test");
