@@ -16,6 +16,9 @@
 
 namespace {
 
+// Where toasts cover neither the menu “Voice” nor the search line.
+constexpr int at_lower_end = 100;
+
 // That the user says often. While he has none, the list holds nothing but its own name.
 QStringList own_words(const WordLists& vocabularies) {
   const QStringList& words = vocabularies.short_word_list;
@@ -48,8 +51,9 @@ void ListeningArea::begin(const QString& res_path) {
     menu_bar_.start_voice_action->setChecked(link_->is_listening());  // another one may have begun
     voice_.session.end();
   });
-  connect(link_.get(), &RecogniserLink::complained, this,
-          [this](const UiText& sentence) { messenger_.show_message(sentence, 8000); });
+  connect(link_.get(), &RecogniserLink::complained, this, [this](const UiText& sentence) {
+    messenger_.show_message(sentence, 8000, at_lower_end);
+  });
   connect(link_.get(), &RecogniserLink::started_again, this, [this] {
     speech_.say_word(ui_text("Try Kaldi again", "重新启动语音输入").in(host_.state.language));
   });
@@ -81,7 +85,11 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
 }
 
 void ListeningArea::start_kaldi_process(bool checked) {
-  if (!checked) return link_->stop_recognizer();
+  if (!checked) {
+    link_->stop_recognizer();
+    return messenger_.show_message(ui_text("Voice input is off.", "语音输入已关闭。"), 2000,
+                                   at_lower_end);
+  }
   const WordLists& lists = voice_.widgets.vocabularies;
   QStringList arguments{res_path_ + "/taught_words"};
   if (!lists.recognizer_install_path.isEmpty())
@@ -89,10 +97,13 @@ void ListeningArea::start_kaldi_process(bool checked) {
   follow_situation();
   renew_words();
   link_->launch_recognizer(arguments);
-  messenger_.show_message(ui_text("Starting Kaldi for voice input.", "正在启动语音输入。"), 3000);
+  messenger_.show_message(ui_text("Starting Kaldi for voice input.", "正在启动语音输入。"), 3000,
+                          at_lower_end);
 }
 
 void ListeningArea::tell_missing_words() {
+  const bool is_own_recogniser = voice_.widgets.vocabularies.recognizer_install_path.isEmpty();
+  if (!is_own_recogniser || std::exchange(has_told_missing_words_, true)) return;
   const auto has_taught = [folder = res_path_ + "/taught_words"] {
     return !QDir(folder).isEmpty(QDir::Files);
   };
@@ -105,7 +116,7 @@ void ListeningArea::tell_missing_words() {
               "model.",
               "语音输入已开启。请先朗读一遍命令词（提示 > 朗读相似词），识别会准确得多。"
               "输入任意中文需要 sherpa-ncnn 及其模型。"),
-          10000);
+          10000, at_lower_end);
     constexpr int few = 2;
     if (voice_.widgets.vocabularies.short_word_list.size() <= few && window_.isMaximized())
       messenger_.show_message(ui_text("You have not collect commonly used words of yourself.\n"

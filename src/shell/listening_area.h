@@ -45,6 +45,7 @@ class ListeningArea : public QObject {
   VoiceArea& voice_;
   QString res_path_;
   std::unique_ptr<RecogniserLink> link_;
+  bool has_told_missing_words_ = false;
   SpeechOutput speech_;
   CodeWords words_;
   QTimer renew_words_timer_;

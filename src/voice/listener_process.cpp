@@ -1,9 +1,10 @@
 #include "voice/listener_process.h"
 
 #include <QCoreApplication>
-#include <QTimer>
 
-ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) : QObject(parent) {
+ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent,
+                                 std::chrono::milliseconds patience)
+    : QObject(parent) {
   connect(&process_, &QProcess::readyReadStandardOutput, this, &ListenerProcess::read_lines);
   connect(&process_, &QProcess::readyReadStandardError, this, &ListenerProcess::read_complaints);
   const auto report_missing = [this] {
@@ -22,6 +23,13 @@ ListenerProcess::ListenerProcess(const QStringList& arguments, QObject* parent) 
   connect(&process_, &QProcess::errorOccurred, this, [=](QProcess::ProcessError error) {
     if (error == QProcess::FailedToStart) report_missing();
   });
+  patience_.setSingleShot(true);
+  connect(&patience_, &QTimer::timeout, this, [this] {
+    emit complained(ui_text("Voice input can't start: the program that listens doesn't answer.",
+                            "语音输入无法启动：负责聆听的程序没有响应。"));
+    emit ended(false);
+  });
+  patience_.start(patience);
   process_.start(QCoreApplication::applicationDirPath() + "/dromble_listener", arguments);
 }
 
@@ -35,6 +43,7 @@ ListenerProcess::~ListenerProcess() {
 }
 
 void ListenerProcess::leave() {
+  patience_.stop();
   process_.disconnect(this);
   process_.closeWriteChannel();
   if (process_.state() == QProcess::NotRunning) return deleteLater();
@@ -45,6 +54,7 @@ void ListenerProcess::leave() {
 void ListenerProcess::tell(const QString& order) { process_.write(order.toUtf8() + '\n'); }
 
 void ListenerProcess::read_lines() {
+  patience_.stop();
   while (process_.canReadLine()) emit printed(process_.readLine().trimmed());
 }
 

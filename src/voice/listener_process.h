@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QProcess>
+#include <QTimer>
 
 #include "base/ui_text.h"
 
@@ -8,7 +9,9 @@
 class ListenerProcess : public QObject {
   Q_OBJECT
  public:
-  ListenerProcess(const QStringList& arguments, QObject* parent);
+  // One that takes longer until it listens hangs.
+  ListenerProcess(const QStringList& arguments, QObject* parent,
+                  std::chrono::milliseconds patience = std::chrono::seconds(20));
   ~ListenerProcess() override;
 
   void tell(const QString& order);
@@ -27,4 +30,5 @@ class ListenerProcess : public QObject {
   void read_complaints();
 
   QProcess process_;
+  QTimer patience_;
 };

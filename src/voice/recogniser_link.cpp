@@ -117,7 +117,7 @@ void RecogniserLink::check_queue_for_voice_input() {
 
 void RecogniserLink::launch_recognizer(const QStringList& arguments) {
   arguments_ = arguments;
-  may_start_again_ = true;
+  may_start_again_ = {};
   start_listener();
 }
 
@@ -145,14 +145,20 @@ void RecogniserLink::stop_recognizer() {
 }
 
 void RecogniserLink::listener_ended(bool broke_down) {
-  if (broke_down && std::exchange(may_start_again_, false)) {
+  if (broke_down && may_start_again_.hasExpired()) {
+    may_start_again_.setRemainingTime(std::chrono::minutes(10));
     listener_->deleteLater();
     start_listener();
     return emit started_again();
   }
+  const bool is_own = arguments_.size() <= 1;
   if (broke_down)
-    emit complained(ui_text("Voice input has broken down. “Start” in the menu “Voice” tries again.",
-                            "语音输入已中断。可在“语音”菜单中重新启动。"));
+    emit complained(
+        is_own
+            ? ui_text("Voice input has broken down. “Start” in the menu “Voice” tries again.",
+                      "语音输入已中断。可在“语音”菜单中重新启动。")
+            : ui_text("The recogniser chosen with “Kaldi Model” in the menu “Voice” breaks down.",
+                      "在“语音”菜单的“Kaldi 模型”中选择的识别器无法正常工作。"));
   stop_recognizer();
 }
 

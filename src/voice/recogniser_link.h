@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QDeadlineTimer>
 #include <QPointer>
 #include <QQueue>
 #include <QTimer>
@@ -25,7 +26,8 @@ class RecogniserLink : public QObject {
   void open_pipe(const QString& folder);
   static QString pipe_path(const QString& folder);
 
-  // Starts the listener with these arguments. When it breaks down, it is started once more.
+  // Starts the listener with these arguments. When it breaks down, it is started again, unless that
+  // has happened a short while ago.
   void launch_recognizer(const QStringList& arguments);
   void stop_recognizer();
   bool is_listening() const { return listener_; }
@@ -70,5 +72,5 @@ class RecogniserLink : public QObject {
   ListenerProcess* listener_ = nullptr;
   QStringList arguments_;          // with which it was started
   QMap<QString, QString> orders_;  // that it has got
-  bool may_start_again_ = false;
+  QDeadlineTimer may_start_again_;
 };

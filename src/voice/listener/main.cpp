@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 #include <stdexcept>
@@ -51,18 +52,20 @@ class Microphone {
     filled_ += count;
     if (filled_ < sizeof frame_) return true;
     filled_ = 0;
-    for (const int16_t sample : frame_) seems_muted_ = seems_muted_ && sample == 0;
-    if (++frame_count_ == 100 * kSilentSeconds && seems_muted_) report_silence();
+    has_delivered_ = true;
+    const bool is_silent = std::ranges::count(frame_, 0) == kFrameSamples;
+    silent_frames_ = is_silent ? silent_frames_ + 1 : 0;
+    if (silent_frames_ == 100 * kSilentSeconds) report_silence();
     if (endpointer_.accept(frame_)) end_utterance();
     return true;
   }
 
-  bool has_delivered() const { return frame_count_ > 0; }
+  bool has_delivered() const { return has_delivered_; }
 
   static constexpr int kSilentSeconds = 3;  // even a quiet room is not silent
-  bool seems_muted() const { return seems_muted_; }
+  bool may_report_silence() const { return !has_reported_silence_; }
   void report_silence() {
-    seems_muted_ = false;  // once is enough
+    if (std::exchange(has_reported_silence_, true)) return;  // some deliver none between words
     tell("The microphone delivers no sound. Is it connected and not muted?",
          "麦克风没有声音。请检查麦克风是否已连接、是否已静音。");
   }
@@ -80,8 +83,9 @@ class Microphone {
   Endpointer endpointer_;
   int16_t frame_[kFrameSamples];
   size_t filled_ = 0;
-  int64_t frame_count_ = 0;
-  bool seems_muted_ = true;
+  int silent_frames_ = 0;
+  bool has_delivered_ = false;
+  bool has_reported_silence_ = false;
   bool ignores_utterance_ = false;
 };
 
@@ -90,7 +94,7 @@ bool obey_and_hear(Listener& listener, Microphone& microphone, int recorder) {
   std::string orders;
   pollfd sources[] = {{STDIN_FILENO, POLLIN, 0}, {recorder, POLLIN, 0}};
   while (true) {
-    const int patience = microphone.seems_muted() ? 1000 * Microphone::kSilentSeconds : -1;
+    const int patience = microphone.may_report_silence() ? 1000 * Microphone::kSilentSeconds : -1;
     if (poll(sources, 2, patience) == 0) microphone.report_silence();
     if (sources[0].revents) {
       char buffer[4096];

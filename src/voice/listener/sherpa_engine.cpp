@@ -40,7 +40,7 @@ SherpaEngine::SherpaEngine(const std::string& library, const std::string& model_
   if (!code) throw std::runtime_error(library);
   const auto find = [&](auto*& function, const char* name) {
     function = reinterpret_cast<std::remove_reference_t<decltype(function)>>(dlsym(code, name));
-    if (!function) throw std::runtime_error(name + (" in " + library));
+    if (!function) throw std::runtime_error(library + ": " + name);
   };
   void* (*create_recognizer)(const Settings* settings);
   void* (*create_stream)(void* recognizer);

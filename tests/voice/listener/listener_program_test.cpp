@@ -98,6 +98,9 @@ void ListenerProgramTest::tells_why_it_hears_nothing_data() {
                                  << "The microphone has stopped";
   QTest::newRow("muted") << QStringList{"parec", "exec /usr/bin/head -c 200000 /dev/zero"}
                          << "The microphone delivers no sound";
+  QTest::newRow("muted later") << QStringList{"parec",
+                                              "echo sound; exec /usr/bin/head -c 200000 /dev/zero"}
+                               << "The microphone delivers no sound";
 }
 
 void ListenerProgramTest::tells_why_it_hears_nothing() {

@@ -187,7 +187,7 @@ void ListenerTest::names_what_sherpa_lacks() {
   const QString other = QLibraryInfo::path(QLibraryInfo::LibrariesPath) + "/libQt6Core.so.6";
   const QStringList cases[] = {{"/nowhere/sherpa.so", "/nowhere/sherpa.so"},
                                {stand_in.sliced(1), stand_in.sliced(1)},
-                               {other, "CreateRecognizer in " + other},
+                               {other, other + ": CreateRecognizer"},
                                {library, model.filePath("joiner_jit_trace-pnnx.ncnn.bin")}};
   for (const QStringList& each : cases) {
     QString missing;
