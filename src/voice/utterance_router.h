@@ -33,7 +33,7 @@ struct Hearing {
   bool line_takes_words = true;
   bool menu_open = false;
   bool is_context_menu = false;  // whose entries have two digits
-  bool asks = false;  // a dialog waits for an answer
+  bool asks = false;             // a dialog waits for an answer
   bool asks_name = false;
 
   // A menu or a dialog lies over everything, and numbers and words are for it.
