@@ -13,8 +13,14 @@ constexpr CommandWord kCommands[] = {
     {"向前", "xiang qian"}, {"向后", "xiang hou"}, {"向上", "xiang shang"}, {"向下", "xiang xia"},
     {"中文", "zhong wen"},  {"退出", "tui chu"},   {"空格", "kong ge"},     {"换行", "huan hang"},
     {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
+    {"退格", "tui ge"},     {"确认", "que ren"},
 };
-constexpr CommandWord kDialog[] = {{"确认", "que ren"}, {"取消", "qu xiao"}};
+constexpr const char* kEnglishCommands[] = {"undo", "step",   "copy",    "paste", "delete",
+                                            "and",  "cursor", "zoom_in", "zoo"};
+constexpr CommandWord kDialog[] = {
+    {"确认", "que ren"}, {"取消", "qu xiao"}, {"完成", "wan cheng"},
+    {"代码", "dai ma"},  {"退", "tui"},       {"退出", "tui chu"},
+};
 constexpr CommandWord kNumbers[] = {
     {"零", "ling"}, {"一", "yi"}, {"二", "er"}, {"三", "san"}, {"四", "si"},  {"五", "wu"},
     {"六", "liu"},  {"七", "qi"}, {"八", "ba"}, {"九", "jiu"}, {"十", "shi"},
@@ -30,6 +36,7 @@ constexpr const char* kSpellingWords[] = {
 }  // namespace
 
 std::span<const CommandWord> command_words() { return kCommands; }
+std::span<const char* const> english_commands() { return kEnglishCommands; }
 std::span<const CommandWord> dialog_words() { return kDialog; }
 std::span<const CommandWord> number_words() { return kNumbers; }
 std::span<const CommandWord> number_openers() { return kNumberOpeners; }

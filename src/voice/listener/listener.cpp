@@ -18,8 +18,10 @@ constexpr float kNearEnough = 14;
 constexpr float kNearPair = 12.5;
 
 const std::map<std::string, WordKind> kKindNames = {
-    {"commands", WordKind::Commands}, {"numbers", WordKind::Numbers}, {"words", WordKind::Words},
-    {"digit", WordKind::Digit},       {"letters", WordKind::Letters}, {"dialog", WordKind::Dialog}};
+    {"commands", WordKind::Commands}, {"english", WordKind::English},
+    {"numbers", WordKind::Numbers},   {"words", WordKind::Words},
+    {"digit", WordKind::Digit},       {"letters", WordKind::Letters},
+    {"dialog", WordKind::Dialog}};
 
 bool is_chinese(const std::string& word) { return !word.empty() && (word[0] & 0x80); }
 
