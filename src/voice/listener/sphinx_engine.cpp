@@ -245,14 +245,20 @@ SphinxEngine::Guess SphinxEngine::decode(const char* grammar, Cepstra utterance)
   int32 score = 0;
   const char* const text = ps_get_hyp(decoder_.get(), &score);
   if (!text) return {};
+  std::string said;
   int silent_frames = 0;
   for (ps_seg_t* part = ps_seg_iter(decoder_.get()); part; part = ps_seg_next(part)) {
     int begin = 0, end = 0;
     ps_seg_frames(part, &begin, &end);
-    if (std::string_view(ps_seg_word(part)) == "<sil>") silent_frames += end - begin + 1;
+    const std::string word = ps_seg_word(part);
+    if (word == "<sil>")
+      silent_frames += end - begin + 1;
+    else if (word != "(NULL)")
+      said = word;  // with the number of its pronunciation, as in "len(10)"
   }
   const double ignored = std::max(0, silent_frames - kMostSilence);
-  return {split(text), (score - kIgnoredSpeech * ignored) / utterance.size()};
+  return {split(text), (score - kIgnoredSpeech * ignored) / utterance.size(),
+          sounds_in_dictionary(said)};
 }
 
 // Not by their rank: the scores of this list leave out how badly the rest of the sound fits.
@@ -282,8 +288,14 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
   std::vector<std::string> alternatives;
   if (has_words_) {
     best = decode("word", clean);
-    if (has_phrases_ && !best.words.empty() && !is_command(best.words[0]))
+    if (has_phrases_ && !best.words.empty() && !is_command(best.words[0])) {
+      // "length" may be meant for "len", but not when the file has both.
+      const auto same = std::ranges::find(code_words_, best.last_sounds, [this](const auto& word) {
+        return sounds_in_dictionary(word);
+      });
+      if (same != code_words_.end()) best.words[0] = *same;
       alternatives = other_code_words(best.words[0]);
+    }
   }
   const auto compare = [&](const char* grammar, double handicap) {
     Guess guess = decode(grammar, clean);

@@ -40,7 +40,8 @@ class SphinxEngine {
   bool set_grammar(const std::string& name, const Grammar& grammar);
   struct Guess {
     std::vector<std::string> words;
-    double fit = -1e9;  // to the sound, per 10 ms; more is better
+    double fit = -1e9;        // to the sound, per 10 ms; more is better
+    std::string last_sounds;  // phones of the last word
   };
   Guess decode(const char* grammar, Cepstra utterance);
   std::vector<std::string> other_code_words(const std::string& heard) const;
