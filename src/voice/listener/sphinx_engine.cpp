@@ -19,12 +19,12 @@ constexpr double kLongestWord = 0.9;      // seconds; code words said in a row t
 constexpr double kLongestCommand = 1.25;  // seconds
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
-constexpr double kPairHandicap = 3;
+constexpr double kPairHandicap = 6;
 constexpr double kPairHandicapAmongWords = 18;
 // How much worse than any row of phones the words may fit. Speech that is no word of the grammar
 // is mostly below it, one right word in fifty too. Among code words a wrong one does less harm.
 constexpr double kWorstFit = -33;
-constexpr double kWorstFitAmongWords = -45;
+constexpr double kWorstFitAmongWords = -60;
 // The search for phrases is narrower and misses their best fit.
 constexpr double kPhraseBonus = 10;
 // Of the silence around a word, little gets here. More of it is speech that no word fits.
@@ -70,31 +70,40 @@ cmd_ln_t* decoder_settings() {
 
 }  // namespace
 
-// Words that lead from place to place. Those that arrive at one place at the same time compete
-// there, and only the best goes on.
+// Words that lead from place to place. Of those that arrive at the same place at the same time,
+// only the best goes on: single words have places of their own, for they shall all be known in the
+// end.
 class SphinxEngine::Grammar {
  public:
   static constexpr int kStart = 0, kEnd = 1;
 
-  Grammar(const SphinxEngine& engine, int places)
-      : model_(fsg_model_init(nullptr, ps_get_logmath(engine.decoder_.get()), 1, places),
-               fsg_model_free) {
+  Grammar(const SphinxEngine& engine, int places, size_t single_words = 0)
+      : model_(fsg_model_init(nullptr, ps_get_logmath(engine.decoder_.get()), 1,
+                              places + single_words),
+               fsg_model_free),
+        next_place_(places) {
     model_->start_state = kStart;
     model_->final_state = kEnd;
     for (int place = 0; place < places; ++place)
       fsg_model_add_silence(model_.get(), "<sil>", place, kSilence);
   }
-  void add(int from, int to, const std::string& word) {
-    fsg_model_trans_add(model_.get(), from, to, 0, fsg_model_word_add(model_.get(), word.c_str()));
-  }
   void add(int from, int to, const std::vector<std::string>& words) {
-    for (const std::string& word : words) add(from, to, word);
+    for (const std::string& word : words)
+      fsg_model_trans_add(model_.get(), from, to, 0,
+                          fsg_model_word_add(model_.get(), word.c_str()));
+  }
+  void add_single_words(const std::vector<std::string>& words) {
+    for (const std::string& word : words) {
+      add(kStart, next_place_, {word});
+      add_end(next_place_++);
+    }
   }
   void add_end(int place) { fsg_model_null_trans_add(model_.get(), place, kEnd, 0); }
   fsg_model_t* model() const { return model_.get(); }
 
  private:
   std::unique_ptr<fsg_model_t, int (*)(fsg_model_t*)> model_;
+  int next_place_;
 };
 
 SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
@@ -192,11 +201,8 @@ void SphinxEngine::set_grammars() {
       if (!sounds_like_code_word(digit)) code_words.push_back(digit);
 
   singles.insert(singles.end(), code_words.begin(), code_words.end());
-  Grammar word(*this, 2 + singles.size());
-  for (int place = 2; const std::string& single : singles) {
-    word.add(Grammar::kStart, place, single);
-    word.add_end(place++);
-  }
+  Grammar word(*this, 2, singles.size());
+  word.add_single_words(singles);
   has_words_ = !singles.empty() && set_grammar("word", word);
 
   Grammar phrase(*this, 4);
