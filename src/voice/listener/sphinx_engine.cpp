@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr double kLongestWord = 0.9;      // seconds; code words said in a row take longer
-constexpr double kLongestCommand = 1.25;  // seconds
+constexpr double kLongestWord = 0.9;   // seconds; code words said in a row take longer
+constexpr double kLongestPair = 1.25;  // of numbers; commands are no longer either
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
 constexpr double kPairHandicap = 6;
@@ -286,7 +286,7 @@ std::vector<std::string> SphinxEngine::other_code_words(const std::string& heard
 }
 
 SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
-  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestCommand)) return {};
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestPair)) return {};
   const Cepstra clean = without_channel(utterance);
   const double any_phones = decode("phones", clean).fit;
 
@@ -310,7 +310,7 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
     best = guess;
     alternatives.clear();
   };
-  if (has_pairs_ && spoken_seconds <= kLongestCommand)
+  if (has_pairs_ && spoken_seconds <= kLongestPair)
     compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
   if (has_phrases_ && spoken_seconds > kLongestWord) compare("phrase", -kPhraseBonus);
   if (best.fit < any_phones + (has_phrases_ ? kWorstFitAmongWords : kWorstFit)) return {};
