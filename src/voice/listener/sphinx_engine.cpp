@@ -26,7 +26,7 @@ constexpr double kPairHandicapAmongWords = 18;
 constexpr double kWorstFit = -33;
 constexpr double kWorstFitAmongWords = -60;
 // The search for phrases is narrower and misses their best fit.
-constexpr double kPhraseBonus = 10;
+constexpr double kPhraseBonus = 5;
 // Of the silence around a word, little gets here. More of it is speech that no word fits.
 constexpr int kMostSilence = 25;  // frames
 constexpr double kIgnoredSpeech = 60;
