@@ -68,7 +68,7 @@ Samples Endpointer::take() {
 }
 
 bool has_voice(const Samples& audio) {
-  constexpr int kNeeded = 3;
+  constexpr int kNeeded = 3;                                      // the shortest words have no more
   constexpr size_t kReach = kSampleRate / 40 + kSampleRate / 70;  // what repeats_itself() reads
   int voiced = 0;
   for (size_t start = 0; start + kReach < audio.size() && voiced < kNeeded; start += kFrameSamples)

@@ -8,7 +8,7 @@
 namespace {
 
 // Recorders with a noise gate deliver perfect silence, also within words. The model has never heard
-// any, and errs three times as often. The hum of a quiet room helps every voice.
+// any, and errs up to twice as often. So it gets the hum of a quiet room.
 constexpr int kHum = 12;
 
 }  // namespace
