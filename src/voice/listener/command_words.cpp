@@ -15,8 +15,6 @@ constexpr CommandWord kCommands[] = {
     {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
     {"退格", "tui ge"},     {"确认", "que ren"},
 };
-constexpr const char* kEnglishCommands[] = {"undo", "step",   "copy",    "paste", "delete",
-                                            "and",  "cursor", "zoom_in", "zoo"};
 constexpr CommandWord kDialog[] = {
     {"确认", "que ren"}, {"取消", "qu xiao"}, {"完成", "wan cheng"},
     {"代码", "dai ma"},  {"退", "tui"},       {"退出", "tui chu"},
@@ -26,6 +24,8 @@ constexpr CommandWord kNumbers[] = {
     {"六", "liu"},  {"七", "qi"}, {"八", "ba"}, {"九", "jiu"}, {"十", "shi"},
 };
 constexpr CommandWord kNumberOpeners[] = {{"第", "di"}, {"必", "bi"}};
+constexpr const char* kEnglishCommands[] = {"undo", "step",   "copy",    "paste", "delete",
+                                            "and",  "cursor", "zoom in", "zoo"};
 constexpr const char* kEnglishDigits[] = {"zero", "one", "two",   "three", "four",
                                           "five", "six", "seven", "eight", "nine"};
 constexpr const char* kSpellingWords[] = {
@@ -36,10 +36,10 @@ constexpr const char* kSpellingWords[] = {
 }  // namespace
 
 std::span<const CommandWord> command_words() { return kCommands; }
-std::span<const char* const> english_commands() { return kEnglishCommands; }
 std::span<const CommandWord> dialog_words() { return kDialog; }
 std::span<const CommandWord> number_words() { return kNumbers; }
 std::span<const CommandWord> number_openers() { return kNumberOpeners; }
+std::span<const char* const> english_commands() { return kEnglishCommands; }
 std::span<const char* const> english_digits() { return kEnglishDigits; }
 std::span<const char* const> spelling_words() { return kSpellingWords; }
 

@@ -15,8 +15,8 @@
 
 namespace {
 
-constexpr double kLongestWord = 0.9;   // seconds; code words said in a row take longer
-constexpr double kLongestPair = 1.25;  // of numbers; commands are no longer either
+constexpr double kLongestWord = 0.9;         // seconds; code words said in a row take longer
+constexpr double kLongestWordOrPair = 1.25;  // seconds
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
 constexpr double kPairHandicap = 6;
@@ -50,7 +50,7 @@ std::vector<std::string> split(const char* text) {
   std::vector<std::string> words;
   std::istringstream stream(text ? text : "");
   for (std::string word; stream >> word;) {
-    std::ranges::replace(word, '_', ' ');  // "zoom in" is one word here
+    std::ranges::replace(word, '_', ' ');
     words.push_back(word);
   }
   return words;
@@ -188,7 +188,10 @@ void SphinxEngine::set_grammars() {
   std::vector<std::string> singles, code_words;
   if (kinds_.contains(WordKind::Commands)) append_texts(singles, command_words());
   if (kinds_.contains(WordKind::English))
-    singles.insert(singles.end(), english_commands().begin(), english_commands().end());
+    for (std::string command : english_commands()) {
+      std::ranges::replace(command, ' ', '_');  // "zoom in" is one word here
+      singles.push_back(command);
+    }
   if (kinds_.contains(WordKind::Dialog)) append_texts(singles, dialog_words());
   if (kinds_.contains(WordKind::Digit)) append_texts(singles, number_words());
   if (kinds_.contains(WordKind::Letters)) {
@@ -286,9 +289,10 @@ std::vector<std::string> SphinxEngine::other_code_words(const std::string& heard
 }
 
 SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
-  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestPair)) return {};
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestWordOrPair)) return {};
   const Cepstra clean = without_channel(utterance);
-  const double any_phones = decode("phones", clean).fit;
+  const Guess phones = decode("phones", clean);
+  if (phones.words.empty()) return {};
 
   Guess best;
   std::vector<std::string> alternatives;
@@ -310,9 +314,9 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
     best = guess;
     alternatives.clear();
   };
-  if (has_pairs_ && spoken_seconds <= kLongestPair)
+  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair)
     compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
   if (has_phrases_ && spoken_seconds > kLongestWord) compare("phrase", -kPhraseBonus);
-  if (best.fit < any_phones + (has_phrases_ ? kWorstFitAmongWords : kWorstFit)) return {};
+  if (best.fit < phones.fit + (has_phrases_ ? kWorstFitAmongWords : kWorstFit)) return {};
   return {best.words, alternatives};
 }
