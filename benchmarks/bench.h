@@ -31,6 +31,7 @@ double resident_megabytes();
 
 // Tells a figure that has a limit, and whether it keeps to it.
 bool keeps(double figure, double at_most);
+bool reaches(double figure, double at_least);
 
 struct AddBenchmark {
   explicit AddBenchmark(const Benchmark& benchmark);

@@ -111,6 +111,11 @@ bool keeps(double figure, double at_most) {
   return figure <= at_most;
 }
 
+bool reaches(double figure, double at_least) {
+  std::printf(" (at least %.2f)%s", at_least, figure >= at_least ? "" : "  TOO LITTLE");
+  return figure >= at_least;
+}
+
 AddBenchmark::AddBenchmark(const Benchmark& benchmark) {
   benchmarks().push_back({benchmark.name, [benchmark] { return run(benchmark); }});
 }

@@ -13,8 +13,12 @@ constexpr CommandWord kCommands[] = {
     {"向前", "xiang qian"}, {"向后", "xiang hou"}, {"向上", "xiang shang"}, {"向下", "xiang xia"},
     {"中文", "zhong wen"},  {"退出", "tui chu"},   {"空格", "kong ge"},     {"换行", "huan hang"},
     {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
+    {"退格", "tui ge"},
 };
-constexpr CommandWord kDialog[] = {{"确认", "que ren"}, {"取消", "qu xiao"}, {"退出", "tui chu"}};
+constexpr CommandWord kDialog[] = {
+    {"确认", "que ren"}, {"取消", "qu xiao"}, {"完成", "wan cheng"},
+    {"代码", "dai ma"},  {"退", "tui"},       {"退出", "tui chu"},
+};
 constexpr CommandWord kSigns[] = {
     {"大于", "da yu"},           {"小于", "xiao yu"},        {"等于", "deng yu"},
     {"加等于", "jia deng yu"},   {"减等于", "jian deng yu"}, {"除等于", "chu deng yu"},

@@ -33,7 +33,7 @@ bool repeats_itself(const int16_t* sound) {
       power += double(sound[i]) * sound[i];
       shifted_power += double(sound[i + lag]) * sound[i + lag];
     }
-    if (product > 0.7 * std::sqrt(power * shifted_power)) return true;
+    if (product > 0.65 * std::sqrt(power * shifted_power)) return true;
   }
   return false;
 }
@@ -68,7 +68,7 @@ Samples Endpointer::take() {
 }
 
 bool has_voice(const Samples& audio) {
-  constexpr int kNeeded = 5;
+  constexpr int kNeeded = 3;                                      // the shortest words have no more
   constexpr size_t kReach = kSampleRate / 40 + kSampleRate / 70;  // what repeats_itself() reads
   int voiced = 0;
   for (size_t start = 0; start + kReach < audio.size() && voiced < kNeeded; start += kFrameSamples)

@@ -7,53 +7,32 @@
 
 namespace {
 
-const std::map<std::string, std::string> kSaidInFull = {
-    {"amt", "amount"},
-    {"arg", "argument"},
-    {"args", "arguments"},
-    {"attr", "attribute"},
-    {"attrs", "attributes"},
-    {"btn", "button"},
-    {"cfg", "config"},
-    {"char", "character"},
-    {"cls", "class"},
-    {"cmd", "command"},
-    {"conn", "connection"},
-    {"ctx", "context"},
-    {"dict", "dictionary"},
-    {"dir", "directory"},
-    {"dst", "destination"},
-    {"env", "environment"},
-    {"err", "error"},
-    {"errno", "error number"},
-    {"exc", "exception"},
-    {"fmt", "format"},
-    {"func", "function"},
-    {"idx", "index"},
-    {"img", "image"},
-    {"int", "integer"},
-    {"len", "length"},
-    {"msg", "message"},
-    {"num", "number"},
-    {"obj", "object"},
-    {"param", "parameter"},
-    {"pos", "position"},
-    {"prev", "previous"},
-    {"ptr", "pointer"},
-    {"req", "request"},
-    {"res", "result"},
-    {"resp", "response"},
-    {"ret", "return"},
-    {"src", "source"},
-    {"std", "standard"},
-    {"stderr", "standard error"},
-    {"stdin", "standard in"},
-    {"stdout", "standard out"},
-    {"str", "string"},
-    {"sys", "system"},
-    {"tmp", "temp"},
-    {"val", "value"},
-    {"var", "variable"},
+const std::multimap<std::string, std::string> kSaidInFull = {
+    {"addr", "address"},       {"amt", "amount"},
+    {"arg", "argument"},       {"args", "arguments"},
+    {"attr", "attribute"},     {"attrs", "attributes"},
+    {"btn", "button"},         {"cfg", "config"},
+    {"char", "character"},     {"cls", "class"},
+    {"cmd", "command"},        {"conn", "connection"},
+    {"ctx", "context"},        {"dict", "dictionary"},
+    {"dir", "directory"},      {"dst", "destination"},
+    {"env", "environment"},    {"err", "error"},
+    {"errno", "error number"}, {"exc", "exception"},
+    {"fmt", "format"},         {"func", "function"},
+    {"idx", "index"},          {"img", "image"},
+    {"int", "integer"},        {"len", "length"},
+    {"msg", "message"},        {"num", "number"},
+    {"obj", "object"},         {"param", "parameter"},
+    {"pos", "position"},       {"prev", "previous"},
+    {"ptr", "pointer"},        {"req", "request"},
+    {"res", "result"},         {"resp", "response"},
+    {"ret", "return"},         {"src", "source"},
+    {"std", "standard"},       {"stderr", "standard error"},
+    {"stderr", "s t d error"}, {"stdin", "standard in"},
+    {"stdin", "s t d in"},     {"stdout", "standard out"},
+    {"stdout", "s t d out"},   {"str", "string"},
+    {"sys", "system"},         {"tmp", "temp"},
+    {"val", "value"},          {"var", "variable"},
 };
 
 constexpr const char* kLetters[] = {"EY",
@@ -121,11 +100,19 @@ std::string words_in_a_row(const std::string& text, const Dictionary& dictionary
   return phones;
 }
 
-// "blocksize" is block and size: the fewest words of three letters or more, at most `most`.
+std::string sounds_in_full(const std::string& word, const Dictionary& dictionary) {
+  const auto full = kSaidInFull.find(word);
+  return full == kSaidInFull.end() ? "" : words_in_a_row(full->second, dictionary);
+}
+
+// "blocksize" is block and size, "getattr" get and attribute: the fewest words of three letters or
+// more, at most `most`.
 std::string compound(const std::string& word, int most, const Dictionary& dictionary) {
-  if (const std::string whole = dictionary(word); !whole.empty() || most == 1) return whole;
+  std::string whole = sounds_in_full(word, dictionary);
+  if (whole.empty()) whole = dictionary(word);
+  if (!whole.empty() || most == 1) return whole;
   for (size_t length = word.size() - 3; length >= 3 && length < word.size(); --length) {
-    std::string phones = dictionary(word.substr(0, length));
+    std::string phones = compound(word.substr(0, length), 1, dictionary);
     if (phones.empty()) continue;
     const std::string rest = compound(word.substr(length), most - 1, dictionary);
     if (rest.empty()) continue;
@@ -133,6 +120,16 @@ std::string compound(const std::string& word, int most, const Dictionary& dictio
     return phones;
   }
   return {};
+}
+
+// "pwrite" is P and write.
+std::string letter_and_word(const std::string& word, const Dictionary& dictionary) {
+  const std::string rest = dictionary(word.substr(1));
+  return rest.empty() ? rest : letter_sounds(word[0]) + " " + rest;
+}
+
+bool has_vowel(const std::string& word) {
+  return word.find_first_of("aeiouy") != std::string::npos;
 }
 
 std::string phones_of_signs(std::string line) {
@@ -151,6 +148,7 @@ std::string phones_of_signs(std::string line) {
 
 // One start of espeak-ng for all words: it takes longer than reading them.
 std::vector<std::string> read_by_espeak(const std::vector<std::string>& words) {
+  if (words.empty()) return {};
   std::string text;
   for (const std::string& word : words) text += word + ".\n";
   ChildProcess espeak({"espeak-ng", "-v", "en-us", "-q", "-x", "--sep=_", "--", text});
@@ -168,22 +166,27 @@ std::string letter_sounds(char letter) { return kLetters[letter - 'a']; }
 
 std::map<std::string, std::vector<std::string>> english_sounds(
     const std::vector<std::string>& words, const Dictionary& dictionary) {
-  std::map<std::string, std::vector<std::string>> sounds;
   std::vector<std::string> unknown;
+  std::ranges::copy_if(words, std::back_inserter(unknown),
+                       [&](const std::string& word) { return dictionary(word).empty(); });
+  const std::vector<std::string> read = read_by_espeak(unknown);
+
+  std::map<std::string, std::vector<std::string>> sounds;
   const auto add = [&](const std::string& word, const std::string& phones) {
     if (!phones.empty() && std::ranges::count(sounds[word], phones) == 0)
       sounds[word].push_back(phones);
   };
-  for (const std::string& word : words) {
-    if (const auto full = kSaidInFull.find(word); full != kSaidInFull.end())
-      add(word, words_in_a_row(full->second, dictionary));
-    if (!dictionary(word).empty()) continue;
-    unknown.push_back(word);
+  for (size_t i = 0; i < unknown.size(); ++i) {
+    const std::string& word = unknown[i];
+    add(word, read[i]);
     if (word.size() >= 6) add(word, compound(word, 3, dictionary));
-    if (word.size() <= 3) add(word, spelled(word));
+    if (word.size() >= 4) add(word, letter_and_word(word, dictionary));
+    if (word.size() <= 3 || !has_vowel(word)) add(word, spelled(word));
   }
-  if (unknown.empty()) return sounds;
-  const std::vector<std::string> read = read_by_espeak(unknown);
-  for (size_t i = 0; i < unknown.size(); ++i) add(unknown[i], read[i]);
+  for (const std::string& word : words) {
+    const auto [first, last] = kSaidInFull.equal_range(word);
+    for (auto full = first; full != last; ++full)
+      add(word, words_in_a_row(full->second, dictionary));
+  }
   return sounds;
 }

@@ -1,6 +1,7 @@
 #include "voice/listener/sphinx_engine.h"
 
 #include <pocketsphinx.h>
+#include <sphinxbase/fsg_model.h>
 
 #include <algorithm>
 #include <cstdlib>
@@ -18,13 +19,18 @@ constexpr double kLongestWord = 0.9;         // seconds; code words said in a ro
 constexpr double kLongestWordOrPair = 1.25;  // seconds
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
-constexpr double kPairHandicap = 3;
-constexpr double kPairHandicapAmongWords = 10;
+constexpr double kPairHandicap = 6;
+constexpr double kPairHandicapAmongWords = 18;
 // How much worse than any row of phones the words may fit. Speech that is no word of the grammar
 // is mostly below it, one right word in fifty too. Among code words a wrong one does less harm.
 constexpr double kWorstFit = -33;
-constexpr double kWorstFitAmongWords = -45;
-constexpr double kNothingHeard = -1e9;
+constexpr double kWorstFitAmongWords = -60;
+// The search for phrases is narrower and misses their best fit.
+constexpr double kPhraseBonus = 5;
+// Of the silence around a word, little gets here. More of it is speech that no word fits.
+constexpr int kMostSilence = 25;  // frames
+constexpr double kIgnoredSpeech = 60;
+constexpr double kSilence = 0.005;  // its probability
 constexpr double kWordPenalty = 0.65;
 constexpr double kPhrasePenalty = 1e-4;
 // The speaker and the microphone colour the sound. What earlier utterances tell of it weighs as
@@ -34,20 +40,19 @@ constexpr double kChannelMemory = 0.95;
 
 const std::string kModel = SPHINX_MODELS "/en-us/";
 
-std::string any_of(const std::vector<std::string>& words) {
-  std::string rule;
-  for (const std::string& word : words) rule += (rule.empty() ? "" : " | ") + word;
-  return rule;
-}
-
 void append_texts(std::vector<std::string>& texts, std::span<const CommandWord> words) {
   for (const CommandWord& word : words) texts.push_back(word.text);
 }
 
+bool is_command(const std::string& word) { return word[0] & 0x80; }
+
 std::vector<std::string> split(const char* text) {
   std::vector<std::string> words;
   std::istringstream stream(text ? text : "");
-  for (std::string word; stream >> word;) words.push_back(word);
+  for (std::string word; stream >> word;) {
+    std::ranges::replace(word, '_', ' ');
+    words.push_back(word);
+  }
   return words;
 }
 
@@ -65,6 +70,42 @@ cmd_ln_t* decoder_settings() {
 
 }  // namespace
 
+// Words that lead from place to place. Of those that arrive at the same place at the same time,
+// only the best goes on: single words have places of their own, for they shall all be known in the
+// end.
+class SphinxEngine::Grammar {
+ public:
+  static constexpr int kStart = 0, kEnd = 1;
+
+  Grammar(const SphinxEngine& engine, int places, size_t single_words = 0)
+      : model_(fsg_model_init(nullptr, ps_get_logmath(engine.decoder_.get()), 1,
+                              places + single_words),
+               fsg_model_free),
+        next_place_(places) {
+    model_->start_state = kStart;
+    model_->final_state = kEnd;
+    for (int place = 0; place < places; ++place)
+      fsg_model_add_silence(model_.get(), "<sil>", place, kSilence);
+  }
+  void add(int from, int to, const std::vector<std::string>& words) {
+    for (const std::string& word : words)
+      fsg_model_trans_add(model_.get(), from, to, 0,
+                          fsg_model_word_add(model_.get(), word.c_str()));
+  }
+  void add_single_words(const std::vector<std::string>& words) {
+    for (const std::string& word : words) {
+      add(kStart, next_place_, {word});
+      add_end(next_place_++);
+    }
+  }
+  void add_end(int place) { fsg_model_null_trans_add(model_.get(), place, kEnd, 0); }
+  fsg_model_t* model() const { return model_.get(); }
+
+ private:
+  std::unique_ptr<fsg_model_t, int (*)(fsg_model_t*)> model_;
+  int next_place_;
+};
+
 SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   cmd_ln_t* settings = decoder_settings();
   if (settings) decoder_.reset(ps_init(settings));
@@ -79,14 +120,19 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   for (char letter = 'a'; letter <= 'z'; ++letter)
     add_word(std::string(1, letter - 'a' + 'A'), {letter_sounds(letter)});
   add_word("xray", {"EH K S R EY"});
+  add_word("zoom_in", {"Z UW M IH N"});
 
   std::vector<std::string> numbers, openers;
   append_texts(numbers, number_words());
   append_texts(openers, number_openers());
   const std::vector<std::string> digits(english_digits().begin(), english_digits().end());
-  set_grammar("pair", "<number> <number> | <opener> <number> | <digit> <digit>; <number> = " +
-                          any_of(numbers) + "; <opener> = " + any_of(openers) +
-                          "; <digit> = " + any_of(digits) + ";");
+  Grammar pairs(*this, 4);
+  pairs.add(Grammar::kStart, 2, numbers);
+  pairs.add(Grammar::kStart, 2, openers);
+  pairs.add(2, Grammar::kEnd, numbers);
+  pairs.add(Grammar::kStart, 3, digits);
+  pairs.add(3, Grammar::kEnd, digits);
+  set_grammar("pair", pairs);
 }
 
 SphinxEngine::~SphinxEngine() = default;
@@ -143,7 +189,10 @@ void SphinxEngine::set_grammars() {
   std::vector<std::string> singles, code_words;
   if (kinds_.contains(WordKind::Commands)) append_texts(singles, command_words());
   if (kinds_.contains(WordKind::English))
-    singles.insert(singles.end(), english_commands().begin(), english_commands().end());
+    for (std::string command : english_commands()) {
+      std::ranges::replace(command, ' ', '_');  // "zoom in" is one word here
+      singles.push_back(command);
+    }
   if (kinds_.contains(WordKind::Dialog)) append_texts(singles, dialog_words());
   if (kinds_.contains(WordKind::Signs)) append_texts(singles, sign_words());
   if (kinds_.contains(WordKind::Digit)) append_texts(singles, number_words());
@@ -157,24 +206,29 @@ void SphinxEngine::set_grammars() {
       if (!sounds_like_code_word(digit)) code_words.push_back(digit);
 
   singles.insert(singles.end(), code_words.begin(), code_words.end());
-  has_words_ = !singles.empty() && set_grammar("word", any_of(singles) + ";");
-  has_phrases_ =
-      !code_words.empty() &&
-      set_grammar("phrase", any_of(singles) + " | <word>+; <word> = " + any_of(code_words) + ";");
+  Grammar word(*this, 2, singles.size());
+  word.add_single_words(singles);
+  has_words_ = !singles.empty() && set_grammar("word", word);
+
+  Grammar phrase(*this, 4);
+  phrase.add(Grammar::kStart, 2, code_words);
+  phrase.add(2, 3, code_words);
+  phrase.add(3, 3, code_words);
+  phrase.add_end(3);
+  has_phrases_ = !code_words.empty() && set_grammar("phrase", phrase);
   has_pairs_ = kinds_.contains(WordKind::Numbers);
 }
 
-bool SphinxEngine::set_grammar(const char* name, const std::string& rule) {
+bool SphinxEngine::set_grammar(const std::string& name, const Grammar& grammar) {
   // These are read when a grammar is set. Wide beams are worth 2 words in 100, but take seconds in
   // the loop of a phrase.
   cmd_ln_t* const settings = ps_get_config(decoder_.get());
-  const bool single = name != std::string_view("phrase");
+  const bool single = name != "phrase";
   cmd_ln_set_float_r(settings, "-wip", single ? kWordPenalty : kPhrasePenalty);
   cmd_ln_set_float_r(settings, "-beam", single ? 1e-80 : 1e-48);
   cmd_ln_set_float_r(settings, "-pbeam", single ? 1e-80 : 1e-48);
   cmd_ln_set_float_r(settings, "-wbeam", single ? 1e-60 : 7e-29);
-  const std::string grammar = "#JSGF V1.0; grammar words; public <heard> = " + rule;
-  return ps_set_jsgf_string(decoder_.get(), name, grammar.c_str()) == 0;
+  return ps_set_fsg(decoder_.get(), name.c_str(), grammar.model()) == 0;
 }
 
 Cepstra SphinxEngine::without_channel(Cepstra utterance) {
@@ -192,55 +246,40 @@ Cepstra SphinxEngine::without_channel(Cepstra utterance) {
   return utterance;
 }
 
-void SphinxEngine::decode(const char* grammar, Cepstra utterance) {
+SphinxEngine::Guess SphinxEngine::decode(const char* grammar, Cepstra utterance) {
   std::vector<mfcc_t*> frames;
   for (auto& frame : utterance) frames.push_back(frame.data());
   ps_set_search(decoder_.get(), grammar);
   ps_start_utt(decoder_.get());
   ps_process_cep(decoder_.get(), frames.data(), frames.size(), FALSE, TRUE);
   ps_end_utt(decoder_.get());
-}
-
-double SphinxEngine::score() const {
-  int32 sum = 0;
-  if (!ps_get_hyp(decoder_.get(), &sum)) return kNothingHeard;
-  return double(sum) / std::max(1, ps_get_n_frames(decoder_.get()));
-}
-
-SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
-  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestWordOrPair)) return {};
-  const Cepstra clean = without_channel(utterance);
-  decode("phones", clean);
-  const double any_phones = score();
-
-  Heard heard;
-  double pair_score = kNothingHeard;
-  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair) {
-    decode("pair", clean);
-    pair_score = score() - (has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
-    heard.words = split(ps_get_hyp(decoder_.get(), nullptr));
-  }
-  const bool phrase = has_phrases_ && spoken_seconds > kLongestWord;
-  if (has_words_) decode(phrase ? "phrase" : "word", clean);
-  const double word_score = has_words_ ? score() : kNothingHeard;
-  if (std::max(word_score, pair_score) <
-      any_phones + (has_phrases_ ? kWorstFitAmongWords : kWorstFit))
-    return {};
-  if (pair_score > word_score) return heard;
-  const char* const text = ps_get_hyp(decoder_.get(), nullptr);
+  int32 score = 0;
+  const char* const text = ps_get_hyp(decoder_.get(), &score);
   if (!text) return {};
-  heard.words = phrase ? split(text) : std::vector<std::string>{text};  // "zoom in" is one
-  if (heard.words.size() == 1 && std::ranges::count(code_words_, heard.words[0]) > 0)
-    heard.alternatives = other_words(heard.words[0]);
-  return heard;
+  std::string said;
+  int silent_frames = 0;
+  for (ps_seg_t* part = ps_seg_iter(decoder_.get()); part; part = ps_seg_next(part)) {
+    int begin = 0, end = 0;
+    ps_seg_frames(part, &begin, &end);
+    const std::string word = ps_seg_word(part);
+    if (word == "<sil>")
+      silent_frames += end - begin + 1;
+    else if (word != "(NULL)")
+      said = word;  // with the number of its pronunciation, as in "len(10)"
+  }
+  const double ignored = std::max(0, silent_frames - kMostSilence);
+  return {split(text), (score - kIgnoredSpeech * ignored) / utterance.size(),
+          sounds_in_dictionary(said)};
 }
 
-std::vector<std::string> SphinxEngine::other_words(const std::string& heard) {
-  constexpr size_t kMost = 3;
+// Not by their rank: the scores of this list leave out how badly the rest of the sound fits.
+std::vector<std::string> SphinxEngine::other_code_words(const std::string& heard) const {
+  constexpr size_t kMost = 5;      // as many as the program shows
+  constexpr int kMostTries = 300;  // most differ only in where the word begins
   std::vector<std::string> others;
   ps_nbest_t* next = ps_nbest(decoder_.get());
-  for (int tries = 0; next && tries < 20 && others.size() < kMost; ++tries) {
-    const char* text = ps_nbest_hyp(next, nullptr);
+  for (int tries = 0; next && tries < kMostTries && others.size() < kMost; ++tries) {
+    const char* const text = ps_nbest_hyp(next, nullptr);
     const std::string word = text ? text : "";
     if (word != heard && std::ranges::count(code_words_, word) > 0 &&
         std::ranges::count(others, word) == 0)
@@ -249,4 +288,37 @@ std::vector<std::string> SphinxEngine::other_words(const std::string& heard) {
   }
   if (next) ps_nbest_free(next);
   return others;
+}
+
+SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestWordOrPair)) return {};
+  const Cepstra clean = without_channel(utterance);
+  const Guess phones = decode("phones", clean);
+  if (phones.words.empty()) return {};
+
+  Guess best;
+  std::vector<std::string> alternatives;
+  if (has_words_) {
+    best = decode("word", clean);
+    if (has_phrases_ && !best.words.empty() && !is_command(best.words[0])) {
+      // "length" may be meant for "len", but not when the file has both.
+      const auto same = std::ranges::find(code_words_, best.last_sounds, [this](const auto& word) {
+        return sounds_in_dictionary(word);
+      });
+      if (same != code_words_.end()) best.words[0] = *same;
+      alternatives = other_code_words(best.words[0]);
+    }
+  }
+  const auto compare = [&](const char* grammar, double handicap) {
+    Guess guess = decode(grammar, clean);
+    guess.fit -= handicap;
+    if (guess.fit <= best.fit) return;
+    best = guess;
+    alternatives.clear();
+  };
+  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair)
+    compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
+  if (has_phrases_ && spoken_seconds > kLongestWord) compare("phrase", -kPhraseBonus);
+  if (best.fit < phones.fit + (has_phrases_ ? kWorstFitAmongWords : kWorstFit)) return {};
+  return {best.words, alternatives};
 }

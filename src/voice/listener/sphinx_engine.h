@@ -36,10 +36,15 @@ class SphinxEngine {
   std::string sounds_in_dictionary(const std::string& word) const;
   bool sounds_like_code_word(const std::string& digit) const;
   void set_grammars();
-  bool set_grammar(const char* name, const std::string& rule);
-  void decode(const char* grammar, Cepstra utterance);
-  double score() const;
-  std::vector<std::string> other_words(const std::string& heard);
+  class Grammar;
+  bool set_grammar(const std::string& name, const Grammar& grammar);
+  struct Guess {
+    std::vector<std::string> words;
+    double fit = -1e9;        // to the sound, per 10 ms; more is better
+    std::string last_sounds;  // phones of the last word
+  };
+  Guess decode(const char* grammar, Cepstra utterance);
+  std::vector<std::string> other_code_words(const std::string& heard) const;
   Cepstra without_channel(Cepstra utterance);
 
   std::unique_ptr<ps_decoder_s, int (*)(ps_decoder_s*)> decoder_;

@@ -5,6 +5,14 @@
 
 #include <algorithm>
 
+namespace {
+
+// Recorders with a noise gate deliver perfect silence, also within words. The model has never heard
+// any, and errs up to twice as often. So it gets the hum of a quiet room.
+constexpr int kHum = 12;
+
+}  // namespace
+
 VoiceFeatures::VoiceFeatures()
     // As the model was trained, but with less silence around a word.
     : settings_(cmd_ln_init(nullptr, ps_args(), TRUE, "-lowerf", "130", "-upperf", "6800", "-nfilt",
@@ -15,7 +23,9 @@ VoiceFeatures::VoiceFeatures()
 
 VoiceFeatures::~VoiceFeatures() = default;
 
-Cepstra VoiceFeatures::cepstra(const Samples& audio) {
+Cepstra VoiceFeatures::cepstra(Samples audio) {
+  std::uniform_int_distribution<int> hum(-kHum, kHum);
+  for (int16_t& sample : audio) sample = std::clamp(sample + hum(random_), -32768, 32767);
   mfcc_t** frames = nullptr;
   int32 frame_count = 0;
   fe_start_utt(front_end_.get());

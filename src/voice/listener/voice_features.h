@@ -2,6 +2,7 @@
 
 #include <array>
 #include <memory>
+#include <random>
 #include <vector>
 
 #include "voice/listener/samples.h"
@@ -19,9 +20,10 @@ class VoiceFeatures {
   VoiceFeatures();
   ~VoiceFeatures();
 
-  Cepstra cepstra(const Samples& audio);
+  Cepstra cepstra(Samples audio);
 
  private:
   std::unique_ptr<cmd_ln_s, int (*)(cmd_ln_s*)> settings_;
   std::unique_ptr<fe_s, int (*)(fe_s*)> front_end_;
+  std::minstd_rand random_;
 };
