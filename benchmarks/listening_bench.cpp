@@ -17,6 +17,7 @@
 #include "bench.h"
 #include "speech.h"
 #include "spoken_texts.h"
+#include "voice/listener/command_words.h"
 #include "voice/listener/endpointer.h"
 #include "voice/listener/listener.h"
 
@@ -25,7 +26,7 @@ namespace {
 
 const QStringList english_voices = {"flite awb", "flite rms", "en-us+m3", "en-us+f4"};
 const QStringList chinese_voices = {"+m3", "+f4", "+m7", "+f5"};
-const char line_in_edit[] = "listen commands numbers words";
+const char line_in_edit[] = "listen commands writing numbers words";
 const char no_line_in_edit[] = "listen commands numbers english";
 
 struct Utterance {
@@ -189,8 +190,19 @@ const AddBenchmark taught("listening/taught commands", [] {
   return tell("listening/taught commands", per_cent(counts, &Count::right), "%", reaches, 97);
 });
 
+// Of those that mean something then.
+Utterances speak_commands_beside_lines(const QString& voice) {
+  Utterances spoken = speak_commands(voice);
+  std::erase_if(spoken, [](const Utterance& command) {
+    const auto is_said = [&command](const CommandWord& word) { return command.text == word.text; };
+    return std::ranges::any_of(writing_words(), is_said);
+  });
+  return spoken;
+}
+
 const AddBenchmark untaught("listening/untaught commands", [] {
-  const auto counts = count_for_each(for_each(chinese_voices, speak_commands), no_line_in_edit);
+  const auto counts =
+      count_for_each(for_each(chinese_voices, speak_commands_beside_lines), no_line_in_edit);
   return tell("listening/untaught commands", per_cent(counts, &Count::right), "%", reaches, 80);
 });
 

@@ -117,7 +117,7 @@ Utterance understand(const QString& heard, const Hearing& now) {
 }
 
 QString kinds_to_hear(const Hearing& now) {
-  if (now.stage == VoiceStage::Training) return "commands numbers digit";
+  if (now.stage == VoiceStage::Training) return "commands writing numbers digit";
   if (now.asks_name) return now.letter_mode_on ? "dialog letters" : "dialog words";
   if (now.asks) return "dialog";
   if (now.stage == VoiceStage::Chinese) return "commands text";
@@ -128,5 +128,5 @@ QString kinds_to_hear(const Hearing& now) {
   if (asks_how_many(now.stage)) return "commands numbers digit";
   if (now.stage != VoiceStage::Code) return "commands numbers";
   if (now.letter_mode_on) return "letters";
-  return now.line_takes_words ? "commands numbers words" : "commands numbers english";
+  return now.line_takes_words ? "commands writing numbers words" : "commands numbers english";
 }

@@ -1,6 +1,8 @@
 #include "voice/utterance_router.h"
 
 #include "test_registry.h"
+#include "voice/listener/command_words.h"
+#include "voice/word_commands.h"
 
 class UtteranceRouterTest : public QObject {
   Q_OBJECT
@@ -10,7 +12,7 @@ class UtteranceRouterTest : public QObject {
       const char* kinds;
       Hearing now;
     } cases[] = {
-        {"commands numbers words", {}},
+        {"commands writing numbers words", {}},
         {"commands numbers english", {.line_takes_words = false}},
         {"letters", {.letter_mode_on = true}},
         {"commands numbers", {.stage = VoiceStage::Menu, .letter_mode_on = true}},
@@ -25,6 +27,14 @@ class UtteranceRouterTest : public QObject {
         {"dialog letters", {.letter_mode_on = true, .asks = true, .asks_name = true}},
     };
     for (const auto& [kinds, now] : cases) QCOMPARE(kinds_to_hear(now), kinds);
+  }
+
+  void every_command_word_can_be_heard() {
+    QStringList heard;
+    for (const auto& words : {command_words(), writing_words(), dialog_words()})
+      for (const CommandWord& word : words) heard += word.text;
+    for (const QString& word : all_command_words())
+      QVERIFY2(heard.contains(word), qPrintable(word));
   }
 
   void a_word_means_what_the_moment_makes_of_it() {

@@ -3,17 +3,19 @@
 namespace {
 
 constexpr CommandWord kCommands[] = {
-    {"常用", "chang yong"}, {"输入", "shu ru"},    {"备用", "bei yong"},    {"补全", "bu quan"},
-    {"询问", "xun wen"},    {"继续", "ji xu"},     {"标点", "biao dian"},   {"代码", "dai ma"},
+    {"输入", "shu ru"},     {"询问", "xun wen"},   {"继续", "ji xu"},       {"代码", "dai ma"},
     {"运行", "yun xing"},   {"退", "tui"},         {"进", "jin"},           {"放大", "fang da"},
     {"缩小", "suo xiao"},   {"完成", "wan cheng"}, {"固定", "gu ding"},     {"多选", "duo xuan"},
     {"取消", "qu xiao"},    {"后退", "hou tui"},   {"添加", "tian jia"},    {"点击", "dian ji"},
     {"编辑", "bian ji"},    {"复制", "fu zhi"},    {"粘贴", "zhan tie"},    {"删除", "shan chu"},
     {"剪切", "jian qie"},   {"语言", "yu yan"},    {"模式", "mo shi"},      {"撤销", "che xiao"},
     {"向前", "xiang qian"}, {"向后", "xiang hou"}, {"向上", "xiang shang"}, {"向下", "xiang xia"},
-    {"中文", "zhong wen"},  {"退出", "tui chu"},   {"空格", "kong ge"},     {"换行", "huan hang"},
-    {"插入", "cha ru"},     {"菜单", "cai dan"},   {"标签", "biao qian"},   {"组合", "zu he"},
-    {"退格", "tui ge"},
+    {"退出", "tui chu"},    {"插入", "cha ru"},    {"菜单", "cai dan"},     {"标签", "biao qian"},
+    {"组合", "zu he"},
+};
+constexpr CommandWord kWriting[] = {
+    {"常用", "chang yong"}, {"备用", "bei yong"}, {"补全", "bu quan"},   {"标点", "biao dian"},
+    {"中文", "zhong wen"},  {"空格", "kong ge"},  {"换行", "huan hang"}, {"退格", "tui ge"},
 };
 constexpr CommandWord kDialog[] = {
     {"确认", "que ren"}, {"取消", "qu xiao"}, {"完成", "wan cheng"},
@@ -44,6 +46,7 @@ constexpr const char* kSpellingWords[] = {
 }  // namespace
 
 std::span<const CommandWord> command_words() { return kCommands; }
+std::span<const CommandWord> writing_words() { return kWriting; }
 std::span<const CommandWord> dialog_words() { return kDialog; }
 std::span<const CommandWord> sign_words() { return kSigns; }
 std::span<const CommandWord> number_words() { return kNumbers; }

@@ -17,11 +17,11 @@ constexpr float kNearEnough = 14;
 constexpr float kNearPair = 12.5;
 
 const std::map<std::string, WordKind> kKindNames = {
-    {"commands", WordKind::Commands}, {"english", WordKind::English},
-    {"numbers", WordKind::Numbers},   {"digit", WordKind::Digit},
-    {"words", WordKind::Words},       {"letters", WordKind::Letters},
-    {"signs", WordKind::Signs},       {"dialog", WordKind::Dialog},
-    {"text", WordKind::Text}};
+    {"commands", WordKind::Commands}, {"writing", WordKind::Writing},
+    {"english", WordKind::English},   {"numbers", WordKind::Numbers},
+    {"digit", WordKind::Digit},       {"words", WordKind::Words},
+    {"letters", WordKind::Letters},   {"signs", WordKind::Signs},
+    {"dialog", WordKind::Dialog},     {"text", WordKind::Text}};
 
 bool is_chinese(const std::string& word) { return !word.empty() && (word[0] & 0x80); }
 
@@ -132,6 +132,7 @@ std::vector<std::string> Listener::taught_words(const Cepstra& utterance,
 
 bool Listener::counts_now(const std::string& word) const {
   return (kinds_.contains(WordKind::Commands) && is_among(command_words(), word)) ||
+         (kinds_.contains(WordKind::Writing) && is_among(writing_words(), word)) ||
          (kinds_.contains(WordKind::Dialog) && is_among(dialog_words(), word)) ||
          (kinds_.contains(WordKind::Digit) && number_of(word) >= 0) ||
          (kinds_.contains(WordKind::Words) && std::ranges::count(code_words_, word) > 0);

@@ -112,8 +112,8 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   cmd_ln_free_r(settings);
   if (!decoder_) throw std::runtime_error(kModel);
   ps_set_allphone_file(decoder_.get(), "phones", nullptr);
-  for (const auto& words :
-       {command_words(), dialog_words(), sign_words(), number_words(), number_openers()})
+  for (const auto& words : {command_words(), writing_words(), dialog_words(), sign_words(),
+                            number_words(), number_openers()})
     for (const CommandWord& word : words)
       if (!sound_counts_.contains(word.text)) add_word(word.text, mandarin_sounds(word.pinyin));
   // Capitals are the names of letters: "a" is also a word.
@@ -188,6 +188,7 @@ void SphinxEngine::listen_for(const WordKinds& kinds) {
 void SphinxEngine::set_grammars() {
   std::vector<std::string> singles, code_words;
   if (kinds_.contains(WordKind::Commands)) append_texts(singles, command_words());
+  if (kinds_.contains(WordKind::Writing)) append_texts(singles, writing_words());
   if (kinds_.contains(WordKind::English))
     for (std::string command : english_commands()) {
       std::ranges::replace(command, ' ', '_');  // "zoom in" is one word here

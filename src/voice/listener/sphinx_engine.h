@@ -12,7 +12,18 @@
 struct ps_decoder_s;
 
 // The words that count now; see README.md for what each kind lets in.
-enum class WordKind { Commands, English, Numbers, Digit, Words, Letters, Signs, Dialog, Text };
+enum class WordKind {
+  Commands,
+  Writing,
+  English,
+  Numbers,
+  Digit,
+  Words,
+  Letters,
+  Signs,
+  Dialog,
+  Text
+};
 using WordKinds = std::set<WordKind>;
 
 // Hears the words of a small grammar with pocketsphinx and its model of American English.
