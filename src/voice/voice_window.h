@@ -18,10 +18,6 @@ class VoiceWindow {
   // Whether the user reads beside it what was heard.
   virtual bool shows_what_was_heard() const { return false; }
 
-  // The user reads words aloud so that the recogniser knows their sound. Nothing that is heard then
-  // is meant for the program.
-  virtual bool trains() const { return false; }
-
   // A dialog that waits for an answer. While it asks for a name, words go into the voice field and
   // from there into the dialog.
   virtual bool asks() const { return false; }
