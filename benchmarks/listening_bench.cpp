@@ -219,7 +219,7 @@ const AddBenchmark sentences("listening/sentences", [] {
     return 100 - per_cent(count_for_each(spoken, kinds), &Count::right);
   };
   const bool few = tell("listening/sentences for commands", taken(no_line_in_edit), "%", keeps, 3);
-  return tell("listening/sentences for code", taken(line_in_edit), "%", keeps, 33) && few;
+  return tell("listening/sentences for code", taken(line_in_edit), "%", keeps, 20) && few;
 });
 
 // The program itself, with a recorder that delivers sound as it would come from a microphone.

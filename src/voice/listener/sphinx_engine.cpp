@@ -26,7 +26,7 @@ constexpr double kPairHandicapAmongWords = 18;
 // harm, for the right one may be offered beside it.
 constexpr double kWorstFit = -33;
 constexpr double kWorstFitAmongWords = -60;
-constexpr double kWorstFitOfPhrase = -38;
+constexpr double kWorstFitOfLongSpeech = -38;
 // The search for phrases is narrower and misses their best fit.
 constexpr double kPhraseBonus = 5;
 // Of the silence around a word, little gets here. More of it is speech that no word fits.
@@ -320,11 +320,13 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
     alternatives.clear();
     return true;
   };
-  double worst_fit = has_phrases_ ? kWorstFitAmongWords : kWorstFit;
-  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair)
-    compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
-  if (has_phrases_ && spoken_seconds > kLongestWord && compare("phrase", -kPhraseBonus))
-    worst_fit = kWorstFitOfPhrase;
+  const bool is_long = spoken_seconds > kLongestWord;
+  bool is_pair = has_pairs_ && spoken_seconds <= kLongestWordOrPair &&
+                 compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
+  if (has_phrases_ && is_long && compare("phrase", -kPhraseBonus)) is_pair = false;
+  const double worst_fit = !has_phrases_         ? kWorstFit
+                           : is_long && !is_pair ? kWorstFitOfLongSpeech
+                                                 : kWorstFitAmongWords;
   if (best.fit < phones.fit + worst_fit) return {};
   return {best.words, alternatives};
 }
