@@ -207,20 +207,19 @@ const AddBenchmark untaught("listening/untaught commands", [] {
 });
 
 const AddBenchmark sentences("listening/sentences", [] {
-  const auto counts =
-      count_for_each(for_each(english_voices + chinese_voices,
-                              [](const QString& voice) {
-                                const bool chinese = voice.startsWith('+');
-                                Utterances spoken = speak_all(
-                                    QString(chinese ? chinese_sentences : english_sentences)
-                                        .split('\n', Qt::SkipEmptyParts),
-                                    (chinese ? "cmn" : "") + voice);
-                                for (Utterance& sentence : spoken) sentence.text.clear();
-                                return spoken;
-                              }),
-                     no_line_in_edit);
-  return tell("listening/sentences for commands", 100 - per_cent(counts, &Count::right), "%", keeps,
-              3);
+  const auto spoken = for_each(english_voices + chinese_voices, [](const QString& voice) {
+    const bool chinese = voice.startsWith('+');
+    Utterances spoken = speak_all(
+        QString(chinese ? chinese_sentences : english_sentences).split('\n', Qt::SkipEmptyParts),
+        (chinese ? "cmn" : "") + voice);
+    for (Utterance& sentence : spoken) sentence.text.clear();
+    return spoken;
+  });
+  const auto taken = [&spoken](const char* kinds) {
+    return 100 - per_cent(count_for_each(spoken, kinds), &Count::right);
+  };
+  const bool few = tell("listening/sentences for commands", taken(no_line_in_edit), "%", keeps, 3);
+  return tell("listening/sentences for code", taken(line_in_edit), "%", keeps, 20) && few;
 });
 
 // The program itself, with a recorder that delivers sound as it would come from a microphone.

@@ -76,9 +76,12 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
   host_.shared_completion.voice_similar_words.clear();
   for (const QString& word : alternatives)
     host_.shared_completion.voice_similar_words += written(word);
-  if (kind == Utterance::Reading)
-    voice_.widgets.add_similar_word_for_word(heard, similar_target_word());
-  session.take(kind == Utterance::Text ? written(heard) : heard);
+  QString meant = kind == Utterance::Text ? written(heard) : heard;
+  if (kind == Utterance::Reading && !similar_target_word().isEmpty()) {
+    meant = similar_target_word();
+    voice_.widgets.add_similar_word_for_word(heard, meant);
+  }
+  session.take(meant);
   if (was_ready || !session.vosk_ready()) return;
   follow_training();
   if (link_->is_listening()) tell_missing_words();

@@ -156,10 +156,11 @@ void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
   QTRY_VERIFY(!listeners().isEmpty() && listeners().first() != first);
   program.microphone.plug_in();
   program.go_to(5);
-  while (program.line(5) != "        status = 0 harbour") {  // it is deaf while it speaks itself
+  while (program.line(5) == "        status = 0") {  // it is deaf while it speaks itself
     program.microphone.say("harbour");
     QTest::qWait(50);
   }
+  QVERIFY(program.line(5).startsWith("        status = 0 harbour"));
   program.window.reset();
   QVERIFY(listeners().isEmpty());
 }
@@ -191,6 +192,7 @@ void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
   const QString text = program.text();
   for (const auto& [words, command] : taught) {
     program.hear(words);
+    QCOMPARE(program.session().last_heard().english, command);
     QTRY_VERIFY(std::ranges::any_of(panel->findChildren<QLabel*>(), is_kept));
     program.press("Next Word");
   }

@@ -108,8 +108,10 @@ std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_
   if (spoken_seconds <= kLongestCommand) {
     const std::vector<std::string> taught = taught_words(cepstra, heard.words);
     if (!taught.empty()) lines = lines_of(taught);
-    if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra))
+    if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra)) {
+      if (lines.empty()) lines = {word_to_learn_};
       lines.insert(lines.begin(), sample_count(word_to_learn_));
+    }
   } else if (!word_to_learn_.empty()) {
     lines.clear();
   }

@@ -22,9 +22,11 @@ constexpr double kLongestWordOrPair = 1.25;  // seconds
 constexpr double kPairHandicap = 6;
 constexpr double kPairHandicapAmongWords = 18;
 // How much worse than any row of phones the words may fit. Speech that is no word of the grammar
-// is mostly below it, one right word in fifty too. Among code words a wrong one does less harm.
+// is mostly below it, one right word in fifty too. Among code words a single wrong one does less
+// harm, for the right one may be offered beside it.
 constexpr double kWorstFit = -33;
 constexpr double kWorstFitAmongWords = -60;
+constexpr double kWorstFitOfLongSpeech = -38;
 // The search for phrases is narrower and misses their best fit.
 constexpr double kPhraseBonus = 5;
 // Of the silence around a word, little gets here. More of it is speech that no word fits.
@@ -313,13 +315,18 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
   const auto compare = [&](const char* grammar, double handicap) {
     Guess guess = decode(grammar, clean);
     guess.fit -= handicap;
-    if (guess.fit <= best.fit) return;
+    if (guess.fit <= best.fit) return false;
     best = guess;
     alternatives.clear();
+    return true;
   };
-  if (has_pairs_ && spoken_seconds <= kLongestWordOrPair)
-    compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
-  if (has_phrases_ && spoken_seconds > kLongestWord) compare("phrase", -kPhraseBonus);
-  if (best.fit < phones.fit + (has_phrases_ ? kWorstFitAmongWords : kWorstFit)) return {};
+  const bool is_long = spoken_seconds > kLongestWord;
+  bool is_pair = has_pairs_ && spoken_seconds <= kLongestWordOrPair &&
+                 compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
+  if (has_phrases_ && is_long && compare("phrase", -kPhraseBonus)) is_pair = false;
+  const double worst_fit = !has_phrases_         ? kWorstFit
+                           : is_long && !is_pair ? kWorstFitOfLongSpeech
+                                                 : kWorstFitAmongWords;
+  if (best.fit < phones.fit + worst_fit) return {};
   return {best.words, alternatives};
 }

@@ -19,7 +19,9 @@ VoiceFeatures::VoiceFeatures()
                             "25", "-transform", "dct", "-lifter", "22", "-vad_prespeech", "10",
                             "-vad_postspeech", "10", "-logfn", "/dev/null", nullptr),
                 cmd_ln_free_r),
-      front_end_(fe_init_auto_r(settings_.get()), fe_free) {}
+      front_end_(fe_init_auto_r(settings_.get()), fe_free) {
+  cepstra(Samples(kSampleRate));  // the first word would be taken for the noise of the room
+}
 
 VoiceFeatures::~VoiceFeatures() = default;
 

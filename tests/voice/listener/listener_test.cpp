@@ -14,6 +14,7 @@ class ListenerTest : public QObject {
  private slots:
   void hears_the_words_that_count_now();
   void taught_words_count_when_their_kind_does();
+  void the_first_words_after_a_start_are_heard_like_later_ones();
   void samples_are_kept_until_they_are_taken_back();
   void sherpa_hears_text_data();
   void sherpa_hears_text();
@@ -84,6 +85,27 @@ void ListenerTest::taught_words_count_when_their_kind_does() {
   listener.obey("words");
   listener.obey("listen commands words");
   QVERIFY(heard_by(listener, speak("banana")) != QStringList("obst"));
+}
+
+void ListenerTest::the_first_words_after_a_start_are_heard_like_later_ones() {
+  const QTemporaryDir folder;
+  const Listener::Options options{folder.path().toStdString(), {}, {}};
+  const QString voice = "cmn-latn-pinyin+f2";
+  {
+    Listener listener(options);
+    listener.obey("listen digit");
+    heard_by(listener, speak("yi1", voice, 130));
+    for (const auto& [word, pinyin] : {std::pair{"二", "er4"}, {"五", "wu3"}, {"七", "qi1"}}) {
+      listener.obey(std::string("learn ") + word);
+      heard_by(listener, speak(pinyin, voice, 130));
+    }
+  }
+  for (const auto& [pinyin, word] : {std::pair{"er4 wu3", "五"}, {"er4 qi1", "七"}}) {
+    Listener listener(options);
+    listener.obey("words self header path");
+    listener.obey("listen commands writing numbers words");
+    QCOMPARE(heard_by(listener, speak(pinyin, voice, 130)), QStringList({"二", word, "@*e*nd"}));
+  }
 }
 
 void ListenerTest::samples_are_kept_until_they_are_taken_back() {

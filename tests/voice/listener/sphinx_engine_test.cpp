@@ -39,6 +39,7 @@ void SphinxEngineTest::hears_the_words_that_count_data() {
   QTest::newRow("a code word") << in_edit << "header" << english << "header";
   QTest::newRow("several") << in_edit << "default message header" << english
                            << "default,message,header";
+  QTest::newRow("a sentence") << in_edit << "Where did I leave my keys?" << english << "";
   QTest::newRow("a command") << in_edit << "shan1 chu2" << chinese << "删除";
   QTest::newRow("two numbers") << beside << "three eight" << english << "three,eight";
   QTest::newRow("an English command") << beside << "zoom in" << english << "zoom in";
