@@ -8,6 +8,7 @@
 #include "canvas/completion/shared_completion.h"
 #include "canvas/dictation_target.h"
 #include "canvas/found_line.h"
+#include "canvas/suggestion_source.h"
 #include "canvas/user_settings.h"
 #include "canvas/voice_input.h"
 #include "canvas/widgets/menu_numbers.h"
@@ -57,6 +58,10 @@ class CanvasHost {
   // Lists lines in the search window; a click on one goes there.
   virtual void show_matched_info(const UiText& /*title*/, const QList<FoundLine>& /*lines*/) {}
   virtual void show_past_edit_lines() {}
+  // Lists there what checks have found in a canvas.
+  virtual void show_tips_of_syntax(CanvasScene&) {}
+  // They have found something else.
+  virtual void tips_changed(CanvasScene&) {}
   virtual void open_search_window_for_widget(CanvasWidget*) {}
   // Shows the block of a line in a small window of its own; without a line, that edited last.
   virtual void show_subwindow(CanvasScene&, const LinePtr& /*line*/) {}
@@ -70,6 +75,10 @@ class CanvasHost {
   virtual void clear_all_button_widgets() = 0;
   virtual WordHelpers& word_helpers() {
     static WordHelpers none;
+    return none;
+  }
+  virtual SuggestionSource& suggestion_source() {
+    static SuggestionSource none;
     return none;
   }
   virtual VoiceInput& voice_input() {

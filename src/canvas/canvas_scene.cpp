@@ -221,6 +221,7 @@ void CanvasScene::update(const QRectF& rect) {
 }
 
 void CanvasScene::update_changes() {
+  suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
   const bool has_wide_marks = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
                               !placer().items_followed.isEmpty() ||

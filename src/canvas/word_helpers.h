@@ -1,15 +1,12 @@
 #pragma once
 
-#include <QPointer>
 #include <QStringList>
 
-class CanvasCodeLineItem;
 class CanvasScene;
 class VoiceEditTarget;
 
 // What finishes words and lines for whoever types or speaks: words that are offered at the text
-// cursor, the bar of candidates and the completion agent. They belong to the main window; without
-// it nothing is offered.
+// cursor, and the bar of candidates. They belong to the main window; without it nothing is offered.
 class WordHelpers {
  public:
   virtual ~WordHelpers() = default;
@@ -31,15 +28,4 @@ class WordHelpers {
   // The bar with candidates for what was heard.
   virtual void clear_candidates() {}
   virtual QStringList now_homophones() const { return {}; }
-
-  // The completion agent. It gets the text of the file only when the user has agreed to that.
-  struct CompletionRequest {
-    QPointer<CanvasCodeLineItem> item;  // can be gone when the answer comes
-    int item_cursor_index = 0;
-    qsizetype offset = 0;  // of the cursor, in bytes of the text
-    QString path;
-    QString content;
-  };
-  virtual bool wants_completion_requests() const { return false; }
-  virtual void send_message_to_super(const CompletionRequest&) {}
 };

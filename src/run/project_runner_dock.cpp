@@ -13,6 +13,7 @@
 ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
                                      const UserSettings& settings)
     : QDockWidget(ui_text("Run", "运行").in(settings.language)),
+      AI_suggestions_button(new QPushButton(ui_text("AI Codes", "AI 代码").in(settings.language))),
       runner_(runner),
       input_line_(new QLineEdit) {
   auto* content = new QWidget;
@@ -41,6 +42,11 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
   add(
       ui_text("Debug 37", "调试 37"), &debugger, [&debugger] { debugger.debug_current_file(); },
       QIcon(":/icons/breakpoint.svg"));
+
+  AI_suggestions_button->setObjectName("AI_suggestions_button");
+  AI_suggestions_button->setFocusPolicy(Qt::TabFocus);
+  AI_suggestions_button->setAutoDefault(true);
+  buttons->addWidget(AI_suggestions_button);
 
   connect(this, &QDockWidget::visibilityChanged, this, &ProjectRunnerDock::share_height);
   connect(&runner, &ProjectRunner::running_changed, this,

@@ -7,6 +7,7 @@
 class Debugger;
 class ProjectRunner;
 class QLineEdit;
+class QPushButton;
 
 // The buttons that run programs and show what was traced, and the line in which the user answers a
 // program. The numbers are what a user says to press them.
@@ -14,6 +15,8 @@ class ProjectRunnerDock : public QDockWidget {
   Q_OBJECT
  public:
   ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger, const UserSettings& settings);
+
+  QPushButton* const AI_suggestions_button;  // does nothing by itself
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;

@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "run/console_dock.h"
+#include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/line_jump_window.h"
@@ -65,6 +66,14 @@ void CanvasServices::show_matched_info(const UiText& title, const QList<FoundLin
 
 void CanvasServices::show_past_edit_lines() { services_.search.show_past_edit_lines(); }
 
+void CanvasServices::show_tips_of_syntax(CanvasScene& scene) {
+  services_.search.show_tips_of_syntax(scene, services_.assist.checks.missing_check());
+}
+
+void CanvasServices::tips_changed(CanvasScene& scene) {
+  services_.search.tips_changed(scene, services_.assist.checks.missing_check());
+}
+
 void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
   services_.search.open_search_window_for_widget(canvas);
 }
@@ -95,5 +104,7 @@ void CanvasServices::clear_all_button_widgets() {
 }
 
 WordHelpers& CanvasServices::word_helpers() { return services_.voice.widgets; }
+
+SuggestionSource& CanvasServices::suggestion_source() { return services_.assist.agent; }
 
 VoiceInput& CanvasServices::voice_input() { return services_.voice.session; }

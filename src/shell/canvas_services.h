@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_host.h"
 
+class AssistArea;
 class BottomDocks;
 class CanvasRegistry;
 class LineJumpWindows;
@@ -18,6 +19,7 @@ struct AnsweringServices {
   LineJumpWindows& line_jumps;
   BottomDocks& docks;
   VoiceArea& voice;
+  AssistArea& assist;
 };
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
@@ -39,6 +41,8 @@ class CanvasServices : public CanvasHost {
   void close_huabu_from_voice(CanvasWidget* canvas) override;
   void show_matched_info(const UiText& title, const QList<FoundLine>& lines) override;
   void show_past_edit_lines() override;
+  void show_tips_of_syntax(CanvasScene& scene) override;
+  void tips_changed(CanvasScene& scene) override;
   void open_search_window_for_widget(CanvasWidget* canvas) override;
   void show_subwindow(CanvasScene& scene, const LinePtr& line) override;
   QTextEdit* make_text_pane(const QString& title) override;
@@ -46,6 +50,7 @@ class CanvasServices : public CanvasHost {
   void breakpoints_changed(CanvasScene& scene) override;
   void clear_all_button_widgets() override;
   WordHelpers& word_helpers() override;
+  SuggestionSource& suggestion_source() override;
   VoiceInput& voice_input() override;
 
  private:

@@ -16,6 +16,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
+#include "run/project_runner_dock.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/file_docks.h"
 #include "shell/file_tab_bar.h"
@@ -58,7 +59,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
   load_words();
   // The window comes up first.
   QTimer::singleShot(0, this, [this, input_directory_path] {
-    bottom_docks_.run_code_window();
+    assist_area_.set_button(*bottom_docks_.run_code_window().AI_suggestions_button);
     listening_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
     project_pane_.project_folder.begin(input_directory_path);
   });
@@ -147,6 +148,7 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(3s, [this](auto deadline) { assist_area_.close(deadline); });
   shutdown_.add(1s, [this](auto) { listening_area_.close(); });
   shutdown_.add(1s, [this](auto) { line_jump_windows_.close_all(); });
   shutdown_.add(3s, [this](auto) { bottom_docks_.close_processes(); });
@@ -155,6 +157,10 @@ void MainWindow::set_shutdown() {
 void MainWindow::load_words() {
   connect(&project_files_, &ProjectFiles::file_read, &voice_area_.project_words,
           &ProjectWords::count_words_in_file);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    if (const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
+      assist_area_.follow_canvas(*canvas->canvas_scene());
+  });
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     if (const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
       canvas->canvas_scene()->words().collect_classfied_words_of_onefile_to_complete();

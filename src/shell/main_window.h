@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
@@ -66,7 +67,7 @@ class MainWindow : public QMainWindow {
   CanvasServices canvas_services_{*this,
                                   messenger_,
                                   {project_files_, canvas_registry_, search_session_,
-                                   line_jump_windows_, bottom_docks_, voice_area_}};
+                                   line_jump_windows_, bottom_docks_, voice_area_, assist_area_}};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
 
@@ -87,6 +88,7 @@ class MainWindow : public QMainWindow {
                               this};
   VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
   ListeningArea listening_area_{*this, *menu_bar_, canvas_services_, messenger_, voice_area_};
+  AssistArea assist_area_{canvas_services_, messenger_};
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

@@ -139,6 +139,9 @@ void SearchSession::show_past_edit_lines() {
   show_matched_info(ui_text("Edit history", "历史编辑顺序"), host_.past_line_list);
 }
 
+void SearchSession::show_tips_of_syntax(CanvasScene&, const std::optional<UiText>&) {}
+void SearchSession::tips_changed(CanvasScene&, const std::optional<UiText>&) {}
+
 void SearchSession::note_search_scene() {
   if (const CanvasWidget* canvas = registry_.get_active_canvas_widget())
     search_scene_ = canvas->canvas_scene();

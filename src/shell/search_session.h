@@ -24,6 +24,10 @@ class SearchSession : public QObject {
   void open_search_window_for_widget(CanvasWidget* canvas);
   void show_matched_info(const UiText& title, const QList<FoundLine>& lines);
   void show_past_edit_lines();
+  // What checks have found in a canvas; `missing` tells what they can't find.
+  void show_tips_of_syntax(CanvasScene& scene, const std::optional<UiText>& missing);
+  // They have found something else. Changes nothing while the window lists something else.
+  void tips_changed(CanvasScene& scene, const std::optional<UiText>& missing);
 
   // For whoever speaks. False when nothing happened, as the first two are for the window in front.
   // As many results on or, below 0, back; the first step leads to the first or the last one.

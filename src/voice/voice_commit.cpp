@@ -244,6 +244,14 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
   return {};
 }
 
+void VoiceCommit::keep_text(const QString& text) {
+  bianji_line_.reset();
+  is_marked_text_ = false;
+  fetched_text_.clear();
+  VoiceLineEdit& field = window_.zimu_input_edit();
+  field.edit_by_voice([&] { field.setPlainText(text); });
+}
+
 Result<> VoiceCommit::chuli_tihuan_command() {
   const VoiceLineEdit& field = window_.zimu_input_edit();
   QString text = field.toPlainText();

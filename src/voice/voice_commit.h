@@ -15,6 +15,8 @@ class VoiceCommit {
   // Fetches marked text, else the current line ("bianji" is to edit): as the whole text of the
   // field or, without `clean`, at its cursor.
   Result<> chuli_bianji_command(bool clean = true);
+  // Fills the field with text that is new to the file. The user goes on where he is.
+  void keep_text(const QString& text);
   // "Tihuan" is to replace: the text of the field takes the place of what was fetched, else of the
   // current line.
   Result<> chuli_tihuan_command();

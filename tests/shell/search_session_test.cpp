@@ -10,6 +10,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/search/scene_navigation.h"
+#include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_search_window.h"
@@ -84,12 +85,13 @@ struct TestProject {
 
   QMainWindow window;
   CanvasServices host{
-      window, messenger, {project_files, registry, session, line_jumps, docks, voice}};
+      window, messenger, {project_files, registry, session, line_jumps, docks, voice, assist}};
   Messenger messenger{window, host.state};
   MainMenuBar menu_bar{host.state, {}};
   QSplitter panes;
   NobodySpeaks spoken_window;
   VoiceArea voice{window, panes, menu_bar, host, spoken_window};
+  AssistArea assist{host, messenger};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

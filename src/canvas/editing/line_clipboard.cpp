@@ -238,7 +238,7 @@ LinePtr LineClipboard::paste(Paste& paste) {
     scene_.document().set_text(
         paste.line, paste.before + (begins_code ? strip_left(text) : text) + paste.behind);
     scene_.placer().copy_edited_lines = {paste.line};
-  } else if (is_at_start && scene_.suggestion().add_completion_content.isEmpty()) {
+  } else if (is_at_start) {
     paste_above(paste);
   } else {
     paste_below(paste);
@@ -285,10 +285,7 @@ void LineClipboard::paste_below(Paste& paste) {
   CanvasDocument& document = scene_.document();
   LinePlacer& placer = scene_.placer();
   const LinePtr& line = paste.line;
-  // A suggestion has the indentation of the file.
-  const auto place = scene_.suggestion().add_completion_content.isEmpty()
-                         ? place_below(document, line, paste.before)
-                         : std::nullopt;
+  const auto place = place_below(document, line, paste.before);
   if (place && is_blank(paste.lines.last())) paste.behind = strip_left(paste.behind);
   QStringList sources = paste.lines;
   sources.first().prepend(paste.before);

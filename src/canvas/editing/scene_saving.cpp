@@ -106,7 +106,10 @@ void SceneSaving::make_writers(const std::optional<QString>& text) {
   make_state_files();
   if (path_.isEmpty()) return;
   file_ = std::make_unique<PyFileStore>(path_, backup_path.value_or(QString()), text);
-  connect(file_.get(), &PyFileStore::file_written, this, [this] { settle(file_note_); });
+  connect(file_.get(), &PyFileStore::file_written, this, [this] {
+    settle(file_note_);
+    emit file_written();
+  });
   connect(file_.get(), &PyFileStore::write_failed, this, &SceneSaving::tell_failure);
   connect(file_.get(), &PyFileStore::changed_by_another_program, this,
           &SceneSaving::ask_about_foreign_change);
@@ -135,6 +138,7 @@ void SceneSaving::make_state_files() {
 void SceneSaving::write_soon() {
   has_typed_ = false;
   if (has_file()) soon_.start();
+  emit text_changed();
 }
 
 void SceneSaving::write_now() {

@@ -29,6 +29,7 @@ class SceneSaving : public QObject {
   void text_typed() {
     has_typed_ = true;
     typing_pause_.start();
+    emit text_changed();
   }
   // The text is the recorded one again, while the file may hold what was typed in between.
   void follow_typing() {
@@ -64,6 +65,12 @@ class SceneSaving : public QObject {
   // Like try_again(), and waits for the disk. It is the caller who shows the error and asks whether
   // to close all the same.
   Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
+
+ signals:
+  // Within each key press that types something, and after every other edit.
+  void text_changed();
+  // The file holds what was handed over last.
+  void file_written();
 
  private:
   bool has_file();

@@ -32,7 +32,7 @@ const CanvasCodeLineItem* item_with_suggestion(const CanvasScene& scene) {
 }
 
 QStringList lines_of_suggestion(const CanvasScene& scene) {
-  QString text = with_line_feeds(scene.suggestion().super_completion);
+  QString text = with_line_feeds(scene.suggestion().super_completion());
   return text.replace('\t', "    ").split('\n');
 }
 

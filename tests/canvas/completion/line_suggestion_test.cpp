@@ -5,7 +5,7 @@
 
 namespace {
 
-class AgentCanvas : public TestCanvas, private WordHelpers {
+class AgentCanvas : public TestCanvas, private SuggestionSource {
  public:
   explicit AgentCanvas(const QString& text) : TestCanvas(text) {
     widget.show();
@@ -16,7 +16,7 @@ class AgentCanvas : public TestCanvas, private WordHelpers {
   QList<CompletionRequest> requests;
 
  private:
-  WordHelpers& word_helpers() override { return *this; }
+  SuggestionSource& suggestion_source() override { return *this; }
   bool wants_completion_requests() const override { return has_consent; }
   void send_message_to_super(const CompletionRequest& request) override { requests += request; }
 };
@@ -48,8 +48,7 @@ class LineSuggestionTest : public QObject {
       QCOMPARE(canvas.requests.size(), 1);
       const auto& request = canvas.requests.first();
       QCOMPARE(request.content.toUtf8().insert(request.offset, '|'), sent.toUtf8());
-      QCOMPARE(request.item, item);
-      QCOMPARE(request.item_cursor_index, index);
+      QCOMPARE(request.scene, &canvas.scene());
     }
   }
 
@@ -67,18 +66,17 @@ class LineSuggestionTest : public QObject {
     canvas.has_consent = true;
     click(2);
     QCOMPARE(canvas.requests.size(), 1);
-    QCOMPARE(canvas.requests.first().item, canvas.scene().item_in_edit());
   }
 
   void the_mouse_hides_a_suggestion_and_another_text_drops_it() {
     AgentCanvas canvas("a = 1\n");
     LineSuggestion& suggestion = canvas.scene().suggestion();
-    suggestion.super_completion = " + 1";
+    suggestion.show_completion_of_supermaven(" + 1");
     QVERIFY(suggestion.is_shown());
     QTest::mouseMove(canvas.view().viewport(), {300, 300});
     QVERIFY(!suggestion.is_shown());
     canvas.scene().create_canvas_scene_content_from_py("b = 2\n");
-    QCOMPARE(suggestion.super_completion, "");
+    QCOMPARE(suggestion.super_completion(), "");
   }
 };
 

@@ -90,7 +90,7 @@ const Mark marks[] = {
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
        scene.edit().activeTextItem = scene.line_items().first_code_item(line);
-       scene.suggestion().super_completion = " + 1";
+       scene.suggestion().show_completion_of_supermaven(" + 1");
      }},
     {"voice cursor", accent_color,
      [](auto& scene, auto& line) {

@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QDeadlineTimer>
+#include <QObject>
+#include <QUrl>
+#include <optional>
+
+#include "base/ui_text.h"
+
+// Where the service keeps its agent; none when it is not installed or not made for this machine.
+std::optional<QString> find_sm_agent_binary();
+
+// The conversation with the completion agent, a program that the user has installed: one line of
+// JSON for each message. It ends with the client.
+class CompletionAgentClient : public QObject {
+  Q_OBJECT
+ public:
+  explicit CompletionAgentClient(QObject* parent = nullptr) : QObject(parent) {}
+  ~CompletionAgentClient() override;
+
+  // Returns at once; what goes wrong is told by `failed`.
+  void start_binary();
+  bool is_running() const { return false; }
+  // Nothing is sent and nothing is told from now on. Returns at once.
+  void stop_binary();
+  // The same, and waits until the process is gone.
+  void close(QDeadlineTimer deadline);
+
+  struct Request {
+    int state_id = 0;
+    qsizetype offset = 0;  // of the text cursor, in bytes of the content
+    QString path;
+    QString content;
+  };
+  // When the agent is done with the last one. Of several that wait, only the newest is sent.
+  void send(const Request& request);
+
+ signals:
+  void connected();
+  // All that the agent has written for a request so far.
+  void answered(int state_id, const QString& text);
+  // A new user has to open this address first.
+  void activation_wanted(const QUrl& address);
+  void failed(const UiText& reason);
+};

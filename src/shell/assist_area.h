@@ -1,0 +1,30 @@
+#pragma once
+
+#include "assist/agent_completion.h"
+#include "assist/code_checks.h"
+
+class Messenger;
+class QPushButton;
+
+// What programs beside ours say about the code, and how the user switches that on and off.
+class AssistArea : public QObject {
+  Q_OBJECT
+ public:
+  AssistArea(CanvasHost& host, Messenger& messenger);
+
+  AgentCompletion agent;
+  CodeChecks checks;
+
+  // It switches the suggestions, and shows whether they come.
+  void set_button(QPushButton& button);
+  // The user works there from now on.
+  void follow_canvas(CanvasScene& scene) { checks.follow(scene); }
+  void close(QDeadlineTimer deadline);
+
+ private:
+  void stop_supermaven();
+  void show_state(QPushButton& button) const;
+
+  CanvasHost& host_;
+  Messenger& messenger_;
+};

@@ -1,0 +1,3 @@
+#include "assist/agent_client.h"
+
+#include "test_registry.h"
