@@ -202,6 +202,27 @@ QString remove_spaced_word(const QString& text, const QString& word) {
   return result;
 }
 
+QString remove_noise_words(QString text, const QStringList& zayin_list) {
+  for (const QString& word : zayin_list) text = remove_spaced_word(text, word);
+  return text;
+}
+
+int comment_start_index(const QString& code_line) {
+  QChar quote;
+  for (int i = 0; i < code_line.size(); ++i) {
+    const QChar character = code_line[i];
+    if (character == '\'' || character == '"') {
+      if (quote.isNull())
+        quote = character;
+      else if (quote == character)
+        quote = {};
+    } else if (quote.isNull() && (character == ':' || character == '#')) {
+      return character == '#' ? i : -1;
+    }
+  }
+  return -1;
+}
+
 Result<QString> number_to_chars(int number) {
   if (number < 0 || number >= 128 * 128)
     return Error{ui_text("Number out of range", "数字超出范围")};

@@ -63,6 +63,10 @@ QString number_source_lines(const QString& source_code);
 QString first_matching_prefix(const QString& text, const QStringList& starts_list);
 // Of two neighbours that both are the word, one stays.
 QString remove_spaced_word(const QString& text, const QString& word);
+// The same for each word that recognisers hear in noise.
+QString remove_noise_words(QString text, const QStringList& zayin_list);
+// Where the comment of a simple statement begins; -1 without one, and in lines with a colon before.
+int comment_start_index(const QString& code_line);
 // A number below 128 * 128 as one or two characters with codes below 128.
 Result<QString> number_to_chars(int number);
 

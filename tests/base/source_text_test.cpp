@@ -157,6 +157,14 @@ class SourceTextTest : public QObject {
         {"x", ""},      {"a x b", "a b"}, {"a x x b", "a x b"},
         {"x y x", "y"}, {"x x", "x"},     {"X xy", "X xy"}};
     for (const auto& [text, rest] : cases) QCOMPARE(remove_spaced_word(text, "x"), rest);
+    QCOMPARE(remove_noise_words("um take er um the um", {"um", "er"}), "take the");
+  }
+
+  void finds_comments_of_simple_statements() {
+    const std::pair<QString, int> cases[] = {{"x = 1  # note", 7},     {"x = \"#\"", -1},
+                                             {"if x:  # note", -1},    {"s = 'a' # c", 8},
+                                             {"s = \"it's\" # c", 11}, {"x = 1", -1}};
+    for (const auto& [line, index] : cases) QCOMPARE(comment_start_index(line), index);
   }
 
   void writes_a_number_as_characters() {
