@@ -4,13 +4,15 @@
 #include "assist/code_checks.h"
 
 class Messenger;
+class NoteBar;
 class QPushButton;
 
 // What programs beside ours say about the code, and how the user switches that on and off.
 class AssistArea : public QObject {
   Q_OBJECT
  public:
-  AssistArea(CanvasHost& host, Messenger& messenger);
+  // What the user is to know about the agent stands above the canvases.
+  AssistArea(CanvasHost& host, Messenger& messenger, QWidget& canvases);
 
   AgentCompletion agent;
   CodeChecks checks;
@@ -24,7 +26,11 @@ class AssistArea : public QObject {
  private:
   void stop_supermaven();
   void show_state(QPushButton& button) const;
+  void show_address(const QUrl& address);
+  void put_away_note();
 
   CanvasHost& host_;
   Messenger& messenger_;
+  QWidget& canvases_;
+  QPointer<NoteBar> note_;
 };

@@ -88,7 +88,7 @@ class MainWindow : public QMainWindow {
                               this};
   VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
   ListeningArea listening_area_{*this, *menu_bar_, canvas_services_, messenger_, voice_area_};
-  AssistArea assist_area_{canvas_services_, messenger_};
+  AssistArea assist_area_{canvas_services_, messenger_, *mdi_tab_widget_};
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

@@ -91,7 +91,7 @@ struct TestProject {
   QSplitter panes;
   NobodySpeaks spoken_window;
   VoiceArea voice{window, panes, menu_bar, host, spoken_window};
-  AssistArea assist{host, messenger};
+  AssistArea assist{host, messenger, window};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

@@ -8,7 +8,6 @@ NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_
   setStyleSheet(
       "NoteBar { background: #232527; border-left: 3px solid #ff7b6b; }"
       "NoteBar QLabel { color: #e6eaed; }");
-  label_->setTextFormat(Qt::PlainText);
   label_->setWordWrap(true);
   QSizePolicy policy = label_->sizePolicy();
   policy.setHorizontalPolicy(QSizePolicy::Expanding);
@@ -18,10 +17,12 @@ NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_
   row->setSpacing(6);
   row->addWidget(label_);
   row->addLayout(answers_);
+  connect(label_, &QLabel::linkActivated, this, &NoteBar::address_clicked);
   answers_->setAlignment(Qt::AlignRight);
 }
 
 void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
+  label_->setTextFormat(Qt::PlainText);
   label_->setText(text);
   for (QWidget* button : std::exchange(buttons_, {})) button->deleteLater();
   for (const Answer& answer : answers) {
@@ -32,6 +33,18 @@ void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
     buttons_ += button;
   }
   show();
+}
+
+void NoteBar::show_note(const QString& text, const QUrl& address, const QList<Answer>& answers) {
+  show_note(text, answers);
+  constexpr int longest_shown = 60;  // a label can't break it
+  QString shown = address.toDisplayString();
+  if (shown.size() > longest_shown) shown = shown.first(longest_shown) + "…";
+  label_->setTextFormat(Qt::RichText);
+  label_->setText(QString("%1<br><a href=\"%2\">%3</a>")
+                      .arg(text.toHtmlEscaped(),
+                           address.toString(QUrl::FullyEncoded).toHtmlEscaped(),
+                           shown.toHtmlEscaped()));
 }
 
 // Beside the answers there must be room for some words.

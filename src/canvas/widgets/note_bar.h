@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFrame>
+#include <QUrl>
 #include <functional>
 
 class QHBoxLayout;
@@ -18,6 +19,11 @@ class NoteBar : public QFrame {
     std::function<void()> give;
   };
   void show_note(const QString& text, const QList<Answer>& answers);
+  // The same with an address below that can be clicked.
+  void show_note(const QString& text, const QUrl& address, const QList<Answer>& answers);
+
+ signals:
+  void address_clicked(const QString& address);
 
  protected:
   void resizeEvent(QResizeEvent* event) override;
