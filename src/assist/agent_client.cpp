@@ -22,6 +22,17 @@ std::optional<QString> place_of_agent() {
          (system == "windows" ? "/sm-agent.exe" : "/sm-agent");
 }
 
+Result<QString> executable_agent() {
+  const std::optional<QString> agent = find_sm_agent_binary();
+  if (agent && QFileInfo(*agent).isFile() && QFileInfo(*agent).isExecutable()) return *agent;
+  if (const std::optional<QString> place = place_of_agent())
+    return Error{ui_text("Supermaven not found. This program is missing or can't be run: %1",
+                         "未找到 Supermaven。此程序缺失或无法运行：%1")
+                     .arg(*place)};
+  return Error{ui_text("Supermaven not found. It does not exist for this kind of machine.",
+                       "未找到 Supermaven。它不支持这种电脑。")};
+}
+
 QByteArray state_update(const CompletionAgentClient::Request& request) {
   const JsonObject cursor{
       {"kind", "cursor_update"}, {"offset", request.offset}, {"path", request.path}};
@@ -38,17 +49,6 @@ QByteArray state_update(const CompletionAgentClient::Request& request) {
 std::optional<QString> find_sm_agent_binary() {
   const std::optional<QString> place = place_of_agent();
   return place && QFileInfo::exists(*place) ? place : std::nullopt;
-}
-
-static Result<QString> executable_agent() {
-  const std::optional<QString> agent = find_sm_agent_binary();
-  if (agent && QFileInfo(*agent).isFile() && QFileInfo(*agent).isExecutable()) return *agent;
-  if (const std::optional<QString> place = place_of_agent())
-    return Error{ui_text("Supermaven not found. This program is missing or can't be run: %1",
-                         "未找到 Supermaven。此程序缺失或无法运行：%1")
-                     .arg(*place)};
-  return Error{ui_text("Supermaven not found. It does not exist for this kind of machine.",
-                       "未找到 Supermaven。它不支持这种电脑。")};
 }
 
 CompletionAgentClient::CompletionAgentClient(QObject* parent, std::chrono::milliseconds patience)

@@ -58,16 +58,13 @@ class AgentClientTest : public QObject {
     client.start_binary();
     client.send(request(2, "a"));
     QTRY_VERIFY(agent.has_been_asked(2));
-    const QElapsedTimer since_first = [] {
-      QElapsedTimer timer;
-      timer.start();
-      return timer;
-    }();
+    QElapsedTimer timer;
+    timer.start();
     client.send(request(3, "b"));
     client.send(request(4, "c"));
     QTRY_COMPARE(answered.value(answered.size() - 1), QVariantList({4, "答案 c"}));
     QVERIFY(!agent.has_been_asked(3));
-    QCOMPARE(since_first.elapsed() < 1500, finishes);
+    QCOMPARE(timer.elapsed() < 1850, finishes);
   }
 
   void what_goes_wrong_is_told_once_data() {

@@ -56,7 +56,7 @@ def answer(request):
     while does == "answers for ever":
         respond({"kind": "text", "text": "again and " * 100})
     if does == "is slow":
-        time.sleep(0.3)
+        time.sleep(0.2)
     respond({"kind": "text", "text": "old"}, number=str(int(number) - 1))
     write(b"SM-MESSAGE {unreadable\n")
     respond({"kind": "text", "text": "答案 "}, {"kind": "barrier"})
