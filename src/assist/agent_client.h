@@ -1,11 +1,14 @@
 #pragma once
 
 #include <QDeadlineTimer>
-#include <QObject>
+#include <QProcess>
+#include <QTimer>
 #include <QUrl>
 #include <optional>
 
 #include "base/ui_text.h"
+
+class Json;
 
 // Where the service keeps its agent; none when it is not installed or not made for this machine.
 std::optional<QString> find_sm_agent_binary();
@@ -15,12 +18,14 @@ std::optional<QString> find_sm_agent_binary();
 class CompletionAgentClient : public QObject {
   Q_OBJECT
  public:
-  explicit CompletionAgentClient(QObject* parent = nullptr) : QObject(parent) {}
+  // An agent that has no connection to its service for so long gets none.
+  explicit CompletionAgentClient(QObject* parent = nullptr,
+                                 std::chrono::milliseconds patience = std::chrono::seconds(15));
   ~CompletionAgentClient() override;
 
   // Returns at once; what goes wrong is told by `failed`.
   void start_binary();
-  bool is_running() const { return false; }
+  bool is_running() const { return process_ != nullptr; }
   // Nothing is sent and nothing is told from now on. Returns at once.
   void stop_binary();
   // The same, and waits until the process is gone.
@@ -42,4 +47,29 @@ class CompletionAgentClient : public QObject {
   // A new user has to open this address first.
   void activation_wanted(const QUrl& address);
   void failed(const UiText& reason);
+
+ private:
+  void greet(const QString& agent);
+  void read_lines();
+  void take_line(const QByteArray& line);
+  void take_items(const Json& items);
+  void send_next();
+  void fail(const UiText& reason);
+
+  // With one run of the agent.
+  struct Conversation {
+    bool is_connected = false;
+    QUrl activation_address;
+    std::optional<Request> waiting;
+    int state_id = 0;  // of the last request that was sent
+    QString answer;    // to it
+    bool answer_is_complete = false;
+    int unreadable_lines = 0;  // one after the other
+    QDeadlineTimer second;
+    qsizetype bytes_in_second = 0;
+  };
+  Conversation conversation_;
+  QProcess* process_ = nullptr;  // Those that were told to end are children of the client, too.
+  QTimer connecting_;
+  QTimer answering_;
 };

@@ -8,7 +8,7 @@
 class AgentCompletion : public QObject, public SuggestionSource {
   Q_OBJECT
  public:
-  explicit AgentCompletion(CanvasHost& host) : host_(host) {}
+  explicit AgentCompletion(CanvasHost& host);
 
   enum class State { Off, Connecting, Connected };
   State state() const { return state_; }
@@ -27,6 +27,11 @@ class AgentCompletion : public QObject, public SuggestionSource {
   void activation_wanted(const QUrl& address);
 
  private:
+  void set_state(State state);
+
   CanvasHost& host_;
+  CompletionAgentClient client_;
   State state_ = State::Off;
+  int id_for_super_ = 1;         // of the last request
+  QPointer<CanvasScene> scene_;  // that has made it
 };

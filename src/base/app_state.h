@@ -12,9 +12,8 @@ struct AppState {
   QString error_log_file;
   QPointer<QObject> main_window_instance;
 
-  // Called when the completion agent, or the speech recogniser (`again` after a failed start), is
-  // to begin its work. Whoever owns them puts the start here.
-  std::function<void(QObject* main_window)> completion_connect_hook = [](QObject*) {};
+  // Called when the speech recogniser is to begin its work, `again` after a failed start. Whoever
+  // owns it puts the start here.
   std::function<void(bool again)> recognizer_start_hook = [](bool) {};
 };
 
