@@ -167,15 +167,16 @@ void CompletionAgentClient::read_lines() {
 
 void CompletionAgentClient::take_line(const QByteArray& line) {
   const QByteArray prefix = "SM-MESSAGE ";
-  const Json message =
-      line.startsWith(prefix) ? parse_json(line.sliced(prefix.size())).value_or({}) : Json();
+  const bool is_message = line.startsWith(prefix);  // others may be there for people
+  const Json message = is_message ? parse_json(line.sliced(prefix.size())).value_or({}) : Json();
   const QString kind = message["kind"].to_string();
   const QByteArray state_id = QByteArray::number(conversation_.state_id);
   const bool tells_connection = line.contains("is_connected\":true");
   const bool tells_finish =
       line.contains("\"kind\":\"finish_edit\"") && line.contains("\"stateId\":\"" + state_id + '"');
   const bool is_readable = !kind.isEmpty() || tells_connection || tells_finish;
-  conversation_.unreadable_lines = is_readable ? 0 : conversation_.unreadable_lines + 1;
+  if (is_readable) conversation_.unreadable_lines = 0;
+  if (is_message && !is_readable) ++conversation_.unreadable_lines;
   if (conversation_.unreadable_lines == 10)
     return fail(ui_text("Supermaven was ended because its answers can't be understood.",
                         "无法理解 Supermaven 的回答，已将其结束。"));
