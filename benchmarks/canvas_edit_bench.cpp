@@ -6,6 +6,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/editing/text_change.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/windows/canvas_menu.h"
 #include "open_editors.h"
 #include "paint_watch.h"
@@ -76,6 +77,19 @@ void open_menu() {
   menu->close();
 }
 
+// Each time another answer.
+void mark_mistakes() {
+  static int answer = 0;
+  ++answer;
+  QList<SyntaxTip> tips;
+  for (int i = 0; i < 1000; ++i)
+    tips += {10 * i + 1, i % 3 == 0, "Undefined variable " + QString::number(answer), "E0602"};
+  scene().syntax_tips().set_tips(SyntaxTips::Check::Pylint, tips);
+}
+
+const AddBenchmark mistakes({.name = "canvas/mark 1,000 mistakes",
+                             .work = mark_mistakes,
+                             .at_most_ms = 5});
 const AddBenchmark menu({.name = "canvas/menu", .work = open_menu, .at_most_ms = 30});
 const AddBenchmark edit({.name = "canvas/edit", .work = split_line, .at_most_ms = 10});
 const AddBenchmark undo({.name = "canvas/undo",

@@ -295,6 +295,7 @@ void CanvasScene::follow(const DocumentChange& change) {
   layout_.follow(change, line_items_.lines_with_items(change.columns));
   show_layout();
   parts_->breakpoints.follow(change);
+  parts_->syntax_tips.follow(change);
 }
 
 void CanvasScene::follow_typing() {
@@ -407,5 +408,5 @@ void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
 }
 
 void CanvasScene::helpEvent(QGraphicsSceneHelpEvent* event) {
-  if (!parts_->words.show_tip(*event)) QGraphicsScene::helpEvent(event);
+  if (!parts_->syntax_tips.show_tip(*event)) QGraphicsScene::helpEvent(event);
 }

@@ -23,12 +23,17 @@ class InkPlate : public QGraphicsEffect {
  public:
   using QGraphicsEffect::QGraphicsEffect;
   QRectF boundingRectFor(const QRectF& source) const override {
-    return source.adjusted(-6, 0, 6, 0);
+    return source.adjusted(-6, -2, 6, 2);
   }
 
  protected:
   void draw(QPainter* painter) override {
-    painter->fillRect(boundingRectFor(sourceBoundingRect()), QColor(ink_color));
+    painter->save();
+    painter->setRenderHint(QPainter::Antialiasing);
+    painter->setPen(Qt::NoPen);
+    painter->setBrush(QColor(ink_color));
+    painter->drawRoundedRect(boundingRectFor(sourceBoundingRect()), 4, 4);
+    painter->restore();
     drawSource(painter);
   }
 };
@@ -150,9 +155,10 @@ void CanvasView::update_tips_label() {
 void CanvasView::show_counts(const QString& mark, qsizetype error_count) {
   if (canvas_scene()->kind() == CanvasKind::AiArea) return;
   const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
-  const UiText text = error_count ? ui_text("tips: %1, <span style='color: red;'>err: %2</span>",
-                                            "提示: %1, <span style='color: red;'>错误: %2</span>")
-                                  : ui_text("tips: %1, err: %2", "提示: %1, 错误: %2");
+  const UiText text = error_count
+                          ? ui_text("tips: %1, <span style='color: #ff7b6b;'>err: %2</span>",
+                                    "提示: %1, <span style='color: #ff7b6b;'>错误: %2</span>")
+                          : ui_text("tips: %1, err: %2", "提示: %1, 错误: %2");
   tip_label_->setText(mark + text.in(host_.state.language).arg(tip_count).arg(error_count));
   tip_label_->adjustSize();
   place_tip_label();

@@ -73,6 +73,7 @@ class CanvasView : public SceneView {
  private:
   void show_counts(const QString& mark, qsizetype error_count);
   void place_tip_label();
+  bool is_on_tip_label(const QMouseEvent& event) const;
   void note_pointer(const QPointF& place);
 
   CanvasHost& host_;

@@ -44,17 +44,23 @@ void CanvasView::mousePressEvent(QMouseEvent* event) {
   // The hand takes hold of the canvas also where a line would keep the press for itself.
   const bool takes_hold = dragMode() == ScrollHandDrag && event->button() == Qt::LeftButton;
   if (scene && takes_hold) held_space_.take_back(*scene);
-  setInteractive(!takes_hold);
+  const bool wants_tips = scene && is_on_tip_label(*event);
+  setInteractive(!takes_hold && !wants_tips);
   SceneView::mousePressEvent(event);
   setInteractive(true);
-  if (scene && event->button() == Qt::LeftButton && tip_label_->isVisible() &&
-      is_in_bottom_right_corner(event->position().toPoint()))
-    scene->syntax_tips().show_tips_of_syntax();
+  if (wants_tips) scene->syntax_tips().show_tips_of_syntax();
+}
+
+bool CanvasView::is_on_tip_label(const QMouseEvent& event) const {
+  const QPoint place = event.position().toPoint();
+  return event.button() == Qt::LeftButton && tip_label_->isVisible() &&
+         (is_in_bottom_right_corner(place) || tip_label_->geometry().contains(place));
 }
 
 // Whoever grabs the canvas twice in a row does not mean the line under the pointer.
 void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
-  dragMode() == ScrollHandDrag ? mousePressEvent(event) : SceneView::mouseDoubleClickEvent(event);
+  const bool is_press = dragMode() == ScrollHandDrag || is_on_tip_label(*event);
+  is_press ? mousePressEvent(event) : SceneView::mouseDoubleClickEvent(event);
 }
 
 void CanvasView::mouseReleaseEvent(QMouseEvent* event) {

@@ -35,7 +35,7 @@ QRectF block_beside(const CodeLine& line, double width) {
 SceneView::SceneView(QWidget* parent) : QGraphicsView(parent) {
   setFrameShape(NoFrame);
   setAlignment(Qt::AlignLeft | Qt::AlignTop);
-  setStyleSheet("background-color: #2b2b2b;");
+  setStyleSheet("* { background-color: #2b2b2b; } QToolTip { background-color: #151617; }");
   setAcceptDrops(false);  // files are for the main window
   setVerticalScrollBar(new LinkedScrollBar(Qt::Vertical, this));
   setHorizontalScrollBar(new LinkedScrollBar(Qt::Horizontal, this));

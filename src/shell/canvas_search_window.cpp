@@ -20,6 +20,7 @@ CanvasSearchWindow::CanvasSearchWindow(QWidget& main_window, Language language)
       search_line(new DictationLineEdit),
       result_count(new QLabel),
       word_lists_button(new QPushButton(ui_text("Word lists", "词表").in(language))),
+      note(new QLabel),
       result_list_widget(new SearchResultList),
       search_canvas_view(new SearchCanvasView),
       word_lists(new WordListsPanel(language)) {
@@ -82,12 +83,16 @@ void CanvasSearchWindow::set_layout(QPushButton* search_button) {
   lower_part->addWidget(word_lists);
   connect(word_lists_button, &QPushButton::toggled, lower_part, &QStackedWidget::setCurrentIndex);
 
+  note->setTextFormat(Qt::PlainText);
+  note->setWordWrap(true);
+  note->hide();
   result_list_widget->setFixedHeight(300);
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins(10, 10, 10, 10);
   column->setSpacing(8);
   column->addWidget(search_line);
   column->addLayout(buttons);
+  column->addWidget(note);
   column->addWidget(result_list_widget);
   column->addWidget(lower_part, 1);
   resize(800, 840);

@@ -24,6 +24,7 @@ class CanvasSearchWindow : public QWidget {
   DictationLineEdit* const search_line;
   QLabel* const result_count;
   QPushButton* const word_lists_button;
+  QLabel* const note;  // about the rows, hidden while there is none
   SearchResultList* const result_list_widget;
   SearchCanvasView* const search_canvas_view;
   WordListsPanel* const word_lists;

@@ -2,8 +2,10 @@
 
 #include <QKeyEvent>
 #include <QPainter>
+#include <QScrollBar>
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_metrics.h"
 
 namespace {
@@ -24,6 +26,14 @@ QListWidgetItem* make_row(const QString& text, const QString& title) {
   return row;
 }
 
+QListWidgetItem* make_title(const QString& text) {
+  QListWidgetItem* title = make_row(text, text);
+  title->setFlags(Qt::NoItemFlags);  // keys pass it by
+  return title;
+}
+
+int number_of(const QListWidgetItem* row) { return row ? row->data(Qt::UserRole).toInt() : 0; }
+
 }  // namespace
 
 SearchResultList::SearchResultList() {
@@ -38,19 +48,47 @@ void SearchResultList::show_matched_item_lines(const QList<FoundLine>& lines,
   clear();
   selected_item = nullptr;
   words_ = any_of(words);
+  lines_.clear();
+  tips_.clear();
   int number = 0;
   for (const FoundLine& found : lines) {
-    if (number == 0 || found.title != lines[number - 1].title) {
-      QListWidgetItem* title = make_row(found.title + ":  ", found.title);
-      title->setFlags(Qt::NoItemFlags);  // keys pass it by
-      addItem(title);
-    }
+    if (number == 0 || found.title != lines[number - 1].title)
+      addItem(make_title(found.title + ":  "));
     const LinePtr line = found.line.lock();
     const QString text = line ? line->text_find().left(longest_shown).toString() : QString();
     QListWidgetItem* row = make_row(QString(8 * found.level + 4, ' ') + text, found.title);
     row->setData(Qt::UserRole, ++number);
     addItem(row);
   }
+}
+
+void SearchResultList::show_tips(const QString& title, const QList<FoundLine>& lines,
+                                 const QList<SyntaxTip>& tips) {
+  const bool had_tips = !tips_.isEmpty();
+  const int scrolled = verticalScrollBar()->value();
+  const bool chosen_by_voice = selected_item;
+  // The same tip, or when it is gone the one that has its place now.
+  int chosen = had_tips ? std::min(number_of(currentItem()), int(tips.size())) : 0;
+  if (chosen > 0) {
+    const int before = number_of(currentItem()) - 1;
+    const LinePtr line = lines_[before].line.lock();
+    for (int i = 0; i < tips.size(); ++i)
+      if (tips[i].text == tips_[before].text && lines[i].line.lock() == line) chosen = i + 1;
+  }
+  show_matched_item_lines({}, {});
+  lines_ = lines;
+  tips_ = tips;
+  addItem(make_title(title));
+  for (int i = 0; i < tips.size(); ++i) {
+    QListWidgetItem* row = make_row(tips[i].text, tool_tip_text({tips[i].text}));
+    row->setData(Qt::UserRole, i + 1);
+    addItem(row);
+  }
+  if (!had_tips) return;
+  if (chosen > 0) setCurrentRow(chosen);
+  if (chosen_by_voice) selected_item = currentItem();
+  executeDelayedItemsLayout();
+  verticalScrollBar()->setValue(scrolled);
 }
 
 QListWidgetItem* SearchResultList::get_result_item_by_index(int number) const {
@@ -78,18 +116,36 @@ void SearchResultList::paintEvent(QPaintEvent*) {
   }
 }
 
+double SearchResultList::paint_line_number(QPainter& painter, const QRect& place, int tip) const {
+  constexpr int right = 64;
+  const LinePtr line = lines_[tip].line.lock();
+  const int number = line ? line->place() + 1 : tips_[tip].line_number;
+  painter.setFont(font());
+  painter.drawText(QRect(place.left(), place.top(), right, place.height()),
+                   Qt::AlignRight | Qt::AlignVCenter, QString::number(number));
+  const double x = place.left() + right;
+  const double y = place.center().y() + 1;
+  draw_tip_mark(painter, {x + 14, y, x + 32, y}, 2, tips_[tip].is_error);
+  return x + 43;
+}
+
 void SearchResultList::paint_row(QPainter& painter, const QListWidgetItem& row) const {
   const bool is_title = row.data(Qt::UserRole).isNull();
-  QColor text_color = is_title ? "#e6eaed" : "#acb7c4";
+  QColor letters_color = is_title ? "#e6eaed" : "#acb7c4";
   const QRect place = visualItemRect(&row);
   if (&row == selected_item) {
     painter.fillRect(place, Qt::yellow);
-    text_color = "#151617";
+    letters_color = "#151617";
   } else if (&row == currentItem() && !is_title) {
     painter.fillRect(place, "#2c2f33");
     painter.fillRect(place.left(), place.top(), 2, place.height(), "#ffaa00");
+    letters_color = "#e6eaed";
   }
   double x = place.left() + 6;
+  if (!is_title && !tips_.isEmpty()) {
+    painter.setPen(&row == selected_item ? letters_color : QColor(muted_text_color));
+    x = paint_line_number(painter, place, number_of(&row) - 1);
+  }
   const auto draw = [&](const QString& text, const QColor& color, bool is_bold) {
     QFont letters = font();
     letters.setBold(is_bold);
@@ -103,9 +159,9 @@ void SearchResultList::paint_row(QPainter& painter, const QListWidgetItem& row) 
   const QString text = row.text();
   qsizetype end = 0;
   for (const QRegularExpressionMatch& match : words_.globalMatch(text)) {
-    draw(text.sliced(end, match.capturedStart() - end), text_color, false);
+    draw(text.sliced(end, match.capturedStart() - end), letters_color, false);
     draw(match.captured(), Qt::red, true);  // red alone is hard to read
     end = match.capturedEnd();
   }
-  draw(text.sliced(end), text_color, false);
+  draw(text.sliced(end), letters_color, false);
 }

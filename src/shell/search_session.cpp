@@ -9,6 +9,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_words.h"
 #include "shell/canvas_registry.h"
@@ -27,6 +28,13 @@ UiText count_text(int total_num_matched) {
     return ui_text("%1 results matched", "找到 %1 个结果").arg(total);
   return ui_text("%1 results matched. But only %2 results shown.", "找到 %1 个结果，只显示 %2 个")
       .arg(total, QString::number(MAX_SHOWN_RESULTS));
+}
+
+UiText count_text(qsizetype errors, qsizetype tips) {
+  const QString english =
+      QString(errors == 1 ? "%1 error, " : "%1 errors, ") + (tips == 1 ? "%2 tip" : "%2 tips");
+  return ui_text(english, "%1 个错误，%2 个提示")
+      .arg(QString::number(errors), QString::number(tips));
 }
 
 }  // namespace
@@ -121,6 +129,8 @@ void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
   matched_item_lines_ = lines;
   search_window().result_list_widget->show_matched_item_lines(lines, words);
   search_window().result_count->clear();
+  search_window().note->hide();
+  tips_scene_ = nullptr;
 }
 
 // What is typed then is searched in all open files.
@@ -139,8 +149,39 @@ void SearchSession::show_past_edit_lines() {
   show_matched_info(ui_text("Edit history", "历史编辑顺序"), host_.past_line_list);
 }
 
-void SearchSession::show_tips_of_syntax(CanvasScene&, const std::optional<UiText>&) {}
-void SearchSession::tips_changed(CanvasScene&, const std::optional<UiText>&) {}
+void SearchSession::show_tips_of_syntax(CanvasScene& scene, const std::optional<UiText>& missing) {
+  const QString name = scene.canvas_widget()->windowTitle();
+  show_matched_info(ui_text("Tips: %1", "提示：%1").arg(name), {});
+  tips_scene_ = &scene;
+  list_tips(missing);
+  // The rows tell where their lines stand now.
+  connect(&scene.saving(), &SceneSaving::text_changed,
+          search_window().result_list_widget->viewport(), qOverload<>(&QWidget::update),
+          Qt::UniqueConnection);
+}
+
+void SearchSession::tips_changed(CanvasScene& scene, const std::optional<UiText>& missing) {
+  if (tips_scene_ == &scene && search_window().isVisible()) list_tips(missing);
+}
+
+void SearchSession::list_tips(const std::optional<UiText>& missing) {
+  const Language language = host_.state.language;
+  CanvasSearchWindow& window = search_window();
+  QList<SyntaxTip> tips;
+  matched_item_lines_.clear();
+  for (const auto& [line, tip] : tips_scene_->syntax_tips().found()) {
+    matched_item_lines_ += found_line(*tips_scene_, line);
+    tips += tip;
+  }
+  const QString title = tips.isEmpty() ? ui_text("No tips.", "没有提示。").in(language)
+                                       : tips_scene_->canvas_widget()->windowTitle() + ':';
+  window.result_list_widget->show_tips(title, matched_item_lines_, tips);
+  const qsizetype errors = std::ranges::count(tips, true, &SyntaxTip::is_error);
+  window.result_count->setText(
+      tips.isEmpty() ? QString() : count_text(errors, tips.size() - errors).in(language));
+  window.note->setText(missing ? missing->in(language) : QString());
+  window.note->setVisible(missing.has_value());
+}
 
 void SearchSession::note_search_scene() {
   if (const CanvasWidget* canvas = registry_.get_active_canvas_widget())

@@ -43,6 +43,7 @@ class SearchSession : public QObject {
   void close_all_scene_search();
   void search();
   void show_matched_item_lines(const QList<FoundLine>& lines, const QStringList& words = {});
+  void list_tips(const std::optional<UiText>& missing);
   void note_search_scene();
   void update_complete_lists();
   void give_way();
@@ -59,4 +60,5 @@ class SearchSession : public QObject {
   UiText search_title_;                            // of the window, once it searches them
   QPointer<CanvasScene> search_scene_;             // on which the user was at the last search
   QList<FoundLine> matched_item_lines_;            // the rows shown
+  QPointer<CanvasScene> tips_scene_;               // whose tips they are
 };

@@ -6,7 +6,9 @@
 #include <QDialogButtonBox>
 #include <QLineEdit>
 
+#include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_search_bar.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
@@ -205,10 +207,19 @@ bool SpokenWindow::yunxing_act(int number) {
       services_.docks.debugger.debug_current_file();
       return true;
     case 39:
-      return close_search_window();
+      return show_or_close_tips();
     default:
       return false;
   }
+}
+
+// While the user is at the folders, nothing shows this number.
+bool SpokenWindow::show_or_close_tips() {
+  if (!services_.host.voice_input().edits_code()) return false;
+  if (close_search_window()) return true;
+  const CanvasWidget* canvas = services_.registry.get_active_canvas_widget();
+  if (canvas) canvas->canvas_scene()->syntax_tips().show_tips_of_syntax();
+  return canvas;
 }
 
 bool SpokenWindow::voice_out_running_program() { return services_.docks.leave_program(); }

@@ -70,6 +70,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
 
  private:
   QMenu* showing_menu() const;
+  bool show_or_close_tips();
 
   const SpokenServices services_;
 };

@@ -359,7 +359,7 @@ class CanvasViewTest : public QObject {
     canvas.scene().syntax_tips().err_info_lines = {canvas.line(3)};
     view.show_tips_and_err();
     QVERIFY(label->isVisible());
-    QCOMPARE(label->text(), "()tips: 2, <span style='color: red;'>err: 1</span>");
+    QCOMPARE(label->text(), "()tips: 2, <span style='color: #ff7b6b;'>err: 1</span>");
     canvas.scene().syntax_tips().err_info_lines.clear();
     turn_wheel(view, {9, 9}, down);
     QCOMPARE(label->text(), "tips: 2, err: 0");

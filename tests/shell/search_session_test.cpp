@@ -9,6 +9,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
@@ -238,6 +239,69 @@ class SearchSessionTest : public QObject {
     QCOMPARE(window.windowTitle(), "Fuzzy Search: all open files");
     project.session.show_past_edit_lines();
     QCOMPARE(TestProject::search_window()->search_line->text(), "");
+  }
+
+  void tips_are_listed_and_lead_to_their_lines() {
+    TestProject project({{"a.py", "tide\n\nsea\n"}, {"b.py", "tide\n"}});
+    CanvasScene& scene = project.scene("a.py");
+    scene.pyfile_path = scene.canvas_widget()->widget_file_path;
+    const auto set_tips = [&scene](const QList<SyntaxTip>& tips) {
+      scene.syntax_tips().set_tips(SyntaxTips::Check::Pylint, tips);
+    };
+    set_tips({{3, true, "No sea"}, {1, false, "No <b>tide"}});
+    scene.syntax_tips().show_tips_of_syntax();
+    const CanvasSearchWindow& window = *TestProject::search_window();
+    QCOMPARE(window.windowTitle(), "Tips: a.py");
+    QCOMPARE(TestProject::rows(), "a.py:|No <b>tide|No sea");
+    QCOMPARE(window.result_count->text(), "1 error, 1 tip");
+
+    TestProject::click(2);
+    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
+    project.window.activateWindow();
+    QTRY_VERIFY(project.window.isActiveWindow());
+    const auto chosen = [&window] {
+      const QListWidgetItem* row = window.result_list_widget->currentItem();
+      return row ? row->text() : "none";
+    };
+    const auto add_line = [&scene] {
+      scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&scene] {
+        scene.document().insert_line(0, std::make_shared<CodeLine>("new"));
+      });
+    };
+    add_line();
+    set_tips({{1, false, "New"}, {2, false, "No tide"}, {4, true, "No sea"}});
+    QCOMPARE(TestProject::rows(), "a.py:|New|No tide|No sea");
+    QCOMPARE(chosen(), "No sea");
+    set_tips({{1, false, "New"}, {2, false, "No tide"}});
+    QCOMPARE(chosen(), "No tide");
+    QVERIFY(project.window.isActiveWindow());
+
+    add_line();
+    TestProject::double_click(2);
+    QVERIFY(!window.isVisible());
+    QCOMPARE(scene.navigation().matched_item_need_show->place(), 2);
+    set_tips({});
+    QVERIFY(!window.isVisible());
+    scene.syntax_tips().show_tips_of_syntax();
+    QCOMPARE(TestProject::rows(), "No tips.");
+
+    TestProject::search("tide");
+    set_tips({{1, false, "New"}});
+    QCOMPARE(TestProject::rows(), "a.py:|tide|b.py:|tide");
+  }
+
+  void the_list_of_tips_says_what_is_not_looked_for() {
+    TestProject project({{"a.py", "tide\n"}});
+    CanvasScene& scene = project.scene("a.py");
+    project.session.show_tips_of_syntax(scene, ui_text("pylint is missing.", ""));
+    const QLabel& note = *TestProject::search_window()->note;
+    QVERIFY(note.isVisible());
+    QCOMPARE(note.text(), "pylint is missing.");
+    project.session.tips_changed(scene, std::nullopt);
+    QVERIFY(!note.isVisible());
+    project.session.tips_changed(scene, ui_text("pylint is missing.", ""));
+    TestProject::search("tide");
+    QVERIFY(!note.isVisible());
   }
 
   void usages_stand_at_the_left_below_the_name_of_their_function() {

@@ -253,7 +253,7 @@ class SpokenWindowTest : public QObject {
     }
     QVERIFY(user->yunxing_act(36));
     QVERIFY(user.console()->isVisible());
-    QVERIFY(!user->yunxing_act(38) && !user->yunxing_act(39) && !user->leave_debugger());
+    QVERIFY(!user->yunxing_act(38) && !user->leave_debugger());
 
     user->show_tab(71);
     user.view()
@@ -298,6 +298,14 @@ class SpokenWindowTest : public QObject {
     QTRY_COMPARE(QApplication::activeWindow(), user.window.get());
     user.write("+");  // is for the code, and so are commands
     QVERIFY(!user->goto_next_folder_search_line(1) && !user->search_typed_text());
+    QVERIFY(user->yunxing_act(39));
+    QVERIFY(!window->isVisible());
+    user.begin(VoiceStage::Menu);
+    QVERIFY(!user->yunxing_act(39));
+    user.begin(VoiceStage::Code);
+    QVERIFY(user->yunxing_act(39));
+    QVERIFY(window->isVisible());
+    QCOMPARE(window->windowTitle(), "Tips: boat.py");
     QVERIFY(user->yunxing_act(39));
     QVERIFY(!window->isVisible());
     QCOMPARE(user.text(), "boat = 1 +\nboat = 2\n");

@@ -7,6 +7,7 @@
 #include "base/python_text.h"
 #include "base/python_value.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/drawing/long_text.h"
@@ -69,7 +70,7 @@ ItemProperties CanvasCodeLineItem::output_property() {
   if (!scene || scene->kind() == CanvasKind::AiArea || !line) return properties;
   if (const int number = line->codelineno_with_comment(); number > 0)
     properties.texts.emplaceBack("lineno", "lineno: " + QString::number(number));
-  const LineRecord* record = find_record(*line);
+  const LineRecord* record = find_record(*line_in_file(line));
   if (record && !record->tip_info.isEmpty())
     properties.texts.emplaceBack("tip_info", "Tip: " + list_text(record->tip_info));
   if (record && !record->err_info.isEmpty())

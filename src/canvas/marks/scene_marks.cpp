@@ -11,6 +11,7 @@
 #include "canvas/marks/breakpoints.h"
 #include "canvas/marks/scene_compare.h"
 #include "canvas/marks/suggested_text.h"
+#include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_navigation.h"
 
@@ -31,14 +32,13 @@ QRectF ground_of(const HighlightedText::Range& range, bool goes_on) {
 }
 
 void draw_underline(QPainter& painter, const CodeLine& line) {
-  const LineRecord* record = find_record(line);
+  const LinePtr header = line.line_mapping();
+  const LineRecord* record = find_record(header ? *header : line);
   if (!record || (record->err_info.isEmpty() && record->tip_info.isEmpty())) return;
-  constexpr double width = 2;
-  const bool is_error = !record->err_info.isEmpty();
-  painter.setPen(QPen(QColor(is_error ? danger_color : note_color), width,
-                      is_error ? Qt::SolidLine : Qt::DotLine));
+  const double width = std::min(at_least(2, painter), line.h / 4);
   const double y = row_of(line).bottom() - width / 2;
-  painter.drawLine(QPointF(line.left(), y), QPointF(line.right(), y));
+  const double right = std::max(line.right(), line.left() + CodeMetrics::of().advance());
+  draw_tip_mark(painter, {line.left(), y, right, y}, width, !record->err_info.isEmpty());
 }
 
 // The lines above and below in the same house.

@@ -1,9 +1,5 @@
 #include "canvas/search/scene_words.h"
 
-#include <QGraphicsSceneHelpEvent>
-#include <QGraphicsView>
-#include <QToolTip>
-
 #include "base/background.h"
 #include "base/list_tools.h"
 #include "base/source_text.h"
@@ -154,18 +150,12 @@ QStringList SceneWords::names_to_complete(const QString& typed, int at_most) con
   return names;
 }
 
-bool SceneWords::show_tip(QGraphicsSceneHelpEvent& event) const {
-  const LinePtr line = scene_.line_at(event.scenePos());
-  if (!line || line->kind() != CodeLine::Kind::Name || line->codelineno_with_comment() == 0)
-    return false;
-  const int uses = calculate_users_num_of_func(scene_.document(), header_name(*line));
-  const auto* view = qobject_cast<QGraphicsView*>(event.widget()->parentWidget());
-  QToolTip::showText(event.screenPos(),
-                     ui_text("Lines in this file that use it: %1", "本文件中使用它的行数：%1")
-                         .arg(QString::number(uses))
-                         .in(scene_.main_window().state.language),
-                     event.widget(), view->mapFromScene(row_of(*line)).boundingRect());
-  return true;
+QString SceneWords::uses_of(const CodeLine& line) const {
+  if (line.kind() != CodeLine::Kind::Name || line.codelineno_with_comment() == 0) return {};
+  const int uses = calculate_users_num_of_func(scene_.document(), header_name(line));
+  return ui_text("Lines in this file that use it: %1", "本文件中使用它的行数：%1")
+      .arg(QString::number(uses))
+      .in(scene_.main_window().state.language);
 }
 
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {

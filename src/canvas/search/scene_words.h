@@ -8,7 +8,6 @@
 
 class CanvasDocument;
 class CanvasScene;
-class QGraphicsSceneHelpEvent;
 
 // The names in the file, those that are used most first.
 struct SceneNames {
@@ -41,8 +40,8 @@ class SceneWords : public SceneNames {
   // Those that begin with `typed`, in capitals or not, the most used first. Takes a small part of a
   // millisecond, however many names there are.
   QStringList names_to_complete(const QString& typed, int at_most = 10) const;
-  // Over the name of a function or class. False elsewhere.
-  bool show_tip(QGraphicsSceneHelpEvent& event) const;
+  // How much a function or class is used, for whoever points at its name. Nothing for other lines.
+  QString uses_of(const CodeLine& line) const;
 
  private:
   CanvasScene& scene_;

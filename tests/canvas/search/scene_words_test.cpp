@@ -82,7 +82,7 @@ class SceneWordsTest : public QObject {
     for (const LinePtr& other : {canvas.line(0), canvas.line(3)}) {
       point_at(canvas.line(1)->house()->name_line());
       QTRY_VERIFY(QToolTip::isVisible());
-      QCOMPARE(QToolTip::text(), "Lines in this file that use it: 2");
+      QVERIFY(QToolTip::text().contains("Lines in this file that use it: 2"));
       point_at(other);
       QTRY_VERIFY(!QToolTip::isVisible());
     }
