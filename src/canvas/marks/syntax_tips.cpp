@@ -27,7 +27,7 @@ bool has_tips(const LinePtr& line) { return !sentences_about(*line).isEmpty(); }
 
 void SyntaxTips::set_tips(Check check, const QList<SyntaxTip>& tips) {
   const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
-  if (scene_.pyfile_path.isEmpty() || lines.isEmpty()) return;
+  if (lines.isEmpty()) return;
   QList<Found> found;
   found.reserve(tips.size());
   for (SyntaxTip tip : tips) {

@@ -1,7 +1,6 @@
 #include "canvas/marks/syntax_tips.h"
 
 #include <QGraphicsSceneHelpEvent>
-#include <QTemporaryDir>
 #include <QTextDocumentFragment>
 #include <QToolTip>
 
@@ -13,16 +12,8 @@ namespace {
 
 using enum SyntaxTips::Check;
 
-struct TestFolder {  // stays until the canvas has written its file
-  QTemporaryDir folder;
-};
-
-// A canvas that checks may look at, for it has a file.
-struct CheckedCanvas : TestFolder, TestCanvas {
-  explicit CheckedCanvas(const QString& text) : TestCanvas(text) {
-    scene().saving().take_file(folder.filePath("boats.py"), text);
-    widget.show();
-  }
+struct CheckedCanvas : TestCanvas {
+  explicit CheckedCanvas(const QString& text) : TestCanvas(text) { widget.show(); }
 
   SyntaxTips& tips() { return scene().syntax_tips(); }
   QString found() {
@@ -134,12 +125,6 @@ class SyntaxTipsTest : public QObject {
     QTest::mouseClick(viewport, Qt::LeftButton, {}, label->geometry().topLeft());
     QCOMPARE(canvas.times_listed, 1);
     QVERIFY(!canvas.scene().posline);  // not the line below it
-  }
-
-  void a_canvas_without_a_file_has_none() {
-    TestCanvas canvas("a\n");
-    canvas.scene().syntax_tips().set_tips(Parser, {{1, true, "wrong"}});
-    QVERIFY(canvas.scene().syntax_tips().found().isEmpty());
   }
 
   void a_tool_tip_names_all_that_is_wrong() {
