@@ -219,6 +219,7 @@ void LineClipboard::paste_into_edit(const QString& text) {
   if (!end.line) return;
   end.index = int(end.line->text_find().size() - left_behind);
   ends_in_new_line ? scene_.edit().enter_new_line(end) : scene_.edit().enter(end);
+  scene_.suggestion().ask_soon();
 }
 
 // Gives back the line in which the text ends.
