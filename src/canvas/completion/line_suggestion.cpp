@@ -90,8 +90,8 @@ void LineSuggestion::send_message_to_super_from_item(CanvasCodeLineItem& item) {
 void LineSuggestion::show_completion_of_supermaven(const QString& answer) {
   const CanvasCodeLineItem* item = scene_.item_in_edit();
   if (!place_ && item) place_ = place_of(*item);  // without a question it is for here
-  if (!place_) return;
-  answer_ = with_line_feeds(answer);
+  if (!place_ || place_->line.expired()) return;
+  answer_ = with_line_feeds(QString::fromUtf8(answer.toUtf8()));  // no half of a character
   answer_.removeIf(is_control);
   // The line has its white space already.
   const QString& white_space = place_->white_space;

@@ -27,10 +27,11 @@ QString not_repeated(const QString& behind, const QString& before, const QString
     return line_shape(before + text + rest, start).end == end;
   };
   for (qsizetype size = behind.size(); size > 0; --size) {
-    const QString rest = behind.sliced(size);
-    if (text.endsWith(QStringView(behind).first(size)) && ends_well(rest)) return rest;
+    const bool is_repeated = text.endsWith(QStringView(behind).first(size));
+    if (is_repeated && ends_well(behind.sliced(size))) return behind.sliced(size);
   }
-  return has_signs(text, behind) && ends_well({}) ? QString() : behind;
+  const bool is_within = has_signs(text, behind) && !ends_well(behind) && ends_well({});
+  return is_within ? QString() : behind;
 }
 
 // Takes out what can't stand in a block with this indentation, from the first such line on.
@@ -67,30 +68,37 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
   const QString old = line.text_find().toString();
   const QString before = old.first(cursor);
   const QString behind = old.sliced(cursor);
-  const LexerState end = line_shape(old, start).end;
+  LexerState counted = start;
+  ++counted.brackets;  // or a ")" too much would not show
+  const LexerState end = line_shape(old, counted).end;
   Insertion result{lines_of_text(suggestion, before, behind, start)};
   QStringList& lines = result.lines;
 
-  QString rest = not_repeated(behind, before, lines.first(), start, end);
+  QString rest = not_repeated(behind, before, lines.first(), counted, end);
   const LineShape first = line_shape(before + lines.first(), start);
   const HousePtr house = line.house();
-  result.is_block = house && get_end_lineno_of_house(*house) > line.codelineno_with_comment() &&
-                    !first.end.is_open();
+  const bool has_body = house && get_end_lineno_of_house(*house) > line.codelineno_with_comment();
+  result.is_block = has_body && !first.end.is_open() && !line_shape(old, start).end.is_open();
   if (result.is_block) {
     const int indent = std::min(line.indent() + 4, house->list0().first()->indent());
     result.homeless = take_lines_outside(lines, indent);
     if (first.ends_with_colon && line_shape(rest, {}).has_code) rest.prepend('#');
   }
   lines.first().prepend(before);
-  if (lines.size() == 1 || result.is_block || rest != behind) {
-    lines.first() += rest;
-  } else {
-    LexerState state = start;
+  if (lines.size() > 1 && !result.is_block) {
+    LexerState state = counted;
     for (const QString& above : lines.first(lines.size() - 1)) state = line_shape(above, state).end;
-    rest = not_repeated(behind, {}, lines.last(), state, end);
-    lines.last() += rest;
-    result.old_end = rest.size();
+    const QString last_rest = not_repeated(behind, {}, lines.last(), state, end);
+    const bool ends_well = line_shape(lines.last() + last_rest, state).end == end;
+    // The first line has it already, and does not go on below.
+    const bool is_in_first = rest != behind && !(first.end.is_open() && ends_well);
+    if (!is_in_first) {
+      lines.last() += last_rest;
+      result.old_end = last_rest.size();
+      return result;
+    }
   }
+  lines.first() += rest;
   if (lines.size() == 1) result.old_end = rest.size();
   return result;
 }
@@ -101,9 +109,7 @@ QList<LinePtr> put_in(CanvasDocument& document, const LinePtr& line, const Inser
   const auto column =
       house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
   const bool is_in_file = line->place() >= 0;  // an empty house has a line that is not
-  int index = house || !is_in_file ? 0 : column->index_of(*line) + 1;
-  if (insertion.is_block)
-    while (column->list0()[index]->lexer_state().is_open()) ++index;  // the head goes on there
+  const int index = house || !is_in_file ? 0 : column->index_of(*line) + 1;
   const auto place = place_in_file(document, document.lines_above(column, index), column->indent());
 
   const QString white_space = white_space_for_text(document, *line);
