@@ -2,6 +2,7 @@
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/repeated_end.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_block.h"
 #include "canvas/document/line_indentation.h"
@@ -9,30 +10,6 @@
 #include "canvas/editing/scene_undo.h"
 
 namespace {
-
-// Whether a text has all these signs, one after the other.
-bool has_signs(QStringView text, QStringView signs) {
-  auto at = text.begin();
-  return std::ranges::all_of(signs, [&](QChar sign) {
-    at = std::find(at, text.end(), sign);
-    return !sign.isLetterOrNumber() && at++ != text.end();
-  });
-}
-
-// What stood behind the text cursor, less what the new text repeats of it. The line must still end
-// in the same state: the agent's ")" may close a bracket of its own.
-QString not_repeated(const QString& behind, const QString& before, const QString& text,
-                     LexerState start, LexerState end) {
-  const auto ends_well = [&](const QString& rest) {
-    return line_shape(before + text + rest, start).end == end;
-  };
-  for (qsizetype size = behind.size(); size > 0; --size) {
-    const bool is_repeated = text.endsWith(QStringView(behind).first(size));
-    if (is_repeated && ends_well(behind.sliced(size))) return behind.sliced(size);
-  }
-  const bool is_within = has_signs(text, behind) && !ends_well(behind) && ends_well({});
-  return is_within ? QString() : behind;
-}
 
 // Takes out what can't stand in a block with this indentation, from the first such line on.
 QStringList take_lines_outside(QStringList& lines, int indent) {
@@ -68,13 +45,10 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
   const QString old = line.text_find().toString();
   const QString before = old.first(cursor);
   const QString behind = old.sliced(cursor);
-  LexerState counted = start;
-  ++counted.brackets;  // or a ")" too much would not show
-  const LexerState end = line_shape(old, counted).end;
   Insertion result{lines_of_text(suggestion, before, behind, start)};
   QStringList& lines = result.lines;
 
-  QString rest = not_repeated(behind, before, lines.first(), counted, end);
+  QString rest = kept_behind_suggestion(line, cursor, lines.first());
   const LineShape first = line_shape(before + lines.first(), start);
   const HousePtr house = line.house();
   const bool has_body = house && get_end_lineno_of_house(*house) > line.codelineno_with_comment();
@@ -86,9 +60,10 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
   }
   lines.first().prepend(before);
   if (lines.size() > 1 && !result.is_block) {
-    LexerState state = counted;
+    LexerState state = with_bracket(start);
+    const LexerState end = line_shape(old, state).end;
     for (const QString& above : lines.first(lines.size() - 1)) state = line_shape(above, state).end;
-    const QString last_rest = not_repeated(behind, {}, lines.last(), state, end);
+    const QString last_rest = kept_behind(behind, {}, lines.last(), state, end);
     const bool ends_well = line_shape(lines.last() + last_rest, state).end == end;
     // The first line has it already, and does not go on below.
     const bool is_in_first = rest != behind && !(first.end.is_open() && ends_well);
