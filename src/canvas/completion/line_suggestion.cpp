@@ -9,6 +9,7 @@
 #include "canvas/document/line_block.h"
 #include "canvas/drawing/long_text.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
 
 using std::chrono_literals::operator""ms;
 
@@ -46,7 +47,7 @@ void LineSuggestion::ask_soon() {
 std::optional<LineSuggestion::Place> LineSuggestion::place_of(
     const CanvasCodeLineItem& item) const {
   const LinePtr line = scene_.upitem(item);
-  if (!line || line->text_find().size() >= LongText::least_size || scene_.inhighlight() ||
+  if (!is_on_canvas(line) || line->text_find().size() >= LongText::least_size || scene_.inhighlight() ||
       item.textCursor().hasSelection() || !item.composed_text().isEmpty())
     return {};
   const auto [text, start] = item.get_pos_of_self(line);

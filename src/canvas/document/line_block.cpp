@@ -191,7 +191,8 @@ std::optional<BlockPlace> place_below(const CanvasDocument& document, const Line
 // there would end the house, so it gets the white space of the other lines. A string may have an
 // edge of its own.
 QString white_space_for_text(const CanvasDocument& document, const CodeLine& line) {
-  if (!line.text_find().isEmpty()) return line.white_space().toString();
+  if (!line.text_find().isEmpty() || line.kind() == CodeLine::Kind::Name)
+    return line.white_space().toString();
   const auto column = std::static_pointer_cast<LineColumn>(line.upitem());
   if (line.kind() == CodeLine::Kind::Placeholder) {
     const int above = document.lines_above(column, 0);

@@ -306,6 +306,25 @@ class LineSuggestionTest : public QObject {
     }
   }
 
+  void a_head_takes_it_above_its_house_too() {
+    const QString file = "def f():\n    pass\n";
+    AgentCanvas canvas(file);
+    const LinePtr name = canvas.line(1)->house()->name_line();
+    canvas.scene().edit().enter({name, 6});
+    canvas.ask_agent();
+    type(canvas, "a");
+    canvas.suggestion().show_completion_of_supermaven("a, b):\n    return a\nf(1, 2)");
+    QCOMPARE(canvas.suggestion().super_completion(), ", b):\n    return a\nf(1, 2)");
+    canvas.press(Qt::Key_Enter, Qt::ControlModifier | Qt::KeypadModifier);
+    QCOMPARE(canvas.text(), "def f(a, b):\n    return a|\n    pass\n");
+    QCOMPARE(canvas.kept, "f(1, 2)");
+    canvas.press(Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(canvas.text(), "def f(a|):\n    pass\n");
+    QCOMPARE(canvas.scene().edit().text_cursor()->line, name);
+    canvas.press(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+    QCOMPARE(fault_of_undo(canvas, file), "");
+  }
+
   void its_keys_do_what_they_did_without_one() {
     AgentCanvas canvas("a = |\nb = 2\n");
     QShortcut escape(Qt::Key_Escape, &canvas.widget);
