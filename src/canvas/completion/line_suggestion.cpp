@@ -47,8 +47,8 @@ void LineSuggestion::ask_soon() {
 std::optional<LineSuggestion::Place> LineSuggestion::place_of(
     const CanvasCodeLineItem& item) const {
   const LinePtr line = scene_.upitem(item);
-  if (!is_on_canvas(line) || line->text_find().size() >= LongText::least_size || scene_.inhighlight() ||
-      item.textCursor().hasSelection() || !item.composed_text().isEmpty())
+  if (!is_on_canvas(line) || line->text_find().size() >= LongText::least_size ||
+      scene_.inhighlight() || item.textCursor().hasSelection() || !item.composed_text().isEmpty())
     return {};
   const auto [text, start] = item.get_pos_of_self(line);
   const int index = start + item.textCursor().position();

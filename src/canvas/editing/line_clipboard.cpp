@@ -139,6 +139,7 @@ void LineClipboard::delete_marked() {
   std::optional<Cursor> place;
   scene_.undo().record(Kind::change_items_all_scope, [&] { place = take_out_marked(); });
   if (place) scene_.edit().enter(*place);
+  scene_.suggestion().ask_soon();
 }
 
 void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
