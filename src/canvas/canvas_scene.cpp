@@ -21,6 +21,7 @@
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/editing/suggested_lines.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
@@ -128,6 +129,7 @@ void CanvasScene::text_came_in(CanvasCodeLineItem& item) { completion().text_cam
 void CanvasScene::send_message_to_super_from_item(CanvasCodeLineItem& item) {
   suggestion().send_message_to_super_from_item(item);
 }
+void CanvasScene::insert_suggestion(const QString& text) { ::insert_suggestion(*this, text); }
 void CanvasScene::split_line(const CanvasCodeLineItem& item) { edit().split_line(item); }
 void CanvasScene::remove_left_of(const CanvasCodeLineItem& item) { edit().remove_left_of(item); }
 void CanvasScene::lead_out(int key) { edit().lead_out(key); }
@@ -373,6 +375,7 @@ bool CanvasScene::event(QEvent* event) {
                                       QEvent::GraphicsSceneMouseDoubleClick};
   if (std::ranges::find(marking, event->type()) != std::end(marking))
     parts_->highlighted_text.look_for_change();
+  if (parts_->suggestion.follow_cursor()) update_changes();
   return is_done;
 }
 

@@ -124,6 +124,7 @@ class CanvasScene : public QGraphicsScene {
   void key_typed(CanvasCodeLineItem& item, const QKeyEvent& event);
   void text_came_in(CanvasCodeLineItem& item);
   void send_message_to_super_from_item(CanvasCodeLineItem& item);
+  void insert_suggestion(const QString& text);
   void split_line(const CanvasCodeLineItem& item);
   void remove_left_of(const CanvasCodeLineItem& item);
   void lead_out(int key);

@@ -136,9 +136,9 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
 void SceneView::mousePressEvent(QMouseEvent* event) {
   hide_offered_words();
   QGraphicsView::mousePressEvent(event);
+  last_position_ = event->position().toPoint();
   if (event->button() != Qt::MiddleButton) return;
   setDragMode(ScrollHandDrag);
-  last_position_ = event->position().toPoint();
   event->accept();
 }
 
@@ -150,9 +150,11 @@ void SceneView::mouseReleaseEvent(QMouseEvent* event) {
 }
 
 void SceneView::mouseMoveEvent(QMouseEvent* event) {
-  if (const CanvasScene* scene = canvas_scene()) scene->suggestion().hide();
-  QGraphicsView::mouseMoveEvent(event);
   const QPoint place = event->position().toPoint();
+  const CanvasScene* scene = canvas_scene();
+  // The window system also tells of a pointer that stands still.
+  if (scene && place != last_position_) scene->suggestion().hide();
+  QGraphicsView::mouseMoveEvent(event);
   if (event->buttons() == Qt::MiddleButton && last_position_) {
     const QScopedValueRollback asked(is_asked_to_move_, true);
     const QPoint moved = place - *last_position_;

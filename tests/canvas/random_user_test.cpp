@@ -44,7 +44,7 @@ class RandomUser {
 
   // Gives back what was done.
   QString act() {
-    switch (below(16)) {
+    switch (below(17)) {
       case 0:
         return drag();
       case 1:
@@ -61,6 +61,8 @@ class RandomUser {
         return search();
       case 15:
         return speak();
+      case 16:
+        return take_suggestion();
       case 4:
       case 5:
         return click();
@@ -155,6 +157,27 @@ class RandomUser {
     return QString("speak %1").arg(kind);
   }
 
+  // Perhaps when some of it is typed.
+  QString take_suggestion() {
+    static const QStringList texts{"x = 1",
+                                   "\n    y\n",
+                                   "):\n    return a\n\nb",
+                                   "a, b)",
+                                   "    if a:\n\tb\n",
+                                   "'''\n  \u3000c\n'''",
+                                   "\n\n",
+                                   "@a\ndef f(a,\n      b):\n    pass"};
+    const QString text = any_of(texts);
+    CanvasCodeLineItem* item = canvas_.canvas_scene()->item_in_edit();
+    if (!item) return "no suggestion";
+    canvas_.canvas_scene()->send_message_to_super_from_item(*item);
+    canvas_.canvas_scene()->suggestion().show_completion_of_supermaven(text);
+    if (below(3) == 0 && text[0] != '\n') QTest::keyClicks(&view_, text.first(1));
+    const Key key = any_of(QList<Key>{{Qt::Key_Tab, no_key}, {Qt::Key_Return, control}});
+    press(view_, key);
+    return name_of(key) + " for the suggestion " + text;
+  }
+
   QString look_elsewhere() {
     view_.clearFocus();
     view_.setFocus();
@@ -244,6 +267,11 @@ void show_pictures(CanvasScene& scene) {
   scene.changed_layer_lists_check_subitems_and_boundary();
 }
 
+class AgentsCanvas : public TestCanvas, private SuggestionSource {
+  SuggestionSource& suggestion_source() override { return *this; }
+  bool wants_completion_requests() const override { return true; }
+};
+
 // A file that somebody works on. The steps of the user stand in `done`.
 struct UsedFile {
   UsedFile(const QString& path, const QString& text) : path_(path) {
@@ -320,7 +348,7 @@ struct UsedFile {
     return true;
   }
 
-  TestCanvas canvas;
+  AgentsCanvas canvas;
   QStringList done;
 
  private:

@@ -5,6 +5,7 @@
 
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
@@ -79,7 +80,9 @@ void LineCompletion::hide_words() {
 void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
   CanvasHost& host = scene_.main_window();
-  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea) return;
+  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
+      scene_.suggestion().is_shown())
+    return;
   if (offer.words.isEmpty() && !can_have_name(item)) return hide_words();
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
   if (scene_.posline) {

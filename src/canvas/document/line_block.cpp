@@ -187,6 +187,31 @@ std::optional<BlockPlace> place_below(const CanvasDocument& document, const Line
                     uses_tabs(lines, start + 1)};
 }
 
+// An empty line shows at the edge of its column even when it is indented less. Text that is typed
+// there would end the house, so it gets the white space of the other lines. A string may have an
+// edge of its own.
+QString white_space_for_text(const CanvasDocument& document, const CodeLine& line) {
+  if (!line.text_find().isEmpty() || line.kind() == CodeLine::Kind::Name)
+    return line.white_space().toString();
+  const auto column = std::static_pointer_cast<LineColumn>(line.upitem());
+  if (line.kind() == CodeLine::Kind::Placeholder) {
+    const int above = document.lines_above(column, 0);
+    const bool with_tabs = uses_tabs(document.item_line_list_as_codelineno(), above);
+    return with_indent_width(u"", line.indent(), with_tabs);
+  }
+  const QList<LinePtr>& lines = column->list0();
+  const auto like = std::ranges::find(lines, column->indent(), &CodeLine::indent);
+  LinePtr other = like == lines.end() ? nullptr : *like;
+  if (line.lexer_state().quote) {
+    int number = line.codelineno_with_comment();
+    LinePtr above;
+    do above = document.get_item_line_by_lineno_in_pyfile(--number);
+    while (above->text_find().isEmpty());
+    if (above->indent() < column->indent()) other = above;
+  }
+  return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
+}
+
 LineBlock::LineBlock(const QStringList& sources, LexerState start) : end_(start) {
   for (const QString& source : sources) add(source, state_before(source, end_));
 }

@@ -34,6 +34,9 @@ std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, 
 std::optional<BlockPlace> place_below(const CanvasDocument& document, const LinePtr& line,
                                       QStringView text);
 
+// Of a line as soon as it has text. While it is empty it may have less.
+QString white_space_for_text(const CanvasDocument& document, const CodeLine& line);
+
 class LineBlock {
  public:
   explicit LineBlock(const QStringList& sources, LexerState start = {});

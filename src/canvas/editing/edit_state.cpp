@@ -12,7 +12,9 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/completion/line_completion.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_block.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
@@ -74,24 +76,6 @@ QList<Piece> new_unprintable_pieces(QStringView old_text, QStringView text, Lexe
       pieces += piece;
   }
   return pieces;
-}
-
-// An empty line shows at the edge of its column even when it is indented less. Text that is typed
-// there would end the house, so it gets the white space of the other lines. A string may have an
-// edge of its own.
-QString white_space_for_text(const CanvasDocument& document, const CodeLine& line) {
-  const auto column = std::static_pointer_cast<LineColumn>(line.upitem());
-  const QList<LinePtr>& lines = column->list0();
-  const auto like = std::ranges::find(lines, column->indent(), &CodeLine::indent);
-  LinePtr other = like == lines.end() ? nullptr : *like;
-  if (line.lexer_state().quote) {
-    int number = line.codelineno_with_comment();
-    LinePtr above;
-    do above = document.get_item_line_by_lineno_in_pyfile(--number);
-    while (above->text_find().isEmpty());
-    if (above->indent() < column->indent()) other = above;
-  }
-  return (other && other->indent() > line.indent() ? *other : line).white_space().toString();
 }
 
 }  // namespace
@@ -249,6 +233,7 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   if (!line) return;
   has_typed_ = true;
   scene_.saving().text_typed();
+  scene_.suggestion().ask_soon();
   if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
   CanvasDocument& document = scene_.document();
   const QString text = item.get_pos_of_self(line).first;
@@ -283,6 +268,7 @@ void EditState::edit_by_voice(const std::function<void()>& edit) {
   if (!in_edit_text_item) return;
   set_now_cursor_info(in_edit_text_item, in_edit_text_item->textCursor().position());
   show_text_cursor();
+  if (scene_.suggestion().follow_cursor()) scene_.update_changes();
   scene_.text_came_in(*in_edit_text_item);
 }
 
@@ -315,12 +301,15 @@ bool EditState::event(QEvent* event) {
       moves_.forget_column();
       if (scene_.inhighlight()) scene_.clipboard().delete_act();
       return false;
+    case QEvent::ShortcutOverride:
+      return scene_.suggestion().key(static_cast<QKeyEvent*>(event));
     case QEvent::KeyPress:
       break;
     default:
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
+  if (scene_.suggestion().key(key)) return true;
   moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
@@ -358,6 +347,7 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
   enter(next);
   new_line_ = lines.size() > old_count ? next.line : new_line;
+  scene_.suggestion().ask_soon();
 }
 
 bool EditState::removes_text(const QKeyEvent& event) const {

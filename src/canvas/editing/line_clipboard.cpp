@@ -139,6 +139,7 @@ void LineClipboard::delete_marked() {
   std::optional<Cursor> place;
   scene_.undo().record(Kind::change_items_all_scope, [&] { place = take_out_marked(); });
   if (place) scene_.edit().enter(*place);
+  scene_.suggestion().ask_soon();
 }
 
 void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
@@ -219,6 +220,7 @@ void LineClipboard::paste_into_edit(const QString& text) {
   if (!end.line) return;
   end.index = int(end.line->text_find().size() - left_behind);
   ends_in_new_line ? scene_.edit().enter_new_line(end) : scene_.edit().enter(end);
+  scene_.suggestion().ask_soon();
 }
 
 // Gives back the line in which the text ends.

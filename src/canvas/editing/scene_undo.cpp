@@ -34,7 +34,8 @@ void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
   record_more(kind, edit);
 }
 
-void SceneUndo::record_more(Kind kind, const std::function<void()>& edit) {
+void SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
+                            const std::optional<LineCursor>& cursor) {
   if (is_recording_) return edit();
   const QScopedValueRollback recording(is_recording_, true);
   edit();
@@ -42,7 +43,7 @@ void SceneUndo::record_more(Kind kind, const std::function<void()>& edit) {
   scene_.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit changes = scene_.document().take_edit();
   if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
-  if (push_edit(kind, changes) || kind != Kind::replace_content_of_lines) return;
+  if (push_edit(kind, changes, cursor) || kind != Kind::replace_content_of_lines) return;
   const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
     typing->add_arrangement(changes);
@@ -102,8 +103,10 @@ bool SceneUndo::take_pictures(UndoState& old_state, UndoState& new_state) {
   return has_others;
 }
 
-bool SceneUndo::push_edit(Kind kind, const LineEdit& edit) {
+bool SceneUndo::push_edit(Kind kind, const LineEdit& edit,
+                          const std::optional<LineCursor>& cursor) {
   UndoState old_state(kind, edit.before);
+  old_state.cursor = cursor;
   UndoState new_state(kind, edit.after);
   const bool has_other_pictures = take_pictures(old_state, new_state);
   if (edit.is_empty() && !has_other_pictures) return false;
@@ -201,6 +204,8 @@ void SceneUndo::check_text() {
 // that comes, or the line above those that go.
 SceneUndo::Place SceneUndo::place_of(const UndoState& state,
                                      const std::optional<LineCursor>& cursor) {
+  if (state.cursor)
+    return {state.cursor->line, state.cursor->line->codelineno_with_comment(), state.cursor->index};
   if (!state.replace_content_of_lines.isEmpty()) {
     const auto& [line, source] = state.replace_content_of_lines.first();
     const qsizetype text_start = indentation_length(source);

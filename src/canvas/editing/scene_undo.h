@@ -23,8 +23,9 @@ class SceneUndo {
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
   // `edit` changes the document and does not settle it.
   void record(Kind kind, const std::function<void()>& edit);
-  // The same right after record_typing().
-  void record_more(Kind kind, const std::function<void()>& edit);
+  // The same right after record_typing(). Undo leads back to `cursor`, else to what changes.
+  void record_more(Kind kind, const std::function<void()>& edit,
+                   const std::optional<LineCursor>& cursor = {});
   // Of what was typed. The line stays in edit, and the houses wait until it is left.
   void record_typing();
 
@@ -65,7 +66,7 @@ class SceneUndo {
 
   void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
   // False when nothing has changed that a step could take back.
-  bool push_edit(Kind kind, const LineEdit& edit);
+  bool push_edit(Kind kind, const LineEdit& edit, const std::optional<LineCursor>& cursor = {});
   bool can_push() const;
   void push(const UndoState& old_state, const UndoState& new_state);
   void note_pictures(const LinePtr& line);

@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
@@ -84,6 +85,7 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
 
 void change_text(CanvasScene& scene, const QString& text) {
   if (!scene.jiegou) scene.tihuan_and_arr_whole_grid();
+  scene.suggestion().clear_super_completion();
   SceneUndo& undo = scene.undo();
   undo.record_typing();
   HeldView view(scene);

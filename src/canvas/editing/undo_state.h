@@ -4,6 +4,7 @@
 #include <QPointF>
 
 #include "canvas/document/line_edit.h"
+#include "canvas/editing/line_cursor.h"
 #include "canvas/items/line_pictures.h"
 
 // How a canvas is to be after an undo, or after a redo.
@@ -39,6 +40,9 @@ struct UndoState : LinesState {
 
   LinePtr colored_line;
   QColor color;  // none: that of its tokens
+
+  // Where the text cursor goes instead of to what changes.
+  std::optional<LineCursor> cursor;
 
   // Where the view goes instead of to the changed line.
   std::optional<QPointF> pos_point;

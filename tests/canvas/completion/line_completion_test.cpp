@@ -55,6 +55,16 @@ class LineCompletionTest : public QObject {
   Q_OBJECT
 
  private slots:
+  void gives_way_to_a_suggestion() {
+    WordCanvas canvas("pri\n");
+    canvas.show_completions();
+    QCOMPARE(canvas.words.offers, 1);
+    canvas.scene().suggestion().show_completion_of_supermaven("nt()");
+    QCOMPARE(canvas.words.offer, "hidden");
+    canvas.show_completions();
+    QCOMPARE(canvas.words.offers, 1);
+  }
+
   void offers_what_could_be_typed_there() {
     const std::pair<WordOffer, QString> cases[] = {
         {{}, "print private Prime"},

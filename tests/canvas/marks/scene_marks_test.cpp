@@ -90,6 +90,7 @@ const Mark marks[] = {
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {
        scene.edit().activeTextItem = scene.line_items().first_code_item(line);
+       scene.edit().in_edit_text_item = scene.edit().activeTextItem;
        scene.suggestion().show_completion_of_supermaven(" + 1");
      }},
     {"voice cursor", accent_color,

@@ -1,0 +1,133 @@
+#include "canvas/editing/suggested_lines.h"
+
+#include "base/python_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/completion/repeated_end.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_block.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_undo.h"
+
+namespace {
+
+// Takes out what can't stand in a block with this indentation, from the first such line on.
+QStringList take_lines_outside(QStringList& lines, int indent) {
+  while (lines.size() > 1 && is_blank(lines.last())) lines.removeLast();
+  const auto outside = std::find_if(lines.begin() + 1, lines.end(), [indent](const QString& line) {
+    return is_blank(line) || indent_width(line) < indent;
+  });
+  const QStringList taken(outside, lines.end());
+  lines.erase(outside, lines.end());
+  return taken;
+}
+
+LineBlock::Indents written_indents(const QStringList& lines, LexerState state) {
+  LineBlock::Indents indents;
+  for (const QString& line : lines) {
+    const bool stays = state.quote || line.isEmpty();
+    indents += stays ? std::nullopt : std::optional(indent_width(line));
+    state = line_shape(line, state).end;
+  }
+  return indents;
+}
+
+// The lines that the file gets: the first one in place of that in edit.
+struct Insertion {
+  QStringList lines;
+  qsizetype old_end = 0;      // characters of the last one that stood behind the text cursor
+  bool is_block = false;      // the further ones are for the block of a function
+  QStringList homeless = {};  // those that can't stand there
+};
+
+Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
+  const LexerState start = line.lexer_state();
+  const QString old = line.text_find().toString();
+  const QString before = old.first(cursor);
+  const QString behind = old.sliced(cursor);
+  Insertion result{lines_of_text(suggestion, before, behind, start)};
+  QStringList& lines = result.lines;
+
+  QString rest = kept_behind_suggestion(line, cursor, lines.first());
+  const LineShape first = line_shape(before + lines.first(), start);
+  const HousePtr house = line.house();
+  const bool has_body = house && get_end_lineno_of_house(*house) > line.codelineno_with_comment();
+  result.is_block = has_body && !first.end.is_open() && !line_shape(old, start).end.is_open();
+  if (result.is_block) {
+    const int indent = std::min(line.indent() + 4, house->list0().first()->indent());
+    result.homeless = take_lines_outside(lines, indent);
+    if (first.ends_with_colon && line_shape(rest, {}).has_code) rest.prepend('#');
+  }
+  lines.first().prepend(before);
+  if (lines.size() > 1 && !result.is_block) {
+    LexerState state = with_bracket(start);
+    const LexerState end = line_shape(old, state).end;
+    for (const QString& above : lines.first(lines.size() - 1)) state = line_shape(above, state).end;
+    const QString last_rest = kept_behind(behind, {}, lines.last(), state, end);
+    const bool ends_well = line_shape(lines.last() + last_rest, state).end == end;
+    // The first line has it already, and does not go on below.
+    const bool is_in_first = rest != behind && !(first.end.is_open() && ends_well);
+    if (!is_in_first) {
+      lines.last() += last_rest;
+      result.old_end = last_rest.size();
+      return result;
+    }
+  }
+  lines.first() += rest;
+  if (lines.size() == 1) result.old_end = rest.size();
+  return result;
+}
+
+// Gives back the new lines.
+QList<LinePtr> put_in(CanvasDocument& document, const LinePtr& line, const Insertion& insertion) {
+  const HousePtr house = line->house();
+  const auto column =
+      house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
+  const bool is_in_file = line->place() >= 0;  // an empty house has a line that is not
+  const int index = house || !is_in_file ? 0 : column->index_of(*line) + 1;
+  const auto place = place_in_file(document, document.lines_above(column, index), column->indent());
+
+  const QString white_space = white_space_for_text(document, *line);
+  LexerState state = line->lexer_state();
+  QStringList sources = insertion.lines;
+  if (!is_in_file) {
+    if (!sources.first().isEmpty()) sources.first().prepend(white_space);
+  } else {
+    const QString first = sources.takeFirst();
+    document.set_text(line, first);
+    if (!first.isEmpty())
+      document.set_white_space(line, white_space);
+    else if (!state.quote)
+      document.set_white_space(line, {});
+    state = line_shape(first, state).end;
+  }
+  QList<LinePtr> lines;
+  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
+  if (!lines.isEmpty())
+    place_lines(
+        document, column, index, lines,
+        insertion.is_block ? LineBlock(sources).indents_at(place) : written_indents(sources, state),
+        place.value_or(BlockPlace()));
+  return lines;
+}
+
+}  // namespace
+
+void insert_suggestion(CanvasScene& scene, const QString& text) {
+  scene.undo().record_typing();
+  const auto cursor = scene.edit().text_cursor();
+  if (!cursor) return;
+  const LinePtr line = line_in_file(cursor->line);
+  const Insertion insertion = join(*line, cursor->index, text);
+  QList<LinePtr> lines;
+  const bool is_in_file = line->place() >= 0;
+  scene.undo().record_more(
+      SceneUndo::Kind::change_items_all_scope,
+      [&] { lines = put_in(scene.document(), line, insertion); },
+      is_in_file ? cursor : std::nullopt);
+  const LinePtr last = lines.isEmpty() ? cursor->line : lines.last();
+  const LineCursor end{last, int(last->text_find().size() - insertion.old_end)};
+  lines.isEmpty() ? scene.edit().enter(end) : scene.edit().enter_new_line(end);
+  if (!insertion.homeless.isEmpty())
+    scene.main_window().voice_input().keep_text(insertion.homeless.join('\n'));
+}
