@@ -223,7 +223,7 @@ void CanvasScene::update(const QRectF& rect) {
 void CanvasScene::update_changes() {
   suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
-  const bool has_wide_marks = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
+  const bool has_wide_marks = !compare().compare_lines.isEmpty() ||
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();

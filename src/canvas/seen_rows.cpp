@@ -15,6 +15,14 @@ QRectF different_part(const QRectF& old_place, const QRectF& place) {
   return part;
 }
 
+// The places of those that the others don't have.
+QList<QRectF> missing_parts(const QList<SuggestedPart>& parts, const QList<SuggestedPart>& others) {
+  QList<QRectF> places;
+  for (const SuggestedPart& part : parts)
+    if (!others.contains(part)) places += part.place;
+  return places;
+}
+
 }  // namespace
 
 QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
@@ -23,6 +31,9 @@ QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
   for (const House* house : houses_in(grid, visible)) seen[house] = {sheet_of(*house), house, 0};
   for (const CodeLine* line : lines_in(grid, visible))
     seen[line] = {row_of(*line), line->upitem().get(), scene.marks().look_of(*line)};
+
+  const QList<SuggestedPart> suggestion = parts_of_suggestion(scene);
+  const QList<SuggestedPart> old_suggestion = std::exchange(suggestion_, suggestion);
 
   if (std::exchange(visible_, visible) != visible) {  // nothing tells where the new ones have been
     seen_ = std::move(seen);
@@ -39,5 +50,6 @@ QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
   }
   for (const Row& gone : std::as_const(seen_)) different[gone.around] |= gone.place;
   seen_ = std::move(seen);
-  return different.values();
+  return different.values() + missing_parts(suggestion, old_suggestion) +
+         missing_parts(old_suggestion, suggestion);
 }

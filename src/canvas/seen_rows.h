@@ -4,11 +4,12 @@
 #include <QRectF>
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/marks/suggested_text.h"
 
 class CanvasScene;
 
-// The lines and houses that a view has shown, and what stood there. It tells where something else
-// is to be painted now.
+// The lines and houses that a view has shown, and the suggestion over them. It tells where
+// something else is to be painted now.
 class SeenRows {
  public:
   // Where the canvas differs from what it was at the last call.
@@ -30,4 +31,5 @@ class SeenRows {
 
   QRectF visible_;
   QHash<const Box*, Row> seen_;
+  QList<SuggestedPart> suggestion_;
 };

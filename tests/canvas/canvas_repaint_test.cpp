@@ -16,7 +16,7 @@ class RandomUser {
   RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
-    switch (random_.bounded(17)) {
+    switch (random_.bounded(18)) {
       case 0: {
         SceneView& view = any_view();
         const QPoint place(random_.bounded(view.width()), random_.bounded(view.height()));
@@ -50,6 +50,9 @@ class RandomUser {
       case 8:
         canvas_.widget.search_bar().open_singal_scene_text_search();
         return "search";
+      case 9:
+        suggest();
+        return "suggest";
       default:
         return press_key();
     }
@@ -106,6 +109,18 @@ class RandomUser {
     scene.set_posline(canvas_.line(random_.bounded(1, 40)));
     random_.bounded(2) ? scene.columns().recreate_column_group_from_line(scene.posline)
                        : scene.columns().show_as_single_column_group_for_poshouse();
+  }
+
+  // It grows with the answer, is shortened by what is typed, and goes.
+  void suggest() {
+    static const QString answer =
+        "x, 新)\n    x = [\n\t\ty for y in x\n    ]\nfor long_name in x: pass";
+    LineSuggestion& suggestion = canvas_.scene().suggestion();
+    if (suggestion.is_shown() && random_.bounded(2))
+      suggestion.hide();
+    else
+      suggestion.show_completion_of_supermaven(
+          answer.sliced(0, random_.bounded(int(answer.size()))));
   }
 
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
@@ -194,6 +209,38 @@ class CanvasRepaintTest : public QObject {
       // After scrolling sideways a column of letters may stand a quarter of a pixel beside its
       // place.
       QVERIFY2(QTest::qWaitFor(is_right), qPrintable(done.join(", ")));
+    }
+  }
+
+  void a_suggestion_leaves_nothing_behind() {
+    QApplication::setCursorFlashTime(0);
+    TestCanvas canvas(QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5));
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    SceneView other_view(nullptr);
+    other_view.setScene(&canvas.scene());
+    other_view.show();
+    canvas.view().activateWindow();
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(7), 5});
+    const auto change_below = [&canvas] {
+      canvas.scene().document().set_text(canvas.line(8), "return [b, '''");
+      canvas.scene().changed_layer_lists_check_subitems_and_boundary();
+    };
+    const auto press = [&canvas](int key) {
+      return [&canvas, key] { QTest::keyClick(&canvas.view(), Qt::Key(key)); };
+    };
+    const std::function<void()> steps[] = {
+        press(Qt::Key_X),         press(Qt::Key_X),    change_below,
+        press(Qt::Key_Backspace), press(Qt::Key_Left), press(Qt::Key_Return),
+        press(Qt::Key_Down),      press(Qt::Key_End),  press(Qt::Key_Escape)};
+    for (const std::function<void()>& step : steps) {
+      canvas.scene().suggestion().show_completion_of_supermaven(
+          "xx = " + QString("long ").repeated(20) + "\n    y = 1\n\nfor z in x:\n    pass");
+      QTRY_VERIFY(shows_whole_picture(canvas.view()));
+      step();
+      QTRY_VERIFY2(shows_whole_picture(canvas.view()) && shows_whole_picture(other_view),
+                   qPrintable(QString::number(&step - steps)));
     }
   }
 };

@@ -1,0 +1,70 @@
+#include "bench.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/completion/line_suggestion.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/suggestion_source.h"
+#include "open_editors.h"
+#include "paint_watch.h"
+#include "python_source.h"
+
+namespace {
+
+const QString further_lines =
+    "\n    values = [value for value in first if value]\n    return sum(values)";
+
+// Somebody types in a long file, with a suggestion on show or without.
+class Typist : SuggestionSource {
+ public:
+  void show(const QString& answer) {
+    editor_.take_focus();
+    is_asked_ = true;
+    scene().send_message_to_super_from_item(*scene().item_in_edit());
+    is_asked_ = false;
+    scene().suggestion().show_completion_of_supermaven(answer);
+    paint();
+    if (!scene().suggestion().is_shown()) qFatal("no suggestion");
+  }
+  void hide() {
+    editor_.take_focus();
+    scene().suggestion().clear_super_completion();
+    paint();
+  }
+  void type() { editor_.press_and_wait(Qt::Key_X); }
+
+ private:
+  bool wants_completion_requests() const override { return is_asked_; }
+  void paint() {
+    PaintWatch watch(&editor_.viewport);
+    scene().update();
+    scene().update_changes();  // knows from now on what is there
+    watch.wait();
+  }
+  CanvasScene& scene() { return *canvas_.canvas_scene(); }
+
+  bool is_asked_ = false;
+  CanvasWidget& canvas_ = *open_canvas(python_source(10'000), {}, nullptr, this).release();
+  TypedEditor editor_{canvas_, 1232};
+};
+
+Typist& typist() {
+  static Typist typist;
+  return typist;
+}
+
+AddBenchmark key(const char* name, const QString& answer, double at_most = 1.3) {
+  return AddBenchmark({.name = name,
+                       .prepare = [answer] { typist().show(answer); },
+                       .work = [] { typist().type(); },
+                       .reference_name = "without",
+                       .prepare_reference = [] { typist().hide(); },
+                       .reference = [] { typist().type(); },
+                       .at_most = at_most});
+}
+const AddBenchmark goes_on = key("suggestion/key that goes on with it", "xyz" + further_lines);
+const AddBenchmark drops = key("suggestion/key that drops it", "yz" + further_lines);
+const AddBenchmark many_lines =
+    key("suggestion/10,000 lines", "xyz" + further_lines.repeated(5000), 0);
+const AddBenchmark long_line = key("suggestion/a line of 1 MB", QString(1'000'000, 'x'), 0);
+
+}  // namespace
