@@ -17,7 +17,7 @@ const QString further_lines =
 class Typist : SuggestionSource {
  public:
   void show(const QString& answer) {
-    editor_.take_focus();
+    take_back();
     is_asked_ = true;
     scene().send_message_to_super_from_item(*scene().item_in_edit());
     is_asked_ = false;
@@ -26,7 +26,7 @@ class Typist : SuggestionSource {
     if (!scene().suggestion().is_shown()) qFatal("no suggestion");
   }
   void hide() {
-    editor_.take_focus();
+    take_back();
     scene().suggestion().clear_super_completion();
     paint();
   }
@@ -34,6 +34,11 @@ class Typist : SuggestionSource {
 
  private:
   bool wants_completion_requests() const override { return is_asked_; }
+  // The line must not become longer and longer.
+  void take_back() {
+    editor_.take_focus();
+    editor_.press_and_wait(Qt::Key_Backspace);
+  }
   void paint() {
     PaintWatch watch(&editor_.viewport);
     scene().update();

@@ -236,6 +236,12 @@ void CanvasScene::update_changes() {
   }
 }
 
+void CanvasScene::update_suggestion() {
+  parts_->marks.follow_labels();  // which stand behind it
+  for (QGraphicsView* view : views())
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->update_suggestion();
+}
+
 void CanvasScene::clear() {
   parts_->edit.leave();  // what was typed belongs to the old file
   parts_->saving.write_now();

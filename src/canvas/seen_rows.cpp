@@ -32,9 +32,6 @@ QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
   for (const CodeLine* line : lines_in(grid, visible))
     seen[line] = {row_of(*line), line->upitem().get(), scene.marks().look_of(*line)};
 
-  const QList<SuggestedPart> suggestion = parts_of_suggestion(scene);
-  const QList<SuggestedPart> old_suggestion = std::exchange(suggestion_, suggestion);
-
   if (std::exchange(visible_, visible) != visible) {  // nothing tells where the new ones have been
     seen_ = std::move(seen);
     return {visible};
@@ -50,6 +47,11 @@ QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
   }
   for (const Row& gone : std::as_const(seen_)) different[gone.around] |= gone.place;
   seen_ = std::move(seen);
-  return different.values() + missing_parts(suggestion, old_suggestion) +
-         missing_parts(old_suggestion, suggestion);
+  return different.values();
+}
+
+QList<QRectF> SeenRows::renew_suggestion(const CanvasScene& scene) {
+  const QList<SuggestedPart> now = parts_of_suggestion(scene);
+  const QList<SuggestedPart> old = std::exchange(suggestion_, now);
+  return missing_parts(now, old) + missing_parts(old, now);
 }

@@ -12,8 +12,9 @@ class CanvasScene;
 // something else is to be painted now.
 class SeenRows {
  public:
-  // Where the canvas differs from what it was at the last call.
+  // Where these differ from what they were at the last call.
   QList<QRectF> renew(CanvasScene& scene, const QRectF& visible);
+  QList<QRectF> renew_suggestion(const CanvasScene& scene);
   // It was painted in the meantime, or everything was.
   void forget(const CodeLine& line) {
     if (const auto row = seen_.find(&line); row != seen_.end()) row->look = 0;

@@ -18,7 +18,9 @@ bool has_signs_in_order(QStringView text, QStringView signs) {
 QString kept_behind_suggestion(const CodeLine& line, int cursor, const QString& suggestion) {
   const QString old = line.text_find().toString();
   const QString behind = old.sliced(cursor);
-  const LexerState start = line.lexer_state();
+  if (behind.isEmpty()) return {};
+  LexerState start = line.lexer_state();
+  ++start.brackets;  // or a ")" too much would not show
   const LexerState end = line_shape(old, start).end;
   // The agent's ")" may close a bracket of its own.
   const auto ends_well = [&](const QString& rest) {
@@ -28,5 +30,7 @@ QString kept_behind_suggestion(const CodeLine& line, int cursor, const QString& 
     const QString rest = behind.sliced(size);
     if (suggestion.endsWith(QStringView(behind).first(size)) && ends_well(rest)) return rest;
   }
-  return has_signs_in_order(suggestion, behind) && ends_well({}) ? QString() : behind;
+  const bool is_within =
+      has_signs_in_order(suggestion, behind) && !ends_well(behind) && ends_well({});
+  return is_within ? QString() : behind;
 }

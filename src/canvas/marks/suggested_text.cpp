@@ -28,19 +28,24 @@ double width_of(const QStringList& texts) {
 }
 
 struct Suggestion {
-  LinePtr line;
-  int cursor;       // in the line
-  QString in_line;  // behind the cursor
-  int rest;         // where that begins in the line which stands behind the suggestion
+  const CodeLine& line;
+  QString in_line;
+  QString rest;  // what the line keeps behind it
   QStringList below;
+  double x = 0;             // of the text cursor
+  double added_width = 0;   // by which the rest gives way
+  double left_of_file = 0;  // where lines without indentation begin
+  QRectF place = {};        // from the text cursor to the new end of the line, maybe off its sheet
+  QRectF plate = {};        // of the lines below, if there are any
 };
 
 // An answer can be endless: this is as much as a large screen has room for.
 QStringList first_lines(QStringView text) {
-  constexpr int most_lines = 250;
+  constexpr int most_lines = 100;
   constexpr int longest = 1000;
   QStringList lines;
-  for (const QStringView line : QStringTokenizer(text, u'\n')) {
+  for (const QStringView line : QStringTokenizer(
+           text.first(std::min<qsizetype>(text.size(), most_lines * longest)), u'\n')) {
     if (lines.size() == most_lines) {
       lines.last() += u'…';
       break;
@@ -53,83 +58,67 @@ QStringList first_lines(QStringView text) {
   return lines;
 }
 
-std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
-  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
-  const LinePtr line = item ? item->line_belongto.lock() : nullptr;
-  if (!scene.suggestion().is_shown() || !is_on_canvas(line)) return {};
-  const int size = int(line->text_find().size());
-  const int cursor = item->get_pos_of_self(line).second + item->textCursor().position();
-  Suggestion suggestion{
-      line, std::min(cursor, size), {}, size, first_lines(scene.suggestion().super_completion())};
-  suggestion.in_line = suggestion.below.takeFirst();
-  suggestion.rest -=
-      int(kept_behind_suggestion(*line, suggestion.cursor, suggestion.in_line).size());
-  return suggestion;
-}
-
-// By how much the rest of the line gives way.
-double added_width(const Suggestion& suggestion) {
-  const CodeLine& line = *suggestion.line;
-  return x_in_line(line, suggestion.cursor) + width_of(suggestion.in_line) -
-         x_in_line(line, suggestion.rest);
-}
-
-// From the text cursor to the new end of the line, which can be outside of the sheet.
-QRectF place_in_line(const Suggestion& suggestion) {
-  constexpr double cursor_width = 1;
-  const CodeLine& line = *suggestion.line;
-  const double margin = suggestion.in_line.isEmpty() ? cursor_width : plate_margin;
-  QRectF ground = row_of(line);
-  ground.setLeft(x_in_line(line, suggestion.cursor) + cursor_width);
-  ground.setRight(x_in_line(line, -1) + added_width(suggestion) + margin);
-  return ground;
-}
-
 const LineColumn& column_below(const CodeLine& line) {
   return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
                                              : static_cast<LineColumn&>(*line.upitem());
 }
 
-// Where a line without indentation begins.
-double left_of_file(const LineColumn& column) {
-  return column.left() - column.edge * CodeMetrics::of().advance();
-}
-
-// At least as wide as the rows that it hides, or half lines would stick out. Without further lines
-// it is empty.
+// At least as wide as the rows that it hides, or half lines would stick out.
 QRectF plate_of(const Suggestion& suggestion) {
-  const QRectF row = row_of(*suggestion.line);
-  const LineColumn& column = column_below(*suggestion.line);
-  QRectF plate = row_of(*column.list0().first());
-  plate.moveTop(row.bottom());
-  const double file = left_of_file(column);
-  const double text_start = file + width_of(gongyou_space_before_lines(suggestion.below));
-  const double text_end = file + width_of(suggestion.below);
-  plate.setLeft(std::min(plate.left(), text_start - plate_margin));
-  plate.setRight(std::max({plate.right(), text_end + plate_margin, place_in_line(suggestion).right()}));
+  if (suggestion.below.isEmpty()) return {};
+  QRectF plate = row_of(*column_below(suggestion.line).list0().first());
+  const double left = width_of(gongyou_space_before_lines(suggestion.below)) - plate_margin;
+  const double right = width_of(suggestion.below) + plate_margin;
+  plate.setLeft(std::min(plate.left(), suggestion.left_of_file + left));
+  plate.setRight(
+      std::max({plate.right(), suggestion.left_of_file + right, suggestion.place.right()}));
+  plate.moveTop(suggestion.place.bottom());
   double height = 0;
   for (const QString& text : suggestion.below) height += CodeMetrics::of().size(text).height();
   plate.setHeight(height);
   return plate;
 }
 
-// With an edge wherever it is not in the row.
+std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
+  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
+  const LinePtr line = item ? item->line_belongto.lock() : nullptr;
+  if (!scene.suggestion().is_shown() || !is_on_canvas(line)) return {};
+  constexpr double cursor_width = 1;
+  const int size = int(line->text_find().size());
+  const int cursor =
+      std::min(item->get_pos_of_self(line).second + item->textCursor().position(), size);
+  QStringList lines = first_lines(scene.suggestion().super_completion());
+  const QString in_line = lines.takeFirst();
+  const QString rest = kept_behind_suggestion(*line, cursor, in_line);
+  const LineColumn& column = column_below(*line);
+
+  Suggestion suggestion{*line, in_line, rest, lines, x_in_line(*line, cursor)};
+  const double end = suggestion.x + width_of(in_line);
+  suggestion.added_width = end - x_in_line(*line, size - int(rest.size()));
+  suggestion.left_of_file = column.left() - column.edge * CodeMetrics::of().advance();
+  suggestion.place = row_of(*line);
+  suggestion.place.setLeft(suggestion.x + cursor_width);
+  suggestion.place.setRight(x_in_line(*line, size) + suggestion.added_width +
+                            (in_line.isEmpty() ? cursor_width : plate_margin));
+  suggestion.plate = plate_of(suggestion);
+  return suggestion;
+}
+
+// With an edge wherever they are not in the row.
 void draw_plates(QPainter& painter, const Suggestion& suggestion) {
   const auto fill = [&painter](const QRectF& rect, QRgb color) {
     if (rect.isValid()) painter.fillRect(rect, QColor(color));
   };
-  const QRectF row = row_of(*suggestion.line);
-  const QRectF in_line = place_in_line(suggestion);
-  const QRectF beside(row.topRight(), in_line.bottomRight());
-  const QRectF plate = plate_of(suggestion);
-  const bool has_plate = plate.isValid();
+  const QRectF row = row_of(suggestion.line);
+  const QRectF beside(row.topRight(), suggestion.place.bottomRight());
+  const QRectF& plate = suggestion.plate;
   const double edge = 1 / std::min(1.0, painter.worldTransform().m11());
   fill(beside, plate_edge_color);
   fill(plate, plate_edge_color);
   fill(plate.adjusted(edge, edge, -edge, -edge), current_row_color);
-  fill(beside.adjusted(0, edge, -edge, has_plate ? edge : -edge), current_row_color);
-  fill(in_line & row, current_row_color);
-  if (!has_plate) return;
+  fill(beside.adjusted(0, edge, -edge, plate.isValid() ? edge : -edge), current_row_color);
+  fill(suggestion.place & row, current_row_color);
+  if (!plate.isValid()) return;
   QRectF open_edge = row & plate.adjusted(edge, -edge, -edge, 0);
   open_edge.moveTop(plate.top());
   open_edge.setHeight(edge);
@@ -141,34 +130,28 @@ void draw_plates(QPainter& painter, const Suggestion& suggestion) {
   }
 }
 
-void draw_in_line(QPainter& painter, const QRectF& exposed, const Suggestion& suggestion) {
-  const CodeLine& line = *suggestion.line;
-  const double x = x_in_line(line, suggestion.cursor);
-  CodePainter code(painter, exposed);
-  QRectF rest = place_in_line(suggestion);
-  rest.setLeft(x + width_of(suggestion.in_line));
+void draw_rest(QPainter& painter, CodePainter& code, const Suggestion& suggestion) {
+  if (suggestion.rest.isEmpty()) return;
+  const CodeLine& line = suggestion.line;
+  QRectF place = suggestion.place;
+  place.setLeft(suggestion.x + width_of(suggestion.in_line));
   painter.save();
-  painter.setClipRect(rest, Qt::IntersectClip);
-  code.add_code({line.left() + added_width(suggestion), line.top()}, line.text_find(),
+  painter.setClipRect(place, Qt::IntersectClip);
+  code.add_code({line.left() + suggestion.added_width, line.top()}, line.text_find(),
                 line.lexer_state());
   code.draw();
   painter.restore();
-  code.add_text({x, line.top()}, suggestion.in_line, muted_text_color);
-  code.draw();
 }
 
 // Where the lines would stand, over what stands there now.
-void draw_below(QPainter& painter, const QRectF& exposed, const Suggestion& suggestion) {
-  CodePainter code(painter, exposed);
-  const CodeLine& line = *suggestion.line;
-  QPointF place(left_of_file(column_below(line)), line.top() + line.h);
+void add_lines_below(CodePainter& code, const Suggestion& suggestion) {
+  QPointF place(suggestion.left_of_file, suggestion.line.top() + suggestion.line.h);
   for (const QString& text : suggestion.below) {
+    if (place.y() > code.reach().bottom()) break;
     const double height = CodeMetrics::of().size(text).height();
-    if (place.y() <= code.reach().bottom() && place.y() + height >= code.reach().top())
-      code.add_text(place, text, muted_text_color);
+    if (place.y() + height >= code.reach().top()) code.add_text(place, text, muted_text_color);
     place.ry() += height;
   }
-  code.draw();
 }
 
 // Right of the old lines that the new ones stand beside.
@@ -189,25 +172,26 @@ double left_of_new_lines(const CodeLine& line, qsizetype count) {
 
 double suggestion_width(const CanvasScene& scene, const CodeLine& line) {
   const auto suggestion = shown_suggestion(scene);
-  return suggestion && suggestion->line.get() == &line ? added_width(*suggestion) : 0;
+  return suggestion && &suggestion->line == &line ? suggestion->added_width : 0;
 }
 
 QList<SuggestedPart> parts_of_suggestion(const CanvasScene& scene) {
   const auto suggestion = shown_suggestion(scene);
   if (!suggestion) return {};
-  const QString rest = suggestion->line->text_find().sliced(suggestion->rest).toString();
-  QList<SuggestedPart> parts = {{place_in_line(*suggestion), {suggestion->in_line, rest}}};
-  if (suggestion->below.isEmpty()) return parts;
   constexpr QMarginsF shadow(0, 0, 0, std::size(shadow_opacities));
-  return parts << SuggestedPart{plate_of(*suggestion) + shadow, suggestion->below};
+  return {{suggestion->place, {suggestion->in_line, suggestion->rest}},
+          {suggestion->plate + shadow, suggestion->below}};
 }
 
 void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
   const auto suggestion = shown_suggestion(scene);
   if (!suggestion) return;
   draw_plates(painter, *suggestion);
-  draw_below(painter, exposed, *suggestion);
-  draw_in_line(painter, exposed, *suggestion);
+  CodePainter code(painter, exposed);
+  draw_rest(painter, code, *suggestion);
+  code.add_text({suggestion->x, suggestion->line.top()}, suggestion->in_line, muted_text_color);
+  add_lines_below(code, *suggestion);
+  code.draw();
 }
 
 void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
