@@ -57,19 +57,21 @@ Typist& typist() {
   return typist;
 }
 
-AddBenchmark key(const char* name, const QString& answer, double at_most = 1.3) {
+AddBenchmark key(const char* name, const QString& answer, double at_most, double at_most_ms = 0) {
   return AddBenchmark({.name = name,
                        .prepare = [answer] { typist().show(answer); },
                        .work = [] { typist().type(); },
                        .reference_name = "without",
                        .prepare_reference = [] { typist().hide(); },
                        .reference = [] { typist().type(); },
-                       .at_most = at_most});
+                       .at_most = at_most,
+                       .at_most_ms = at_most_ms});
 }
-const AddBenchmark goes_on = key("suggestion/key that goes on with it", "xyz" + further_lines);
-const AddBenchmark drops = key("suggestion/key that drops it", "yz" + further_lines);
+const AddBenchmark letter = key("suggestion/its next letter", "xyz" + further_lines, 1.3);
+// Without a screen, where two more rows are a good part of the work.
+const AddBenchmark other_letter = key("suggestion/another letter", "yz" + further_lines, 1.5);
 const AddBenchmark many_lines =
-    key("suggestion/10,000 lines", "xyz" + further_lines.repeated(5000), 0);
-const AddBenchmark long_line = key("suggestion/a line of 1 MB", QString(1'000'000, 'x'), 0);
+    key("suggestion/10,000 lines", "xyz" + further_lines.repeated(5000), 0, 2);
+const AddBenchmark long_line = key("suggestion/a line of 1 MB", QString(1'000'000, 'x'), 0, 2);
 
 }  // namespace

@@ -216,7 +216,7 @@ void CanvasScene::update(const QRectF& rect) {
   if (!rect.isNull()) return;
   for (QGraphicsView* view : views()) {
     view->viewport()->update();
-    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget();
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget(*this);
   }
 }
 

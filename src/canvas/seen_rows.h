@@ -19,7 +19,10 @@ class SeenRows {
   void forget(const CodeLine& line) {
     if (const auto row = seen_.find(&line); row != seen_.end()) row->look = 0;
   }
-  void forget() { visible_ = {}; }
+  void forget(const CanvasScene& scene) {
+    visible_ = {};
+    renew_suggestion(scene);
+  }
 
  private:
   struct Row {

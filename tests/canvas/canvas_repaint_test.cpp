@@ -5,15 +5,31 @@
 #include "base/files.h"
 #include "canvas/listening_canvas.h"
 #include "canvas/search/scene_search_bar.h"
+#include "canvas/suggestion_source.h"
 #include "python_files.h"
 #include "test_registry.h"
 
 namespace {
 
+// Its user gets suggestions.
+struct SuggestingCanvas : ListeningCanvas, SuggestionSource {
+  using ListeningCanvas::ListeningCanvas;
+  void suggest(const QString& answer) {
+    CanvasCodeLineItem* item = scene().item_in_edit();
+    if (!item) return;
+    scene().send_message_to_super_from_item(*item);
+    scene().suggestion().show_completion_of_supermaven(answer);
+  }
+
+ private:
+  bool wants_completion_requests() const override { return true; }
+  SuggestionSource& suggestion_source() override { return *this; }
+};
+
 // A user who clicks, scrolls, zooms and edits without a plan.
 class RandomUser {
  public:
-  RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
+  RandomUser(SuggestingCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
     switch (random_.bounded(18)) {
@@ -111,16 +127,13 @@ class RandomUser {
                        : scene.columns().show_as_single_column_group_for_poshouse();
   }
 
-  // It grows with the answer, is shortened by what is typed, and goes.
   void suggest() {
     static const QString answer =
         "x, 新)\n    x = [\n\t\ty for y in x\n    ]\nfor long_name in x: pass";
-    LineSuggestion& suggestion = canvas_.scene().suggestion();
-    if (suggestion.is_shown() && random_.bounded(2))
-      suggestion.hide();
+    if (canvas_.scene().suggestion().is_shown() && random_.bounded(2))
+      canvas_.scene().suggestion().hide();
     else
-      suggestion.show_completion_of_supermaven(
-          answer.sliced(0, random_.bounded(int(answer.size()))));
+      canvas_.suggest(answer.first(random_.bounded(int(answer.size()))));
   }
 
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
@@ -141,7 +154,7 @@ class RandomUser {
     canvas_.scene().changed_layer_lists_check_subitems_and_boundary();
   }
 
-  TestCanvas& canvas_;
+  SuggestingCanvas& canvas_;
   QRandomGenerator random_;
 };
 
@@ -186,7 +199,7 @@ class CanvasRepaintTest : public QObject {
     QVERIFY(text.has_value());
     const QString short_houses =
         QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5);
-    ListeningCanvas canvas(seed % 2 ? *text : short_houses);
+    SuggestingCanvas canvas(seed % 2 ? *text : short_houses);
     if (seed % 4 < 2) canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
@@ -212,9 +225,23 @@ class CanvasRepaintTest : public QObject {
     }
   }
 
+  void a_suggestion_leaves_nothing_behind_data() {
+    QTest::addColumn<QKeySequence>("key");
+    QTest::newRow("its next letter") << QKeySequence(Qt::Key_X);
+    QTest::newRow("another letter") << QKeySequence(Qt::Key_Y);
+    QTest::newRow("shorter line") << QKeySequence(Qt::Key_Backspace);
+    QTest::newRow("new line") << QKeySequence(Qt::Key_Return);
+    QTest::newRow("cursor in the line") << QKeySequence(Qt::Key_Left);
+    QTest::newRow("cursor in another line") << QKeySequence(Qt::Key_Down);
+    QTest::newRow("dropped") << QKeySequence(Qt::Key_Escape);
+    QTest::newRow("change below") << QKeySequence();
+  }
+
   void a_suggestion_leaves_nothing_behind() {
+    QFETCH(QKeySequence, key);
     QApplication::setCursorFlashTime(0);
-    TestCanvas canvas(QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5));
+    SuggestingCanvas canvas("def f(a):\n    b = a\n    return b\n\ndef g(a):\n    return a\n");
+    canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     SceneView other_view(nullptr);
@@ -222,26 +249,21 @@ class CanvasRepaintTest : public QObject {
     other_view.show();
     canvas.view().activateWindow();
     canvas.view().setFocus();
-    canvas.scene().edit().enter({canvas.line(7), 5});
-    const auto change_below = [&canvas] {
-      canvas.scene().document().set_text(canvas.line(8), "return [b, '''");
+    canvas.scene().edit().enter({canvas.line(2), 5});
+    canvas.suggest("xx = " + QString("long ").repeated(20) +
+                   "\n    y = 1\n\nfor z in x:\n    pass");
+    QVERIFY(canvas.scene().suggestion().is_shown());
+    const auto is_right = [&] {
+      return shows_whole_picture(canvas.view()) && shows_whole_picture(other_view);
+    };
+    QTRY_VERIFY(is_right());
+    if (key.isEmpty()) {
+      canvas.scene().document().set_text(canvas.line(3), "return [b, '''");
       canvas.scene().changed_layer_lists_check_subitems_and_boundary();
-    };
-    const auto press = [&canvas](int key) {
-      return [&canvas, key] { QTest::keyClick(&canvas.view(), Qt::Key(key)); };
-    };
-    const std::function<void()> steps[] = {
-        press(Qt::Key_X),         press(Qt::Key_X),    change_below,
-        press(Qt::Key_Backspace), press(Qt::Key_Left), press(Qt::Key_Return),
-        press(Qt::Key_Down),      press(Qt::Key_End),  press(Qt::Key_Escape)};
-    for (const std::function<void()>& step : steps) {
-      canvas.scene().suggestion().show_completion_of_supermaven(
-          "xx = " + QString("long ").repeated(20) + "\n    y = 1\n\nfor z in x:\n    pass");
-      QTRY_VERIFY(shows_whole_picture(canvas.view()));
-      step();
-      QTRY_VERIFY2(shows_whole_picture(canvas.view()) && shows_whole_picture(other_view),
-                   qPrintable(QString::number(&step - steps)));
+    } else {
+      QTest::keySequence(&canvas.view(), key);
     }
+    QTRY_VERIFY(is_right());
   }
 };
 

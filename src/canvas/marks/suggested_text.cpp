@@ -116,12 +116,12 @@ void draw_plates(QPainter& painter, const Suggestion& suggestion) {
   fill(beside, plate_edge_color);
   fill(plate, plate_edge_color);
   fill(plate.adjusted(edge, edge, -edge, -edge), current_row_color);
-  fill(beside.adjusted(0, edge, -edge, plate.isValid() ? edge : -edge), current_row_color);
+  fill(beside.adjusted(0, edge, -edge, plate.isValid() ? 2 * edge : -edge), current_row_color);
   fill(suggestion.place & row, current_row_color);
   if (!plate.isValid()) return;
   QRectF open_edge = row & plate.adjusted(edge, -edge, -edge, 0);
   open_edge.moveTop(plate.top());
-  open_edge.setHeight(edge);
+  open_edge.setHeight(2 * edge);
   fill(open_edge, current_row_color);
   QRectF shadow(plate.bottomLeft(), QSizeF(plate.width(), 1));
   for (const double opacity : shadow_opacities) {
