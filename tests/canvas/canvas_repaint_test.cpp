@@ -14,11 +14,11 @@ namespace {
 // Its user gets suggestions.
 struct SuggestingCanvas : ListeningCanvas, SuggestionSource {
   using ListeningCanvas::ListeningCanvas;
-  void suggest(const QString& answer) {
+  void suggest(const QString& text) {
     CanvasCodeLineItem* item = scene().item_in_edit();
     if (!item) return;
     scene().send_message_to_super_from_item(*item);
-    scene().suggestion().show_completion_of_supermaven(answer);
+    scene().suggestion().show_completion_of_supermaven(text);
   }
 
  private:
