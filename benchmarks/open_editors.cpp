@@ -24,8 +24,8 @@ void show_painted(QWidget& widget, QWidget& viewport) {
 }  // namespace
 
 std::unique_ptr<CanvasWidget> open_canvas(const QString& text, const QString& path,
-                                          WordHelpers* words) {
-  auto& host = *new QuietHost(nullptr, words);  // never deleted: some canvases stay
+                                          WordHelpers* words, SuggestionSource* agent) {
+  auto& host = *new QuietHost(nullptr, words, agent);  // never deleted: some canvases stay
   static const QTemporaryDir resources;
   host.state.up_res_path = resources.path();
   if (!path.isEmpty() && !write_file(path, text.toUtf8())) std::abort();

@@ -8,9 +8,11 @@
 // Editors in a window of their own, painted for the first time. Those that stay must never be
 // deleted: the application is gone before static objects are.
 
-// With a path the canvas writes there what is typed, and with `words` it offers them.
+// With a path the canvas writes there what is typed, with `words` it offers them, and
+// it asks the `agent` for suggestions.
 std::unique_ptr<CanvasWidget> open_canvas(const QString& text, const QString& path = {},
-                                          WordHelpers* words = nullptr);
+                                          WordHelpers* words = nullptr,
+                                          SuggestionSource* agent = nullptr);
 std::unique_ptr<QPlainTextEdit> open_text_edit(const QString& text);
 
 // Both take the same keys.

@@ -218,14 +218,14 @@ void CanvasScene::update(const QRectF& rect) {
   if (!rect.isNull()) return;
   for (QGraphicsView* view : views()) {
     view->viewport()->update();
-    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget();
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->seen_rows().forget(*this);
   }
 }
 
 void CanvasScene::update_changes() {
   suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
-  const bool has_wide_marks = suggestion().is_shown() || !compare().compare_lines.isEmpty() ||
+  const bool has_wide_marks = !compare().compare_lines.isEmpty() ||
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();
@@ -236,6 +236,12 @@ void CanvasScene::update_changes() {
     else
       view->viewport()->update();
   }
+}
+
+void CanvasScene::update_suggestion() {
+  parts_->marks.follow_labels();  // which stand behind it
+  for (QGraphicsView* view : views())
+    if (auto* scene_view = qobject_cast<SceneView*>(view)) scene_view->update_suggestion();
 }
 
 void CanvasScene::clear() {

@@ -118,6 +118,8 @@ class CanvasScene : public QGraphicsScene {
   // For edits and moves of the text cursor: paints only lines and houses that look otherwise than
   // before, or stand elsewhere.
   void update_changes();
+  // The same for a key press after which only the suggestion may look otherwise.
+  void update_suggestion();
 
   // For items and views, which don't know the parts: each of these belongs to one of them.
   void text_typed(CanvasCodeLineItem& item);

@@ -98,8 +98,15 @@ void SceneView::follow_lines() {
 }
 
 void SceneView::update_changes() {
+  update_suggestion();
   const QList<QRectF> places = seen_rows_.renew(*canvas_scene(), visible_scene_rect());
   if (transform().m11() < 1) return viewport()->update();  // names and numbers reach out of rows
+  update_places(places);
+}
+
+void SceneView::update_suggestion() { update_places(seen_rows_.renew_suggestion(*canvas_scene())); }
+
+void SceneView::update_places(const QList<QRectF>& places) {
   constexpr QMarginsF letters_beside(5, 3, 5, 3);
   for (const QRectF& place : places)
     viewport()->update(mapFromScene(place + letters_beside).boundingRect());

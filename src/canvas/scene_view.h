@@ -32,6 +32,7 @@ class SceneView : public QGraphicsView {
 
   // Paints anew what looks otherwise than at the last call.
   void update_changes();
+  void update_suggestion();  // nothing else
   SeenRows& seen_rows() { return seen_rows_; }
 
   QRectF visible_scene_rect() const;
@@ -60,6 +61,7 @@ class SceneView : public QGraphicsView {
   bool is_asked_to_move_ = false;
 
  private:
+  void update_places(const QList<QRectF>& places);
   void prepare_letters_after(std::chrono::milliseconds time);
   bool shows_completer() const;
   void hide_offered_words();

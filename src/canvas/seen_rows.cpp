@@ -15,6 +15,14 @@ QRectF different_part(const QRectF& old_place, const QRectF& place) {
   return part;
 }
 
+// The places of those that the others don't have.
+QList<QRectF> missing_parts(const QList<SuggestedPart>& parts, const QList<SuggestedPart>& others) {
+  QList<QRectF> places;
+  for (const SuggestedPart& part : parts)
+    if (!others.contains(part)) places += part.place;
+  return places;
+}
+
 }  // namespace
 
 QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
@@ -40,4 +48,10 @@ QList<QRectF> SeenRows::renew(CanvasScene& scene, const QRectF& visible) {
   for (const Row& gone : std::as_const(seen_)) different[gone.around] |= gone.place;
   seen_ = std::move(seen);
   return different.values();
+}
+
+QList<QRectF> SeenRows::renew_suggestion(const CanvasScene& scene) {
+  const QList<SuggestedPart> now = parts_of_suggestion(scene);
+  const QList<SuggestedPart> old = std::exchange(suggestion_, now);
+  return missing_parts(now, old) + missing_parts(old, now);
 }

@@ -4,20 +4,25 @@
 #include <QRectF>
 
 #include "canvas/document/canvas_boxes.h"
+#include "canvas/marks/suggested_text.h"
 
 class CanvasScene;
 
-// The lines and houses that a view has shown, and what stood there. It tells where something else
-// is to be painted now.
+// The lines and houses that a view has shown, and the suggestion over them. It tells where
+// something else is to be painted now.
 class SeenRows {
  public:
-  // Where the canvas differs from what it was at the last call.
+  // Where these differ from what they were at the last call.
   QList<QRectF> renew(CanvasScene& scene, const QRectF& visible);
+  QList<QRectF> renew_suggestion(const CanvasScene& scene);
   // It was painted in the meantime, or everything was.
   void forget(const CodeLine& line) {
     if (const auto row = seen_.find(&line); row != seen_.end()) row->look = 0;
   }
-  void forget() { visible_ = {}; }
+  void forget(const CanvasScene& scene) {
+    visible_ = {};
+    renew_suggestion(scene);
+  }
 
  private:
   struct Row {
@@ -30,4 +35,5 @@ class SeenRows {
 
   QRectF visible_;
   QHash<const Box*, Row> seen_;
+  QList<SuggestedPart> suggestion_;
 };

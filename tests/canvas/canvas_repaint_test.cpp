@@ -5,18 +5,34 @@
 #include "base/files.h"
 #include "canvas/listening_canvas.h"
 #include "canvas/search/scene_search_bar.h"
+#include "canvas/suggestion_source.h"
 #include "python_files.h"
 #include "test_registry.h"
 
 namespace {
 
+// Its user gets suggestions.
+struct SuggestingCanvas : ListeningCanvas, SuggestionSource {
+  using ListeningCanvas::ListeningCanvas;
+  void suggest(const QString& text) {
+    CanvasCodeLineItem* item = scene().item_in_edit();
+    if (!item) return;
+    scene().send_message_to_super_from_item(*item);
+    scene().suggestion().show_completion_of_supermaven(text);
+  }
+
+ private:
+  bool wants_completion_requests() const override { return true; }
+  SuggestionSource& suggestion_source() override { return *this; }
+};
+
 // A user who clicks, scrolls, zooms and edits without a plan.
 class RandomUser {
  public:
-  RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
+  RandomUser(SuggestingCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
-    switch (random_.bounded(17)) {
+    switch (random_.bounded(18)) {
       case 0: {
         SceneView& view = any_view();
         const QPoint place(random_.bounded(view.width()), random_.bounded(view.height()));
@@ -50,6 +66,9 @@ class RandomUser {
       case 8:
         canvas_.widget.search_bar().open_singal_scene_text_search();
         return "search";
+      case 9:
+        suggest();
+        return "suggest";
       default:
         return press_key();
     }
@@ -108,6 +127,15 @@ class RandomUser {
                        : scene.columns().show_as_single_column_group_for_poshouse();
   }
 
+  void suggest() {
+    static const QString answer =
+        "x, 新)\n    x = [\n\t\ty for y in x\n    ]\nfor long_name in x: pass";
+    if (canvas_.scene().suggestion().is_shown() && random_.bounded(2))
+      canvas_.scene().suggestion().hide();
+    else
+      canvas_.suggest(answer.first(random_.bounded(int(answer.size()))));
+  }
+
   void move(QScrollBar& bar) { bar.setValue(bar.value() + random_.bounded(-300, 300)); }
 
   void edit() {
@@ -126,7 +154,7 @@ class RandomUser {
     canvas_.scene().changed_layer_lists_check_subitems_and_boundary();
   }
 
-  TestCanvas& canvas_;
+  SuggestingCanvas& canvas_;
   QRandomGenerator random_;
 };
 
@@ -171,7 +199,7 @@ class CanvasRepaintTest : public QObject {
     QVERIFY(text.has_value());
     const QString short_houses =
         QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5);
-    ListeningCanvas canvas(seed % 2 ? *text : short_houses);
+    SuggestingCanvas canvas(seed % 2 ? *text : short_houses);
     if (seed % 4 < 2) canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
@@ -195,6 +223,47 @@ class CanvasRepaintTest : public QObject {
       // place.
       QVERIFY2(QTest::qWaitFor(is_right), qPrintable(done.join(", ")));
     }
+  }
+
+  void a_suggestion_leaves_nothing_behind_data() {
+    QTest::addColumn<QKeySequence>("key");
+    QTest::newRow("its next letter") << QKeySequence(Qt::Key_X);
+    QTest::newRow("another letter") << QKeySequence(Qt::Key_Y);
+    QTest::newRow("shorter line") << QKeySequence(Qt::Key_Backspace);
+    QTest::newRow("new line") << QKeySequence(Qt::Key_Return);
+    QTest::newRow("cursor in the line") << QKeySequence(Qt::Key_Left);
+    QTest::newRow("cursor in another line") << QKeySequence(Qt::Key_Down);
+    QTest::newRow("dropped") << QKeySequence(Qt::Key_Escape);
+    QTest::newRow("change below") << QKeySequence();
+  }
+
+  void a_suggestion_leaves_nothing_behind() {
+    QFETCH(QKeySequence, key);
+    QApplication::setCursorFlashTime(0);
+    SuggestingCanvas canvas("def f(a):\n    b = a\n    return b\n\ndef g(a):\n    return a\n");
+    canvas.numbers = VoiceInput::Numbered::Nothing;
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+    SceneView other_view(nullptr);
+    other_view.setScene(&canvas.scene());
+    other_view.show();
+    canvas.view().activateWindow();
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(2), 5});
+    canvas.suggest("xx = " + QString("long ").repeated(20) +
+                   "\n    y = 1\n\nfor z in x:\n    pass");
+    QVERIFY(canvas.scene().suggestion().is_shown());
+    const auto is_right = [&] {
+      return shows_whole_picture(canvas.view()) && shows_whole_picture(other_view);
+    };
+    QTRY_VERIFY(is_right());
+    if (key.isEmpty()) {
+      canvas.scene().document().set_text(canvas.line(3), "return [b, '''");
+      canvas.scene().changed_layer_lists_check_subitems_and_boundary();
+    } else {
+      QTest::keySequence(&canvas.view(), key);
+    }
+    QTRY_VERIFY(is_right());
   }
 };
 

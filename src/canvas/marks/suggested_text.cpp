@@ -5,6 +5,7 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/line_suggestion.h"
+#include "canvas/completion/repeated_end.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
@@ -15,6 +16,8 @@
 namespace {
 
 constexpr double plate_margin = 6;
+constexpr QRgb plate_edge_color = 0xff6a6e72;
+constexpr double shadow_opacities[] = {0.35, 0.23, 0.14, 0.07};  // from the plate down
 
 double width_of(QStringView text) { return CodeMetrics::of().x_of(text, text.size()); }
 
@@ -24,56 +27,131 @@ double width_of(const QStringList& texts) {
   return width;
 }
 
-const CanvasCodeLineItem* item_with_suggestion(const CanvasScene& scene) {
-  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
-  const bool is_shown =
-      item && scene.suggestion().is_shown() && is_on_canvas(item->line_belongto.lock());
-  return is_shown ? item : nullptr;
-}
+struct Suggestion {
+  const CodeLine& line;
+  QString in_line;
+  QString rest;  // what the line keeps behind it
+  QStringList below;
+  double x = 0;             // of the text cursor
+  double added_width = 0;   // by which the rest gives way
+  double left_of_file = 0;  // where lines without indentation begin
+  QRectF place = {};        // from the text cursor to the new end of the line, maybe off its sheet
+  QRectF plate = {};        // of the lines below, if there are any
+};
 
-QStringList lines_of_suggestion(const CanvasScene& scene) {
-  QString text = with_line_feeds(scene.suggestion().super_completion());
-  return text.replace('\t', "    ").split('\n');
-}
-
-// The text behind the cursor gives way to the suggestion.
-void draw_inside_line(QPainter& painter, const QRectF& exposed, const CodeLine& line, int cursor,
-                      const QString& suggestion) {
-  const QRectF row = row_of(line);
-  const double x = x_in_line(line, cursor);
-  const double width = width_of(suggestion);
-  CodePainter code(painter, exposed);
-  if (cursor < line.text_find().size() && width > 0) {
-    constexpr double cursor_width = 1;
-    QRectF behind(x + cursor_width, row.top(), line.right() + width - x, row.height());
-    painter.fillRect(behind, QColor(current_row_color));
-    behind.setLeft(x + width);
-    painter.save();
-    painter.setClipRect(behind, Qt::IntersectClip);
-    code.add_code({line.left() + width, line.top()}, line.text_find(), line.lexer_state());
-    code.draw();
-    painter.restore();
+// An answer can be endless: this is as much as a large screen has room for.
+QStringList first_lines(QStringView text) {
+  constexpr int most_lines = 100;
+  constexpr int longest = 1000;
+  QStringList lines;
+  for (const QStringView line : QStringTokenizer(
+           text.first(std::min<qsizetype>(text.size(), most_lines * longest)), u'\n')) {
+    if (lines.size() == most_lines) {
+      lines.last() += u'…';
+      break;
+    }
+    QString shown = first_characters(line, longest);
+    if (shown.size() < line.size()) shown += u'…';
+    lines += shown.replace('\t', "    ");
   }
-  code.add_text({x, line.top()}, suggestion, muted_text_color);
-  code.draw();
+  while (lines.size() > 1 && is_blank(lines.last())) lines.removeLast();
+  return lines;
 }
 
-// Where they would stand, over what stands there now.
-void draw_below_line(QPainter& painter, const QRectF& exposed, const CodeLine& line,
-                     const QStringList& suggestion) {
-  const QString shifted = remove_gongyou_space_before_lines(suggestion.join('\n'));
-  const double width = width_of(shifted.split('\n'));
-  const double indentation = width_of(suggestion) - width;
-  const double x = line.left() - line.indent() * CodeMetrics::of().advance();
-  const QRectF plate(x + indentation - plate_margin, row_of(line).bottom(),
-                     width + 2 * plate_margin, suggestion.size() * line.h);
-  painter.setPen(QColor(edge_color));
-  painter.setBrush(QColor(sheet_color));
-  painter.drawRect(plate);
-  CodePainter code(painter, exposed);
-  for (int i = 0; i < suggestion.size(); ++i)
-    code.add_text({x, line.top() + (i + 1) * line.h}, suggestion[i], muted_text_color);
+const LineColumn& column_below(const CodeLine& line) {
+  return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
+                                             : static_cast<LineColumn&>(*line.upitem());
+}
+
+// At least as wide as the rows that it hides, or half lines would stick out.
+QRectF plate_of(const Suggestion& suggestion) {
+  if (suggestion.below.isEmpty()) return {};
+  QRectF plate = row_of(*column_below(suggestion.line).list0().first());
+  const double left = width_of(gongyou_space_before_lines(suggestion.below)) - plate_margin;
+  const double right = width_of(suggestion.below) + plate_margin;
+  plate.setLeft(std::min(plate.left(), suggestion.left_of_file + left));
+  plate.setRight(
+      std::max({plate.right(), suggestion.left_of_file + right, suggestion.place.right()}));
+  plate.moveTop(suggestion.place.bottom());
+  double height = 0;
+  for (const QString& text : suggestion.below) height += CodeMetrics::of().size(text).height();
+  plate.setHeight(height);
+  return plate;
+}
+
+std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
+  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
+  const LinePtr line = item ? item->line_belongto.lock() : nullptr;
+  if (!scene.suggestion().is_shown() || !is_on_canvas(line)) return {};
+  constexpr double cursor_width = 1;
+  const int size = int(line->text_find().size());
+  const int cursor =
+      std::min(item->get_pos_of_self(line).second + item->textCursor().position(), size);
+  QStringList lines = first_lines(scene.suggestion().super_completion());
+  const QString in_line = lines.takeFirst();
+  const QString rest = kept_behind_suggestion(*line, cursor, in_line);
+  const LineColumn& column = column_below(*line);
+
+  Suggestion suggestion{*line, in_line, rest, lines, x_in_line(*line, cursor)};
+  const double end = suggestion.x + width_of(in_line);
+  suggestion.added_width = end - x_in_line(*line, size - int(rest.size()));
+  suggestion.left_of_file = column.left() - column.edge * CodeMetrics::of().advance();
+  suggestion.place = row_of(*line);
+  suggestion.place.setLeft(suggestion.x + cursor_width);
+  suggestion.place.setRight(x_in_line(*line, size) + suggestion.added_width +
+                            (in_line.isEmpty() ? cursor_width : plate_margin));
+  suggestion.plate = plate_of(suggestion);
+  return suggestion;
+}
+
+// With an edge wherever they are not in the row.
+void draw_plates(QPainter& painter, const Suggestion& suggestion) {
+  const auto fill = [&painter](const QRectF& rect, QRgb color) {
+    if (rect.isValid()) painter.fillRect(rect, QColor(color));
+  };
+  const QRectF row = row_of(suggestion.line);
+  const QRectF beside(row.topRight(), suggestion.place.bottomRight());
+  const QRectF& plate = suggestion.plate;
+  const double edge = 1 / std::min(1.0, painter.worldTransform().m11());
+  fill(beside, plate_edge_color);
+  fill(plate, plate_edge_color);
+  fill(plate.adjusted(edge, edge, -edge, -edge), current_row_color);
+  fill(beside.adjusted(0, edge, -edge, plate.isValid() ? 2 * edge : -edge), current_row_color);
+  fill(suggestion.place & row, current_row_color);
+  if (!plate.isValid()) return;
+  QRectF open_edge = row & plate.adjusted(edge, -edge, -edge, 0);
+  open_edge.moveTop(plate.top());
+  open_edge.setHeight(2 * edge);
+  fill(open_edge, current_row_color);
+  QRectF shadow(plate.bottomLeft(), QSizeF(plate.width(), 1));
+  for (const double opacity : shadow_opacities) {
+    painter.fillRect(shadow, QColor::fromRgbF(0, 0, 0, float(opacity)));
+    shadow.translate(0, 1);
+  }
+}
+
+void draw_rest(QPainter& painter, CodePainter& code, const Suggestion& suggestion) {
+  if (suggestion.rest.isEmpty()) return;
+  const CodeLine& line = suggestion.line;
+  QRectF place = suggestion.place;
+  place.setLeft(suggestion.x + width_of(suggestion.in_line));
+  painter.save();
+  painter.setClipRect(place, Qt::IntersectClip);
+  code.add_code({line.left() + suggestion.added_width, line.top()}, line.text_find(),
+                line.lexer_state());
   code.draw();
+  painter.restore();
+}
+
+// Where the lines would stand, over what stands there now.
+void add_lines_below(CodePainter& code, const Suggestion& suggestion) {
+  QPointF place(suggestion.left_of_file, suggestion.line.top() + suggestion.line.h);
+  for (const QString& text : suggestion.below) {
+    if (place.y() > code.reach().bottom()) break;
+    const double height = CodeMetrics::of().size(text).height();
+    if (place.y() + height >= code.reach().top()) code.add_text(place, text, muted_text_color);
+    place.ry() += height;
+  }
 }
 
 // Right of the old lines that the new ones stand beside.
@@ -93,20 +171,27 @@ double left_of_new_lines(const CodeLine& line, qsizetype count) {
 }  // namespace
 
 double suggestion_width(const CanvasScene& scene, const CodeLine& line) {
-  const CanvasCodeLineItem* item = item_with_suggestion(scene);
-  if (!item || item->line_belongto.lock().get() != &line) return 0;
-  return width_of(lines_of_suggestion(scene).first());
+  const auto suggestion = shown_suggestion(scene);
+  return suggestion && &suggestion->line == &line ? suggestion->added_width : 0;
+}
+
+QList<SuggestedPart> parts_of_suggestion(const CanvasScene& scene) {
+  const auto suggestion = shown_suggestion(scene);
+  if (!suggestion) return {};
+  constexpr QMarginsF shadow(0, 0, 0, std::size(shadow_opacities));
+  return {{suggestion->place, {suggestion->in_line, suggestion->rest}},
+          {suggestion->plate + shadow, suggestion->below}};
 }
 
 void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
-  const CanvasCodeLineItem* item = item_with_suggestion(scene);
-  if (!item) return;
-  const LinePtr line = item->line_belongto.lock();
-  const int cursor = item->get_pos_of_self().second + item->textCursor().position();
-  QStringList suggestion = lines_of_suggestion(scene);
-  draw_inside_line(painter, exposed, *line, cursor, suggestion.takeFirst());
-  while (!suggestion.isEmpty() && is_blank(suggestion.last())) suggestion.removeLast();
-  if (!suggestion.isEmpty()) draw_below_line(painter, exposed, *line, suggestion);
+  const auto suggestion = shown_suggestion(scene);
+  if (!suggestion) return;
+  draw_plates(painter, *suggestion);
+  CodePainter code(painter, exposed);
+  draw_rest(painter, code, *suggestion);
+  code.add_text({suggestion->x, suggestion->line.top()}, suggestion->in_line, muted_text_color);
+  add_lines_below(code, *suggestion);
+  code.draw();
 }
 
 void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
