@@ -381,7 +381,7 @@ bool CanvasScene::event(QEvent* event) {
                                       QEvent::GraphicsSceneMouseDoubleClick};
   if (std::ranges::find(marking, event->type()) != std::end(marking))
     parts_->highlighted_text.look_for_change();
-  if (parts_->suggestion.follow_cursor()) update_changes();
+  if (parts_->suggestion.follow_cursor()) update_suggestion();
   return is_done;
 }
 
