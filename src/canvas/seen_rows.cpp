@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/marks/scene_marks.h"
+#include "canvas/marks/suggested_text.h"
 
 namespace {
 

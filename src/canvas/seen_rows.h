@@ -4,9 +4,16 @@
 #include <QRectF>
 
 #include "canvas/document/canvas_boxes.h"
-#include "canvas/marks/suggested_text.h"
 
 class CanvasScene;
+
+// What is drawn of it within the line, and below.
+struct SuggestedPart {
+  QRectF place;
+  QStringList texts;
+
+  bool operator==(const SuggestedPart&) const = default;
+};
 
 // The lines and houses that a view has shown, and the suggestion over them. It tells where
 // something else is to be painted now.

@@ -8,6 +8,13 @@ namespace {
 
 using State = AgentCompletion::State;
 
+struct EditedCanvas : TestCanvas {
+  EditedCanvas() : TestCanvas("tide\n") {
+    widget.show();
+    scene().edit().enter({line(1), -1});
+  }
+};
+
 void ask(AgentCompletion& completion, TestCanvas& canvas, const QString& content) {
   completion.send_message_to_super({&canvas.scene(), content.size(), "/home/x/a.py", content});
 }
@@ -23,7 +30,7 @@ class AgentCompletionTest : public QObject {
  private slots:
   void sends_nothing_unless_the_user_wants_it() {
     const PlayedAgent agent;
-    TestCanvas canvas;
+    EditedCanvas canvas;
     AgentCompletion completion(canvas.host());
     QVERIFY(!completion.wants_completion_requests());
     ask(completion, canvas, "secret");
@@ -46,9 +53,9 @@ class AgentCompletionTest : public QObject {
 
   void only_the_canvas_that_asked_last_gets_an_answer() {
     const PlayedAgent agent("is slow");
-    TestCanvas first;
-    TestCanvas second;
-    auto closed = std::make_unique<TestCanvas>();
+    EditedCanvas first;
+    EditedCanvas second;
+    auto closed = std::make_unique<EditedCanvas>();
     AgentCompletion completion(first.host());
     completion.switch_on();
     ask(completion, first, "a");
@@ -69,7 +76,7 @@ class AgentCompletionTest : public QObject {
 
   void tells_when_the_agent_fails() {
     const PlayedAgent agent("leaves when asked");
-    TestCanvas canvas;
+    EditedCanvas canvas;
     AgentCompletion completion(canvas.host());
     completion.switch_on();
     ask(completion, canvas, "a");

@@ -3,7 +3,7 @@
 #include <QRectF>
 #include <QStringList>
 
-#include "canvas/document/canvas_boxes.h"
+#include "canvas/seen_rows.h"
 
 class CanvasScene;
 class QPainter;
@@ -12,13 +12,6 @@ class QPainter;
 // the cursor, and the new lines of the difference on show.
 
 void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& exposed);
-// What is drawn of it within the line, and below.
-struct SuggestedPart {
-  QRectF place;
-  QStringList texts;
-
-  bool operator==(const SuggestedPart&) const = default;
-};
 QList<SuggestedPart> parts_of_suggestion(const CanvasScene& scene);
 // By how much it lengthens the line.
 double suggestion_width(const CanvasScene& scene, const CodeLine& line);
