@@ -10,22 +10,17 @@
 
 namespace {
 
-// What an interpreter brings along.
-struct Installation {
-  QStringList folders;
-  QStringList built_in_modules;
-};
-
 // Isolated, so that no file of the current folder takes part, but with the user's own packages,
 // which come before the system's and are unknown to a virtual environment.
 constexpr const char* ask_installation = R"(
-import site, sys
+import importlib.machinery, site, sys
 if sys.prefix == sys.base_prefix:
     site.addsitedir(site.getusersitepackages())
 folders = sorted(sys.path, key=site.getsitepackages().__contains__)
-print(*folders, "", *sys.builtin_module_names, sep="\n"))";
+print(*folders, "", *sys.builtin_module_names, "", *importlib.machinery.EXTENSION_SUFFIXES,
+      sep="\n"))";
 
-std::optional<Installation> read_installation(const QString& interpreter) {
+std::optional<PythonInstallation> read_installation(const QString& interpreter) {
   QProcess python;
   python.start(interpreter, {"-I", "-X", "utf8", "-W", "ignore", "-c", ask_installation});
   python.closeWriteChannel();
@@ -33,19 +28,10 @@ std::optional<Installation> read_installation(const QString& interpreter) {
   if (!has_ended || python.exitStatus() != QProcess::NormalExit || python.exitCode() != 0)
     return std::nullopt;
   const QString answer = QString::fromUtf8(python.readAllStandardOutput());
-  return Installation{answer.section("\n\n", 0, 0).split('\n'),
-                      answer.section("\n\n", 1).split('\n', Qt::SkipEmptyParts)};
-}
-
-Installation installation() {
-  static std::mutex mutex;
-  static QHash<QString, Installation> known;
-  const QString interpreter = python_interpreter();
-  const std::scoped_lock lock(mutex);
-  if (const auto found = known.constFind(interpreter); found != known.cend()) return *found;
-  const std::optional<Installation> read = read_installation(interpreter);
-  if (read) known.insert(interpreter, *read);
-  return read.value_or(Installation());
+  const auto part = [&answer](int number) {
+    return answer.section("\n\n", number, number).split('\n', Qt::SkipEmptyParts);
+  };
+  return PythonInstallation{part(0), part(1), part(2)};
 }
 
 // A module, or a package with the folders that its own modules are in.
@@ -92,12 +78,23 @@ std::optional<QString> find_module_file(const QString& module, const QStringList
   if (module == "os.path") return find_module_file("posixpath", folders);
   const std::optional<QString> file = find_module_below(module, folders);
   if (file && !file->isEmpty()) return file;
-  const auto [installed_folders, built_in_modules] = installation();
-  if (built_in_modules.contains(module)) return QString();
-  return find_module_below(module, folders + installed_folders);
+  const PythonInstallation installation = python_installation();
+  if (installation.built_in_modules.contains(module)) return QString();
+  return find_module_below(module, folders + installation.folders);
 }
 
 }  // namespace
+
+PythonInstallation python_installation() {
+  static std::mutex mutex;
+  static QHash<QString, PythonInstallation> known;
+  const QString interpreter = python_interpreter();
+  const std::scoped_lock lock(mutex);
+  if (const auto found = known.constFind(interpreter); found != known.cend()) return *found;
+  const std::optional<PythonInstallation> read = read_installation(interpreter);
+  if (read) known.insert(interpreter, *read);
+  return read.value_or(PythonInstallation());
+}
 
 std::optional<QString> find_imported_file(const QString& module, int level,
                                           const QString& file_path, const QString& folder_path) {

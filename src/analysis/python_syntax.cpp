@@ -41,6 +41,15 @@ std::vector<Row> read_rows(const QByteArray& bytes) {
   return rows;
 }
 
+// In place of the number of a node.
+constexpr int whole_tree = -1;
+constexpr int only_error = -2;
+
+QByteArray source_of(QString text) {
+  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  return with_line_feeds(std::move(text)).toUtf8();
+}
+
 // The parts of what python_syntax_helper.py answers.
 struct Answer {
   QByteArray nodes;  // of a tree only
@@ -321,12 +330,18 @@ SyntaxNode::ValueType SyntaxNode::value_type() const {
 }
 
 Result<ParsedSource> parse_python(QString text) {
-  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
-  const QByteArray source = with_line_feeds(std::move(text)).toUtf8();
-  const Result<Answer> answer = PythonProcess::instance().ask(-1, source);
+  const QByteArray source = source_of(std::move(text));
+  const Result<Answer> answer = PythonProcess::instance().ask(whole_tree, source);
   if (!answer) return Error{answer.error()};
   if (const std::optional<SyntaxError> error = read_error(*answer)) return ParsedSource{{}, *error};
   return ParsedSource{SyntaxNode(std::make_shared<SyntaxNode::Tree>(source, *answer), 0), {}};
+}
+
+Result<std::optional<SyntaxError>> find_syntax_error(QString text) {
+  const Result<Answer> answer =
+      PythonProcess::instance().ask(only_error, source_of(std::move(text)));
+  if (!answer) return Error{answer.error()};
+  return read_error(*answer);
 }
 
 Result<QString> unparse(const SyntaxNode& node) {

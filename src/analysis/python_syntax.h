@@ -116,6 +116,10 @@ struct ParsedSource {
 // A byte-order mark at the beginning does not count.
 Result<ParsedSource> parse_python(QString text);
 
+// Why Python would not run the text; none when it would. Finds more than parse_python(), such as a
+// `return` outside a function, and is much quicker.
+Result<std::optional<SyntaxError>> find_syntax_error(QString text);
+
 // The source of a node, made anew from the tree in Python's own spacing and quoting.
 Result<QString> unparse(const SyntaxNode& node);
 

@@ -1,9 +1,10 @@
 """Reads Python source for the program that started this process.
 
 A question comes over standard input: the number of a node and the size of a text, then the text in
-UTF-8. With -1 for the node the answer is the text's whole syntax tree, otherwise the node's source,
-made anew. The names of Kind and Field in python_syntax.h stand in the arguments; their places there
-are the numbers that this script answers with.
+UTF-8. The answer is the node's source, made anew. With -1 for the node it is the text's whole syntax
+tree, and with -2 nothing but the reason why Python would not run the text, if there is one. The names
+of Kind and Field in python_syntax.h stand in the arguments; their places there are the numbers that
+this script answers with.
 """
 
 import ast
@@ -99,8 +100,11 @@ def serve():
         node, size = question.unpack(header)
         text = sys.stdin.buffer.read(size).decode()
         try:
-            if node < 0:
+            if node == -1:
                 answer_tree(text)
+            elif node == -2:
+                compile(text, "<source>", "exec", dont_inherit=True)
+                answer((), (), ())
             else:
                 answer((), (), [ast.unparse(nodes_of(text)[node])])
         except Exception as error:
