@@ -195,6 +195,7 @@ void CanvasScene::create_canvas_scene_content_from_py(const QString& text, bool 
   parts_->undo.begin_with(text);
   jiegou = false;
   if (build) tihuan_and_arr_whole_grid();
+  emit parts_->saving.text_changed();
 }
 
 void CanvasScene::tihuan_and_arr_whole_grid() {
