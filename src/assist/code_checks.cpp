@@ -22,10 +22,11 @@ CheckFindings parse_code(const QString& text) {
 }
 
 CheckFindings lint_code(const LintJob& job, const std::atomic<bool>& is_outdated) {
-  if (const Result<QString> program = find_pylint(); !program) return Error{program.error()};
+  const Result<QString> program = find_pylint();
+  if (!program) return Error{program.error()};
   const Result<std::optional<SyntaxError>> error = find_syntax_error(job.text);
   if (is_outdated || (error && *error)) return std::optional<QList<SyntaxTip>>();
-  const Result<QString> report = run_pylint(job, is_outdated);
+  const Result<QString> report = run_pylint(*program, job, is_outdated);
   if (!report) return Error{report.error()};
   QList<SyntaxTip> tips;
   for (const LintTip& tip : parse_lint_output(*report)) {
@@ -96,20 +97,19 @@ void CodeChecks::look(Check check) {
 }
 
 void CodeChecks::take(const Look& look, const Findings& findings) {
+  if (findings && !*findings) return;
+  looks_.removeIf([&look](const Look& old) {
+    return !old.scene || (old.scene == look.scene && old.check == look.check);
+  });
   const std::optional<UiText> old_missing = missing_check();
   if (findings) {
+    looks_ += look;
     missing_.remove(look.check);
   } else {
-    missing_[look.check] = findings.error();
     begun_.remove(look.check);  // it can work the next time
+    missing_[look.check] = findings.error();
   }
-  if (!findings || *findings) {
-    looks_.removeIf([&look](const Look& old) {
-      return !old.scene || (old.scene == look.scene && old.check == look.check);
-    });
-    if (findings) looks_ += look;
-    look.scene->syntax_tips().set_tips(look.check, findings ? **findings : QList<SyntaxTip>());
-  }
+  look.scene->syntax_tips().set_tips(look.check, findings ? **findings : QList<SyntaxTip>());
   if (missing_check() != old_missing) host_.tips_changed(*look.scene);
 }
 

@@ -29,7 +29,7 @@ class CodeChecks : public QObject {
 
  private:
   using Check = SyntaxTips::Check;
-  // No tips: the check leaves the text to another one.
+  // No list: what was found before still holds.
   using Findings = Result<std::optional<QList<SyntaxTip>>>;
   struct Look {
     QPointer<CanvasScene> scene;
@@ -41,7 +41,6 @@ class CodeChecks : public QObject {
   void leave_text();
   void look(Check check);
   void take(const Look& look, const Findings& findings);
-  void show_missing(Check check, const std::optional<UiText>& reason);
 
   CanvasHost& host_;
   QPointer<CanvasScene> scene_;

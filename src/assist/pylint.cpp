@@ -59,9 +59,8 @@ Result<QString> find_pylint() {
                        "只能找到语法错误：未安装 pylint。")};
 }
 
-Result<QString> run_pylint(const LintJob& job, const std::atomic<bool>& is_outdated) {
-  const Result<QString> program = find_pylint();
-  if (!program) return program;
+Result<QString> run_pylint(const QString& program, const LintJob& job,
+                           const std::atomic<bool>& is_outdated) {
   QProcess process;
   process.setWorkingDirectory(QDir::rootPath());
   process.setProcessEnvironment(pylint_environment());
@@ -69,13 +68,14 @@ Result<QString> run_pylint(const LintJob& job, const std::atomic<bool>& is_outda
     ::setsid();  // a group that can be ended as a whole
     [[maybe_unused]] const int priority = ::nice(10);
   });
-  process.start(*program,
+  process.start(program,
                 {"--rcfile=" + QProcess::nullDevice(), "--init-hook=" + hook_call(job.folder_path),
                  "--disable=C,R,I", "--msg-template=-:{line}:{column}: {msg_id} {msg}", "--score=n",
                  "--persistent=n", "--exit-zero", "--from-stdin", job.file_path});
   const QDeadlineTimer patience(pylint_patience);
   if (process.waitForStarted()) {
-    process.write(job.text.toUtf8());
+    const bool has_mark = job.text.startsWith(QChar::ByteOrderMark);
+    process.write(QStringView(job.text).sliced(has_mark ? 1 : 0).toUtf8());
     process.closeWriteChannel();
     while (!process.waitForFinished(50) && process.state() != QProcess::NotRunning) {
       if (!is_outdated && !patience.hasExpired()) continue;

@@ -11,9 +11,10 @@ struct LintJob {
   QString folder_path;  // of its project; can be empty
 };
 
-// What pylint calls errors and warnings, for parse_lint_output(). It runs no code of the project
-// and reads no settings. Waits for pylint, which ends as soon as `is_outdated`.
-Result<QString> run_pylint(const LintJob& job, const std::atomic<bool>& is_outdated);
-
 // An Error says that there is none.
 Result<QString> find_pylint();
+
+// What pylint calls errors and warnings, for parse_lint_output(). It runs no code of the project
+// and reads no settings. Waits for pylint, which ends as soon as `is_outdated`.
+Result<QString> run_pylint(const QString& program, const LintJob& job,
+                           const std::atomic<bool>& is_outdated);

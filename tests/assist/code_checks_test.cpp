@@ -122,9 +122,10 @@ class CodeChecksTest : public QObject {
 
   void pylint_finds_what_is_wrong_in_the_written_file() {
     const QString path = folder_->filePath("project/-a b: 1.py");
-    write(path,
-          "import os\r\n# 中文 \U0001F30A\r\nprint(undefined, '潮')\r\n\r\n\r\ndef f(a=[]):\r\n"
-          "    return a");
+    write(
+        path,
+        "\uFEFFimport os\r\n# 中文 \U0001F30A\r\nprint(undefined, '潮')\r\n\r\n\r\ndef f(a=[]):\r\n"
+        "    return a");
     CheckedCanvas canvas(path);
     CodeChecks checks(canvas.host());
     checks.follow(canvas.scene());
