@@ -7,7 +7,7 @@
 
 struct LintJob {
   QString file_path;
-  QString text;         // of the file
+  QString text;         // stands for what the file holds, so the report always fits it
   QString folder_path;  // of its project; can be empty
 };
 

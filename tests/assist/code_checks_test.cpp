@@ -118,6 +118,8 @@ class CodeChecksTest : public QObject {
     QCOMPARE(canvas.marks(), QString("1 old, 1 old"));
     canvas.set_line(1, "a = c");
     QTRY_COMPARE(canvas.marks(), QString());
+    canvas.scene().create_canvas_scene_content_from_py("(");  // read anew
+    QTRY_COMPARE(canvas.marks(), QString("1 '(' was never closed"));
   }
 
   void pylint_finds_what_is_wrong_in_the_written_file() {

@@ -67,7 +67,8 @@ class SceneSaving : public QObject {
   Result<> save_before_closing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
 
  signals:
-  // Within each key press that types something, and after every other edit.
+  // Within each key press that types something, after every other edit, and when the canvas gets
+  // another text.
   void text_changed();
   // The file holds what was handed over last.
   void file_written();
