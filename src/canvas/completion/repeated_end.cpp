@@ -15,28 +15,27 @@ bool has_signs_in_order(QStringView text, QStringView signs) {
 
 }  // namespace
 
-QString kept_behind_suggestion(const CodeLine& line, int cursor, const QString& suggestion) {
-  const QString text = line.text_find().toString();
-  const LexerState start = with_bracket(line.lexer_state());
-  return kept_behind(text.sliced(cursor), text.first(cursor), suggestion, start,
-                     line_shape(text, start).end);
-}
-
-QString kept_behind(const QString& behind, const QString& before, const QString& text,
-                    LexerState start, LexerState end) {
+std::optional<QString> rest_behind_suggestion(const CodeLine& line, int cursor,
+                                              const QStringList& suggestion) {
+  const QString old = line.text_find().toString();
+  const QString behind = old.sliced(cursor);
+  LexerState state = line.lexer_state();
+  ++state.brackets;  // or a ")" too much would not show
+  const LexerState end = line_shape(old, state).end;
+  QString last = old.first(cursor) + suggestion.first();
+  for (const QString& below : suggestion.sliced(1)) {
+    state = line_shape(last, state).end;
+    last = below;
+  }
   // The agent's ")" may close a bracket of its own.
   const auto ends_well = [&](const QString& rest) {
-    return line_shape(before + text + rest, start).end == end;
+    return line_shape(last + rest, state).end == end;
   };
-  for (qsizetype size = behind.size(); size > 0; --size) {
+  const QString text = suggestion.join('\n');
+  for (qsizetype size = behind.size(); size >= 0; --size) {
     const bool is_repeated = text.endsWith(QStringView(behind).first(size));
     if (is_repeated && ends_well(behind.sliced(size))) return behind.sliced(size);
   }
-  const bool is_within = has_signs_in_order(text, behind) && !ends_well(behind) && ends_well({});
-  return is_within ? QString() : behind;
-}
-
-LexerState with_bracket(LexerState state) {
-  ++state.brackets;
-  return state;
+  if (has_signs_in_order(text, behind) && ends_well({})) return QString();
+  return {};
 }

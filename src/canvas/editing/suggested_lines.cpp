@@ -48,33 +48,27 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
   Insertion result{lines_of_text(suggestion, before, behind, start)};
   QStringList& lines = result.lines;
 
-  QString rest = kept_behind_suggestion(line, cursor, lines.first());
   const LineShape first = line_shape(before + lines.first(), start);
   const HousePtr house = line.house();
   const bool has_body = house && get_end_lineno_of_house(*house) > line.codelineno_with_comment();
   result.is_block = has_body && !first.end.is_open() && !line_shape(old, start).end.is_open();
+  QString rest = rest_behind_suggestion(line, cursor, lines.first(1)).value_or(behind);
+  qsizetype place = 0;  // of the rest
   if (result.is_block) {
     const int indent = std::min(line.indent() + 4, house->list0().first()->indent());
     result.homeless = take_lines_outside(lines, indent);
     if (first.ends_with_colon && line_shape(rest, {}).has_code) rest.prepend('#');
-  }
-  lines.first().prepend(before);
-  if (lines.size() > 1 && !result.is_block) {
-    LexerState state = with_bracket(start);
-    const LexerState end = line_shape(old, state).end;
-    for (const QString& above : lines.first(lines.size() - 1)) state = line_shape(above, state).end;
-    const QString last_rest = kept_behind(behind, {}, lines.last(), state, end);
-    const bool ends_well = line_shape(lines.last() + last_rest, state).end == end;
-    // The first line has it already, and does not go on below.
-    const bool is_in_first = rest != behind && !(first.end.is_open() && ends_well);
-    if (!is_in_first) {
-      lines.last() += last_rest;
-      result.old_end = last_rest.size();
-      return result;
+  } else if (lines.size() > 1) {
+    const auto last_rest = rest_behind_suggestion(line, cursor, lines);
+    // The first line can have it already. Where the brackets go on, the last one may need it more.
+    if (rest == behind || (first.end.is_open() && last_rest)) {
+      rest = last_rest.value_or(behind);
+      place = lines.size() - 1;
     }
   }
-  lines.first() += rest;
-  if (lines.size() == 1) result.old_end = rest.size();
+  lines.first().prepend(before);
+  lines[place] += rest;
+  if (place == lines.size() - 1) result.old_end = rest.size();
   return result;
 }
 

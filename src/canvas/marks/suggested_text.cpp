@@ -89,7 +89,8 @@ std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
       std::min(item->get_pos_of_self(line).second + item->textCursor().position(), size);
   QStringList lines = first_lines(scene.suggestion().super_completion());
   const QString in_line = lines.takeFirst();
-  const QString rest = kept_behind_suggestion(*line, cursor, in_line);
+  const QString rest = rest_behind_suggestion(*line, cursor, {in_line})
+                           .value_or(line->text_find().sliced(cursor).toString());
   const LineColumn& column = column_below(*line);
 
   Suggestion suggestion{*line, in_line, rest, lines, x_in_line(*line, cursor)};

@@ -75,6 +75,8 @@ const struct {
     {"nor by one line", "foo(|)\n", "a, b)\nbar()", first_line, "foo(a, b)|\n"},
     {"nor above others", "foo(|)\n", "a, b)\nbar()", all_lines, "foo(a, b)\nbar()|\n"},
     {"nor on the last line", "foo(|)\n", "\n    a,\n)", all_lines, "foo(\n    a,\n)|\n"},
+    {"nor on several lines", "foo(g(|))\n", "1)\n)", all_lines, "foo(g(1)\n)|\n"},
+    {"nor above a blank line", "a = [|]\n", "1,\n     2]\n", all_lines, "a = [1,\n     2]\n|\n"},
     {"nor within a line", "foo(|)\n", "a, b) + 1", all_lines, "foo(a, b) + 1|\n"},
     {"a bracket of its own", "foo(|)\n", "bar()", all_lines, "foo(bar()|)\n"},
     {"a word that it has, too", "return |x\n", "max + ", all_lines, "return max + |x\n"},
