@@ -41,7 +41,6 @@ void AgentCompletion::close(QDeadlineTimer deadline) {
 void AgentCompletion::send_message_to_super(const CompletionRequest& request) {
   if (!wants_completion_requests() || !request.scene) return;
   scene_ = request.scene;
-  scene_->suggestion().clear_super_completion();
   client_.send({++id_for_super_, request.offset, request.path, request.content});
 }
 

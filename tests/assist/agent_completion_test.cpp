@@ -16,6 +16,7 @@ struct EditedCanvas : TestCanvas {
 };
 
 void ask(AgentCompletion& completion, TestCanvas& canvas, const QString& content) {
+  canvas.suggest({});  // nothing, but the canvas waits for an answer
   completion.send_message_to_super({&canvas.scene(), content.size(), "/home/x/a.py", content});
 }
 

@@ -5,31 +5,15 @@
 #include "base/files.h"
 #include "canvas/listening_canvas.h"
 #include "canvas/search/scene_search_bar.h"
-#include "canvas/suggestion_source.h"
 #include "python_files.h"
 #include "test_registry.h"
 
 namespace {
 
-// Its user gets suggestions.
-struct SuggestingCanvas : ListeningCanvas, SuggestionSource {
-  using ListeningCanvas::ListeningCanvas;
-  void suggest(const QString& text) {
-    CanvasCodeLineItem* item = scene().item_in_edit();
-    if (!item) return;
-    scene().send_message_to_super_from_item(*item);
-    scene().suggestion().show_completion_of_supermaven(text);
-  }
-
- private:
-  bool wants_completion_requests() const override { return true; }
-  SuggestionSource& suggestion_source() override { return *this; }
-};
-
 // A user who clicks, scrolls, zooms and edits without a plan.
 class RandomUser {
  public:
-  RandomUser(SuggestingCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
+  RandomUser(TestCanvas& canvas, quint32 seed) : canvas_(canvas), random_(seed) {}
 
   QString act() {
     switch (random_.bounded(18)) {
@@ -132,7 +116,7 @@ class RandomUser {
         "x, 新)\n    x = [\n\t\ty for y in x\n    ]\nfor long_name in x: pass";
     if (canvas_.scene().suggestion().is_shown() && random_.bounded(2))
       canvas_.scene().suggestion().hide();
-    else
+    else if (canvas_.scene().item_in_edit())
       canvas_.suggest(answer.first(random_.bounded(int(answer.size()))));
   }
 
@@ -154,7 +138,7 @@ class RandomUser {
     canvas_.scene().changed_layer_lists_check_subitems_and_boundary();
   }
 
-  SuggestingCanvas& canvas_;
+  TestCanvas& canvas_;
   QRandomGenerator random_;
 };
 
@@ -199,7 +183,7 @@ class CanvasRepaintTest : public QObject {
     QVERIFY(text.has_value());
     const QString short_houses =
         QString("def f(a):\n    b = a\n    return b\n\nx = f(1)\n").repeated(5);
-    SuggestingCanvas canvas(seed % 2 ? *text : short_houses);
+    ListeningCanvas canvas(seed % 2 ? *text : short_houses);
     if (seed % 4 < 2) canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.host().state.always_show_lineno = true;
     canvas.widget.show();
@@ -240,7 +224,7 @@ class CanvasRepaintTest : public QObject {
   void a_suggestion_leaves_nothing_behind() {
     QFETCH(QKeySequence, key);
     QApplication::setCursorFlashTime(0);
-    SuggestingCanvas canvas("def f(a):\n    b = a\n    return b\n\ndef g(a):\n    return a\n");
+    ListeningCanvas canvas("def f(a):\n    b = a\n    return b\n\ndef g(a):\n    return a\n");
     canvas.numbers = VoiceInput::Numbered::Nothing;
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));

@@ -267,11 +267,6 @@ void show_pictures(CanvasScene& scene) {
   scene.changed_layer_lists_check_subitems_and_boundary();
 }
 
-class AgentsCanvas : public TestCanvas, private SuggestionSource {
-  SuggestionSource& suggestion_source() override { return *this; }
-  bool wants_completion_requests() const override { return true; }
-};
-
 // A file that somebody works on. The steps of the user stand in `done`.
 struct UsedFile {
   UsedFile(const QString& path, const QString& text) : path_(path) {
@@ -348,7 +343,7 @@ struct UsedFile {
     return true;
   }
 
-  AgentsCanvas canvas;
+  TestCanvas canvas;
   QStringList done;
 
  private:

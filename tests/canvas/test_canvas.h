@@ -30,7 +30,7 @@
 #include "canvas/widgets/note_bar.h"
 
 // A canvas with a Python text, as the program shows it, but without a main window.
-class TestCanvas : private CanvasHost {
+class TestCanvas : private CanvasHost, protected SuggestionSource {
  public:
   explicit TestCanvas(const QString& text = {}) : widget(*this) {
     scene().create_canvas_scene_content_from_py(text);
@@ -43,6 +43,12 @@ class TestCanvas : private CanvasHost {
   CanvasHost& host() { return *this; }
   // Line `number` of the file; 0 is the canvas's name line.
   LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
+
+  // An answer of the completion agent, which is asked at the text cursor.
+  void suggest(const QString& text) {
+    scene().send_message_to_super_from_item(*scene().item_in_edit());
+    scene().suggestion().show_completion_of_supermaven(text);
+  }
 
   // What the user is to decide about the file.
   QString note() const {
@@ -76,6 +82,8 @@ class TestCanvas : private CanvasHost {
     listed_lines = lines;
   }
   void clear_all_button_widgets() override {}
+  SuggestionSource& suggestion_source() override { return *this; }
+  bool wants_completion_requests() const override { return true; }
 };
 
 // What goes wrong when all edits are taken back and made again, or nothing.

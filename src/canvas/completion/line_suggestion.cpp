@@ -89,9 +89,7 @@ void LineSuggestion::send_message_to_super_from_item(CanvasCodeLineItem& item) {
 }
 
 void LineSuggestion::show_completion_of_supermaven(const QString& answer) {
-  const CanvasCodeLineItem* item = scene_.item_in_edit();
-  if (!place_ && item) place_ = place_of(*item);  // without a question it is for here
-  if (!place_ || place_->line.expired()) return;
+  if (!place_) return;
   answer_ = with_line_feeds(QString::fromUtf8(answer.toUtf8()));  // no half of a character
   answer_.removeIf(is_control);
   // The line has its white space already.
@@ -118,7 +116,7 @@ void LineSuggestion::clear_super_completion() {
 }
 
 void LineSuggestion::drop() {
-  if (place_) place_ = Place();
+  place_.reset();
   typed_.clear();
   answer_.clear();
   super_completion_.clear();
@@ -138,15 +136,13 @@ std::optional<QString> LineSuggestion::typed_text() const {
 }
 
 bool LineSuggestion::follow_cursor() {
-  if (!place_ || place_->line.expired()) return false;
+  if (!place_) return false;
   const QString old = super_completion_;
   const std::optional<QString> typed = typed_text();
-  if (typed && answer_.startsWith(*typed)) {
+  // Who types faster than the agent can be beyond what has come.
+  if (typed && (answer_.startsWith(*typed) || typed->startsWith(answer_))) {
     typed_ = *typed;
-    super_completion_ = answer_.sliced(typed_.size());
-  } else if (typed && typed->startsWith(answer_)) {  // more of it may come
-    typed_ = *typed;
-    super_completion_.clear();
+    super_completion_ = answer_.mid(typed_.size());
   } else {
     drop();
   }

@@ -57,7 +57,7 @@ class LineSuggestion {
 
   CanvasScene& scene_;
   QTimer pause_;
-  std::optional<Place> place_;  // without a line when the user has left it
+  std::optional<Place> place_;  // none when the user has left it
   QString typed_;               // there since
   QString answer_;
   QString super_completion_;  // what is left of it

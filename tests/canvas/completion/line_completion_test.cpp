@@ -59,7 +59,7 @@ class LineCompletionTest : public QObject {
     WordCanvas canvas("pri\n");
     canvas.show_completions();
     QCOMPARE(canvas.words.offers, 1);
-    canvas.scene().suggestion().show_completion_of_supermaven("nt()");
+    canvas.suggest("nt()");
     QCOMPARE(canvas.words.offer, "hidden");
     canvas.show_completions();
     QCOMPARE(canvas.words.offers, 1);

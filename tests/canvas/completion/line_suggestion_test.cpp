@@ -11,7 +11,7 @@
 
 namespace {
 
-class AgentCanvas : public TestCanvas, private SuggestionSource, private VoiceInput {
+class AgentCanvas : public TestCanvas, private VoiceInput {
  public:
   // "|" in the text is the text cursor. Below the last line it is in the empty house there.
   explicit AgentCanvas(const QString& text) : TestCanvas(QString(text).remove('|')) {
@@ -48,7 +48,6 @@ class AgentCanvas : public TestCanvas, private SuggestionSource, private VoiceIn
   QString kept;  // in the voice field
 
  private:
-  SuggestionSource& suggestion_source() override { return *this; }
   bool wants_completion_requests() const override { return has_consent; }
   void send_message_to_super(const CompletionRequest& request) override { requests += request; }
   VoiceInput& voice_input() override { return *this; }

@@ -91,6 +91,7 @@ const Mark marks[] = {
      [](auto& scene, auto& line) {
        scene.edit().activeTextItem = scene.line_items().first_code_item(line);
        scene.edit().in_edit_text_item = scene.edit().activeTextItem;
+       scene.send_message_to_super_from_item(*scene.item_in_edit());
        scene.suggestion().show_completion_of_supermaven(" + 1");
      }},
     {"voice cursor", accent_color,

@@ -64,7 +64,7 @@ class SuggestedTextTest : public QObject {
         int(before.size() - before.lastIndexOf('\n') - 1 - line->white_space().size());
     if (line->house()) line = line->house()->name_line();
     canvas.scene().edit().enter({line, index});
-    canvas.scene().suggestion().show_completion_of_supermaven(suggestion);
+    canvas.suggest(suggestion);
     for (int i = 0; i <= suggestion.count('\n'); ++i) {
       LinePtr there = expected.line(number + i);
       if (there->house()) there = there->house()->name_line();
