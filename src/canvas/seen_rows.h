@@ -7,7 +7,7 @@
 
 class CanvasScene;
 
-// What is drawn of it within the line, and below.
+// What is drawn of a suggestion: one part within its line, one below.
 struct SuggestedPart {
   QRectF place;
   QStringList texts;

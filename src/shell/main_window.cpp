@@ -158,12 +158,10 @@ void MainWindow::load_words() {
   connect(&project_files_, &ProjectFiles::file_read, &voice_area_.project_words,
           &ProjectWords::count_words_in_file);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
-    if (const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
-      assist_area_.follow_canvas(*canvas->canvas_scene());
-  });
-  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
-    if (const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
-      canvas->canvas_scene()->words().collect_classfied_words_of_onefile_to_complete();
+    const CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
+    if (!canvas) return;
+    assist_area_.follow_canvas(*canvas->canvas_scene());
+    canvas->canvas_scene()->words().collect_classfied_words_of_onefile_to_complete();
   });
   const QString folder = canvas_services_.state.up_res_path + "/Plenwick_res";
   const auto load = [folder] { return load_all_word_lists(folder); };

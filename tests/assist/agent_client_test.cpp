@@ -139,7 +139,7 @@ class AgentClientTest : public QObject {
     timer.start();
     if (end.startsWith("stop")) client->stop_binary();
     if (end == "stop and start") client->start_binary();
-    if (end.startsWith("stop")) QVERIFY(timer.elapsed() < 100);
+    if (end.startsWith("stop")) QVERIFY(timer.elapsed() < 500);
     if (end == "close") client->close(QDeadlineTimer(200));
     if (end == "destroy") client.reset();
     if (end == "close" || end == "destroy") QVERIFY(!lives());

@@ -202,9 +202,7 @@ bool CanvasDocument::insert_lines(const QList<FileLines::Block>& blocks, HouseLi
   for (const auto& [wanted, lines] : blocks) {
     const int old_place = std::clamp(wanted - inserted, 0, int(lines_.list().size()));
     const LinePtr above = old_place > 0 ? lines_.list()[old_place - 1] : nullptr;
-    const HousePtr house = above ? above->house() : structure_house_;
-    const auto column =
-        house ? house->list0().first() : std::static_pointer_cast<LineColumn>(above->upitem());
+    const ColumnPtr column = above ? column_below(*above) : structure_house_->list0().first();
     arrivals.append({column, {old_place + inserted, lines}});
     inserted += int(lines.size());
   }

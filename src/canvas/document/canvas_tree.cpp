@@ -86,6 +86,11 @@ int get_end_lineno_of_house(const House& house) {
   return last ? last->codelineno_with_comment() : 0;
 }
 
+ColumnPtr column_below(const CodeLine& line) {
+  const HousePtr house = line.house();
+  return house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line.upitem());
+}
+
 LinePtr outermost_line(BoxPtr box, int direction) {
   while (box && !std::dynamic_pointer_cast<CodeLine>(box)) {
     int index = std::dynamic_pointer_cast<House>(box) ? -1 : 0;

@@ -25,6 +25,8 @@ QList<LinePtr> lines_in_file_order(const House& house);
 // The last line that the file has in a house; the header when there is none.
 LinePtr last_line_of(const House& house);
 int get_end_lineno_of_house(const House& house);
+// In which the next line of the file can stand: below a header that is in its house.
+ColumnPtr column_below(const CodeLine& line);
 
 // The first line that the canvas shows in a box, or with -1 the last one.
 LinePtr outermost_line(BoxPtr box, int direction);

@@ -18,8 +18,7 @@ bool HouseSorter::put_into_statement(LineRange changed) {
     if (!is_inside(line)) return false;
   const CodeLine& above = *lines_[changed.first - 1];
   const HousePtr house = above.house() ? above.house() : get_uphouse(above);
-  const ColumnPtr column =
-      above.house() ? house->list0().first() : std::static_pointer_cast<LineColumn>(above.upitem());
+  const ColumnPtr column = column_below(above);
   for (int line = changed.first; line < changed.end; ++line)
     if (get_uphouse(*lines_[line]) != house) moves_.move(lines_[line], column);
   return true;

@@ -301,11 +301,9 @@ void LineClipboard::paste_below(Paste& paste) {
 
   placer.inserted_lines = new_lines(sources.sliced(1));
   placer.copy_edited_lines = QList{line} + placer.inserted_lines;
-  const HousePtr house = line->house();
-  const auto column =
-      house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
-  place_lines(document, column, house ? 0 : column->index_of(*line) + 1, placer.inserted_lines,
-              indents.sliced(1), place);
+  const ColumnPtr column = column_below(*line);
+  place_lines(document, column, line->house() ? 0 : column->index_of(*line) + 1,
+              placer.inserted_lines, indents.sliced(1), place);
 }
 
 void LineClipboard::take_back_paste() {

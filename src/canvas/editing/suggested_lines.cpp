@@ -74,11 +74,9 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
 
 // Gives back the new lines.
 QList<LinePtr> put_in(CanvasDocument& document, const LinePtr& line, const Insertion& insertion) {
-  const HousePtr house = line->house();
-  const auto column =
-      house ? house->list0().first() : std::static_pointer_cast<LineColumn>(line->upitem());
+  const ColumnPtr column = column_below(*line);
   const bool is_in_file = line->place() >= 0;  // an empty house has a line that is not
-  const int index = house || !is_in_file ? 0 : column->index_of(*line) + 1;
+  const int index = line->house() || !is_in_file ? 0 : column->index_of(*line) + 1;
   const auto place = place_in_file(document, document.lines_above(column, index), column->indent());
 
   const QString white_space = white_space_for_text(document, *line);

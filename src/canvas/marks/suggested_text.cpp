@@ -58,7 +58,7 @@ QStringList first_lines(QStringView text) {
   return lines;
 }
 
-const LineColumn& column_below(const CodeLine& line) {
+const LineColumn& column_shown_below(const CodeLine& line) {
   return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
                                              : static_cast<LineColumn&>(*line.upitem());
 }
@@ -66,7 +66,7 @@ const LineColumn& column_below(const CodeLine& line) {
 // At least as wide as the rows that it hides, or half lines would stick out.
 QRectF plate_of(const Suggestion& suggestion) {
   if (suggestion.below.isEmpty()) return {};
-  QRectF plate = row_of(*column_below(suggestion.line).list0().first());
+  QRectF plate = row_of(*column_shown_below(suggestion.line).list0().first());
   const double left = width_of(gongyou_space_before_lines(suggestion.below)) - plate_margin;
   const double right = width_of(suggestion.below) + plate_margin;
   plate.setLeft(std::min(plate.left(), suggestion.left_of_file + left));
@@ -91,7 +91,7 @@ std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
   const QString in_line = lines.takeFirst();
   const QString rest = rest_behind_suggestion(*line, cursor, {in_line})
                            .value_or(line->text_find().sliced(cursor).toString());
-  const LineColumn& column = column_below(*line);
+  const LineColumn& column = column_shown_below(*line);
 
   Suggestion suggestion{*line, in_line, rest, lines, x_in_line(*line, cursor)};
   const double end = suggestion.x + width_of(in_line);
@@ -172,8 +172,10 @@ double left_of_new_lines(const CodeLine& line, qsizetype count) {
 }  // namespace
 
 double suggestion_width(const CanvasScene& scene, const CodeLine& line) {
+  const CanvasCodeLineItem* item = scene.edit().activeTextItem;
+  if (!item || item->line_belongto.lock().get() != &line) return 0;
   const auto suggestion = shown_suggestion(scene);
-  return suggestion && &suggestion->line == &line ? suggestion->added_width : 0;
+  return suggestion ? suggestion->added_width : 0;
 }
 
 QList<SuggestedPart> parts_of_suggestion(const CanvasScene& scene) {

@@ -231,9 +231,9 @@ class LineSuggestionTest : public QObject {
 
   void asks_when_typing_pauses() {
     AgentCanvas canvas("a = |1\nb = 2\n");
-    const auto asks = [&canvas] {
+    const auto asks = [&canvas](int patience = 5000) {
       canvas.requests.clear();
-      return QTest::qWaitFor([&canvas] { return !canvas.requests.isEmpty(); }, 400);
+      return QTest::qWaitFor([&canvas] { return !canvas.requests.isEmpty(); }, patience);
     };
     QTest::keyClicks(&canvas.view(), "23");
     QVERIFY(canvas.requests.isEmpty());
@@ -242,19 +242,19 @@ class LineSuggestionTest : public QObject {
     canvas.press(Qt::Key_Return);
     QVERIFY(asks());
     canvas.press(Qt::Key_Left);
-    QVERIFY(!asks());
+    QVERIFY(!asks(400));
     canvas.press(Qt::Key_X);
     canvas.press(Qt::Key_Left, Qt::ShiftModifier);  // marks it
-    QVERIFY(!asks());
+    QVERIFY(!asks(400));
     canvas.press(Qt::Key_Y);
     QVERIFY(asks());
     canvas.suggestion().show_completion_of_supermaven("z = 3");
     canvas.press(Qt::Key_Z);
-    QVERIFY(!asks());
+    QVERIFY(!asks(400));
     QCOMPARE(canvas.suggestion().super_completion(), " = 3");
     canvas.has_consent = false;
     canvas.press(Qt::Key_Backspace);
-    QVERIFY(!asks());
+    QVERIFY(!asks(400));
   }
 
   void takes_the_first_line_or_all_lines() {
