@@ -139,10 +139,12 @@ bool LineSuggestion::follow_cursor() {
   if (!place_) return false;
   const QString old = super_completion_;
   const std::optional<QString> typed = typed_text();
-  // Who types faster than the agent can be beyond what has come.
-  if (typed && (answer_.startsWith(*typed) || typed->startsWith(answer_))) {
+  if (typed && answer_.startsWith(*typed)) {
     typed_ = *typed;
-    super_completion_ = answer_.mid(typed_.size());
+    super_completion_ = answer_.sliced(typed_.size());
+  } else if (typed && typed->startsWith(answer_)) {  // more of it may come
+    typed_ = *typed;
+    super_completion_.clear();
   } else {
     drop();
   }
