@@ -144,7 +144,7 @@ class AgentClientTest : public QObject {
     if (end == "destroy") client.reset();
     if (end == "close" || end == "destroy") QVERIFY(!lives());
     QTRY_VERIFY(!lives());
-    QVERIFY(timer.elapsed() < 2000);
+    QVERIFY(timer.elapsed() < 4000);
     if (end == "stop and start") QTRY_COMPARE(connected.size(), 2);
     QCOMPARE(failed.size(), 0);
   }

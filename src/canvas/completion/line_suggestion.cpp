@@ -68,9 +68,6 @@ void LineSuggestion::send_message_to_super_from_item(CanvasCodeLineItem& item) {
   const int above = is_in_file ? line->place() : scene_.document().lines_above(column, 0);
 
   QString text;
-  qsizetype size = place->white_space.size() + line->source().size() + 1;
-  for (const LinePtr& other : lines) size += other->source().size() + 1;
-  text.reserve(size);
   add_lines(text, lines.first(above));
   text += place->white_space + place->before;
   const qsizetype cursor = text.size();
@@ -78,9 +75,7 @@ void LineSuggestion::send_message_to_super_from_item(CanvasCodeLineItem& item) {
   text += place->behind + u'\n';
   add_lines(text, lines.subspan(above + is_in_file));
   // Blanks at the end say nothing, but the cursor may stand behind them.
-  const auto is_space = [](QChar c) { return c.isSpace(); };
-  const auto end = std::find_if_not(text.crbegin(), text.crend(), is_space).base() - text.cbegin();
-  text.truncate(std::max<qsizetype>(end, cursor));
+  while (text.size() > cursor && text.back().isSpace()) text.chop(1);
 
   pause_.stop();
   source.send_message_to_super({&scene_, offset, scene_.pyfile_path, text});
