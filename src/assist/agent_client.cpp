@@ -11,7 +11,7 @@ namespace {
 
 using std::chrono_literals::operator""ms;
 
-// None for a machine that the agent is not made for.
+// Where the service keeps its agent; none for a machine that it is not made for.
 std::optional<QString> place_of_agent() {
   const QString system = detect_os_name();
   const QString processor = detect_cpu_arch();
@@ -22,15 +22,15 @@ std::optional<QString> place_of_agent() {
          (system == "windows" ? "/sm-agent.exe" : "/sm-agent");
 }
 
-Result<QString> executable_agent() {
-  const std::optional<QString> agent = find_sm_agent_binary();
-  if (agent && QFileInfo(*agent).isFile() && QFileInfo(*agent).isExecutable()) return *agent;
-  if (const std::optional<QString> place = place_of_agent())
-    return Error{ui_text("Supermaven not found. This program is missing or can't be run: %1",
-                         "未找到 Supermaven。此程序缺失或无法运行：%1")
-                     .arg(*place)};
-  return Error{ui_text("Supermaven not found. It does not exist for this kind of machine.",
-                       "未找到 Supermaven。它不支持这种电脑。")};
+Result<QString> find_sm_agent_binary() {
+  const std::optional<QString> place = place_of_agent();
+  if (!place)
+    return Error{ui_text("Supermaven not found. It does not exist for this kind of machine.",
+                         "未找到 Supermaven。它不支持这种电脑。")};
+  if (QFileInfo(*place).isFile() && QFileInfo(*place).isExecutable()) return *place;
+  return Error{ui_text("Supermaven not found. This program is missing or can't be run: %1",
+                       "未找到 Supermaven。此程序缺失或无法运行：%1")
+                   .arg(*place)};
 }
 
 QByteArray state_update(const CompletionAgentClient::Request& request) {
@@ -45,11 +45,6 @@ QByteArray state_update(const CompletionAgentClient::Request& request) {
 }
 
 }  // namespace
-
-std::optional<QString> find_sm_agent_binary() {
-  const std::optional<QString> place = place_of_agent();
-  return place && QFileInfo::exists(*place) ? place : std::nullopt;
-}
 
 CompletionAgentClient::CompletionAgentClient(QObject* parent, std::chrono::milliseconds patience)
     : QObject(parent) {
@@ -70,7 +65,7 @@ void CompletionAgentClient::start_binary() {
   stop_binary();
   connecting_.start();
   process_ = new QProcess(this);
-  in_background(process_, executable_agent,
+  in_background(process_, find_sm_agent_binary,
                 [this, process = process_](const Result<QString>& agent) {
                   if (process != process_) return;
                   agent ? greet(*agent) : fail(agent.error());

@@ -10,9 +10,6 @@
 
 class Json;
 
-// Where the service keeps its agent; none when it is not installed or not made for this machine.
-std::optional<QString> find_sm_agent_binary();
-
 // The conversation with the completion agent, a program that the user has installed: one line of
 // JSON for each message. It ends with the client.
 class CompletionAgentClient : public QObject {
