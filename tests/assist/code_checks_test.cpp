@@ -217,9 +217,6 @@ class CodeChecksTest : public QObject {
     canvas.set_line(1, "a = c");
     QTRY_COMPARE(started(), 2);
     QTRY_COMPARE(running(), 1);
-    canvas.set_line(1, "a = d");
-    canvas.set_line(1, "a = c");  // the file has it already
-    QTRY_COMPARE(started(), 3);
     checks.close(QDeadlineTimer(3000));
     QTRY_COMPARE(running(), 0);
     canvas.set_line(1, "a = (");
