@@ -152,7 +152,7 @@ void SceneSaving::write(const QString& text) {
 void SceneSaving::hand_over(const QString& text) {
   soon_.stop();
   const bool is_written = written_text_ == text && (file_->is_writing() || file_->finish_writing());
-  if (!is_written) file_->write(text);
+  is_written ? emit file_written() : file_->write(text);
   written_text_ = text;
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();
