@@ -30,6 +30,8 @@ CheckFindings lint_code(const LintJob& job, const std::atomic<bool>& is_outdated
   if (!report) return Error{report.error()};
   QList<SyntaxTip> tips;
   for (const LintTip& tip : parse_lint_output(*report)) {
+    // The user's Python may well read a module that pylint's can't.
+    if (tip.tip_type == "E0001" && tip.info.contains("Cannot import")) continue;
     if (tip.tip_type == "E0001")
       return Error{
           ui_text("Only syntax errors are found: pylint runs under another Python, which "

@@ -134,10 +134,11 @@ class CodeChecksTest : public QObject {
 
   void pylint_finds_what_is_wrong_in_the_written_file() {
     const QString path = folder_->filePath("project/-a b: 1.py");
+    write(folder_->filePath("project/broken.py"), "(");
     write(
         path,
-        "\uFEFFimport os\r\n# 中文 \U0001F30A\r\nprint(undefined, '潮')\r\n\r\n\r\ndef f(a=[]):\r\n"
-        "    return a");
+        "\uFEFFimport os\r\nimport broken  # 中文 \U0001F30A\r\nprint(undefined, '潮', broken)\r\n"
+        "\r\n\r\ndef f(a=[]):\r\n    return a");
     CheckedCanvas canvas(path);
     CodeChecks checks(canvas.host());
     checks.follow(canvas.scene());
