@@ -66,7 +66,9 @@ void CodeChecks::follow(CanvasScene& scene) {
     scene_ = &scene;
     connect(&scene.saving(), &SceneSaving::text_changed, this, [this] {
       leave_text();
-      looks_.removeIf([this](const Look& look) { return look.scene == scene_; });
+      looks_.removeIf([this](const Look& look) {  // other files can import this one
+        return look.scene == scene_ || look.check == Check::Pylint;
+      });
       written_pause_.stop();
       typing_pause_.start();
     });

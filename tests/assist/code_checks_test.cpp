@@ -116,6 +116,10 @@ class CodeChecksTest : public QObject {
     checks.follow(canvas.scene());
     QTest::qWait(1000);
     QCOMPARE(canvas.marks(), QString("1 old, 1 old"));
+    checks.follow(other.scene());
+    other.scene().create_canvas_scene_content_from_py("b = 1\n");  // maybe imported
+    checks.follow(canvas.scene());
+    QTRY_COMPARE(canvas.marks(), QString("1 old"));
     canvas.set_line(1, "a = c");
     QTRY_COMPARE(canvas.marks(), QString());
     canvas.scene().create_canvas_scene_content_from_py("(");  // read anew
