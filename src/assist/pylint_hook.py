@@ -47,10 +47,11 @@ try:
     # Folders without an __init__.py are packages, too, from which a file can import with dots.
     def find_package_names(path, *folders_of_pylint):
         names = find_module_names(path, *folders_of_pylint)
-        for folder in folders if len(names) == 1 else []:
-            longer = os.path.splitext(os.path.relpath(path, folder))[0].split(os.sep)
-            if all(map(str.isidentifier, longer)):
-                return longer
+        if len(names) == 1:
+            for folder in folders:
+                longer = os.path.splitext(os.path.relpath(path, folder))[0].split(os.sep)
+                if all(map(str.isidentifier, longer)):
+                    return longer
         return names
 
     def find_package_name(module, name, level):
