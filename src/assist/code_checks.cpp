@@ -30,11 +30,14 @@ CheckFindings lint_code(const LintJob& job, const std::atomic<bool>& is_outdated
   if (!report) return Error{report.error()};
   QList<SyntaxTip> tips;
   for (const LintTip& tip : parse_lint_output(*report)) {
-    if (tip.tip_type == "E0001")
+    if (tip.tip_type == "E0001") {
+      // The user's Python may well read a module that pylint's can't.
+      if (tip.info.contains("Cannot import")) continue;
       return Error{
           ui_text("Only syntax errors are found: pylint runs under another Python, which "
                   "can't read this file.",
                   "只能找到语法错误：pylint 使用的 Python 版本无法读取此文件。")};
+    }
     const bool is_error = tip.tip_type.startsWith('E') || tip.tip_type.startsWith('F');
     if (is_error || tip.tip_type.startsWith('W'))
       tips += SyntaxTip{tip.line_number, is_error, tip.info.sliced(tip.tip_type.size()).trimmed(),
@@ -64,7 +67,9 @@ void CodeChecks::follow(CanvasScene& scene) {
     scene_ = &scene;
     connect(&scene.saving(), &SceneSaving::text_changed, this, [this] {
       leave_text();
-      looks_.removeIf([this](const Look& look) { return look.scene == scene_; });
+      looks_.removeIf([this](const Look& look) {  // other files can import this one
+        return look.scene == scene_ || look.check == Check::Pylint;
+      });
       written_pause_.stop();
       typing_pause_.start();
     });

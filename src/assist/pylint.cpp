@@ -25,6 +25,7 @@ namespace {
 using std::chrono_literals::operator""s;
 
 constexpr auto pylint_patience = 90s;  // 10,000 lines take 5 seconds, more on a busy computer
+constexpr qint64 longest_report = 10'000'000;  // 3,000 messages take 150,000 bytes
 
 // As a Python expression. JSON writes texts and lists like Python.
 QString hook_call(const QString& folder_path) {
@@ -78,14 +79,15 @@ Result<QString> run_pylint(const QString& program, const LintJob& job,
     process.write(QStringView(job.text).sliced(has_mark ? 1 : 0).toUtf8());
     process.closeWriteChannel();
     while (!process.waitForFinished(50) && process.state() != QProcess::NotRunning) {
-      if (!is_outdated && !patience.hasExpired()) continue;
+      const bool is_endless = patience.hasExpired() || process.bytesAvailable() > longest_report;
+      if (!is_outdated && !is_endless) continue;
       ::kill(-pid_t(process.processId()), SIGKILL);
       process.waitForFinished();
       return Error{ui_text("Only syntax errors are found: pylint does not come to an end.",
                            "只能找到语法错误：pylint 一直没有结束。")};
     }
     if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0)
-      return QString::fromUtf8(process.readAllStandardOutput());
+      return QString::fromUtf8(process.read(longest_report));
   }
   const QString message = QString::fromUtf8(process.readAllStandardError()).trimmed();
   return Error{ui_text("Only syntax errors are found: pylint fails. %1",

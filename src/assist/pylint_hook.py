@@ -37,8 +37,32 @@ class OwnModules(PathFinder):
 sys.meta_path[sys.meta_path.index(PathFinder)] = OwnModules
 sys.path += folders
 
-# Compiled modules of another Python are found, too, and have whatever name is asked for.
 try:
+    from astroid import modutils
+    from astroid.nodes import Module
+
+    find_module_names = modutils.modpath_from_file
+    find_absolute_name = Module.relative_to_absolute_name
+
+    # Folders without an __init__.py are packages, too, from which a file can import with dots.
+    def find_package_names(path, *folders_of_pylint):
+        names = find_module_names(path, *folders_of_pylint)
+        if len(names) == 1:
+            for folder in folders:
+                longer = os.path.splitext(os.path.relpath(path, folder))[0].split(os.sep)
+                if all(map(str.isidentifier, longer)):
+                    return longer
+        return names
+
+    def find_package_name(module, name, level):
+        if name or not level or module.package or module.name.count(".") < level:
+            return find_absolute_name(module, name, level)
+        return module.name.rsplit(".", level)[0]  # for `from . import name`
+
+    modutils.modpath_from_file = find_package_names
+    Module.relative_to_absolute_name = find_package_name
+
+    # Compiled modules of another Python are found, too, and have whatever name is asked for.
     from astroid.interpreter._import.spec import ImportlibFinder, ModuleType
     from astroid.manager import AstroidManager
     from astroid.nodes import Unknown

@@ -116,18 +116,33 @@ class CodeChecksTest : public QObject {
     checks.follow(canvas.scene());
     QTest::qWait(1000);
     QCOMPARE(canvas.marks(), QString("1 old, 1 old"));
+    checks.follow(other.scene());
+    other.scene().create_canvas_scene_content_from_py("b = 1\n");  // maybe imported
+    checks.follow(canvas.scene());
+    QTRY_COMPARE(canvas.marks(), QString("1 old"));
     canvas.set_line(1, "a = c");
     QTRY_COMPARE(canvas.marks(), QString());
     canvas.scene().create_canvas_scene_content_from_py("(");  // read anew
     QTRY_COMPARE(canvas.marks(), QString("1 '(' was never closed"));
   }
 
+  void a_text_that_the_file_has_already_is_looked_at() {
+    const ChangedVariable path("PATH", pylint("cat > /dev/null; echo '-:1:4: E0602 Undefined'"));
+    CheckedCanvas canvas(path_);
+    CodeChecks checks(canvas.host());
+    checks.follow(canvas.scene());
+    canvas.set_line(1, "a = c");
+    canvas.scene().undo().undo();
+    QTRY_COMPARE(canvas.marks(), QString("1 E0602"));
+  }
+
   void pylint_finds_what_is_wrong_in_the_written_file() {
     const QString path = folder_->filePath("project/-a b: 1.py");
+    write(folder_->filePath("project/broken.py"), "(");
     write(
         path,
-        "\uFEFFimport os\r\n# 中文 \U0001F30A\r\nprint(undefined, '潮')\r\n\r\n\r\ndef f(a=[]):\r\n"
-        "    return a");
+        "\uFEFFimport os\r\nimport broken  # 中文 \U0001F30A\r\nprint(undefined, '潮', broken)\r\n"
+        "\r\n\r\ndef f(a=[]):\r\n    return a");
     CheckedCanvas canvas(path);
     CodeChecks checks(canvas.host());
     checks.follow(canvas.scene());
@@ -153,15 +168,18 @@ class CodeChecksTest : public QObject {
     write(project + "/pyproject.toml",
           "[tool.pylint.main]\ninit-hook = \"" + leave_trace + "\"\nload-plugins = [\"plugin\"]\n");
     // The last three would hide modules that pylint needs while it reads the file.
-    for (const char* name : {"plugin", "sitecustomize", "usercustomize", "json", "pylint/__init__",
-                             "astroid/__init__", "sub/base64", "sub/ssl", "sub/contextvars"})
+    for (const char* name :
+         {"plugin", "sitecustomize", "usercustomize", "json", "pylint/__init__", "astroid/__init__",
+          "sub/near", "sub/base64", "sub/ssl", "sub/contextvars"})
       write(project + '/' + name + ".py", leave_trace + "\nOWN = 1\n");
     write(project + "/parts/inner.py", "OWN = 1\n");
     write(project + "/built.cpython-399-x86_64-linux-gnu.so", "");
     write(project + "/sub/file.py",
           "import _asyncio\nfrom base64 import OWN\nfrom plugin import OWN as OWN2\n"
           "from parts.inner import OWN as OWN3\nfrom built import OWN as OWN4\n"
-          "import missing_module\nprint(_asyncio, OWN, OWN2, OWN3, OWN4, missing_module)\n");
+          "from . import near\nfrom .near import OWN as OWN5\n"
+          "import missing_module\n"
+          "print(_asyncio, OWN, OWN2, OWN3, OWN4, near, OWN5, missing_module)\n");
     // A later Python.
     write_program(folder_->filePath("python3"),
                   "[ \"$2\" = -X ] || exec /usr/bin/python3 \"$@\"\n"
@@ -178,7 +196,7 @@ class CodeChecksTest : public QObject {
     canvas.host().state.folder_path = project;
     CodeChecks checks(canvas.host());
     checks.follow(canvas.scene());
-    QTRY_COMPARE_WITH_TIMEOUT(canvas.marks(), QString("6 E0401"), pylint_time);
+    QTRY_COMPARE_WITH_TIMEOUT(canvas.marks(), QString("8 E0401"), pylint_time);
     QCOMPARE(read_file(trace).value_or("nothing"), "nothing");
   }
 
@@ -193,6 +211,9 @@ class CodeChecksTest : public QObject {
     qputenv("PATH", pylint("echo Traceback >&2; echo 'No module named astroid' >&2; exit 1"));
     checks.follow(canvas.scene());
     QTRY_COMPARE(missing(), "Only syntax errors are found: pylint fails. No module named astroid");
+    pylint("exec yes");
+    checks.follow(canvas.scene());
+    QTRY_COMPARE(missing(), "Only syntax errors are found: pylint does not come to an end.");
     pylint("cat > /dev/null; echo '-:1:4: E0602 Undefined variable'; echo '-:1:4: C0103 Name'");
     checks.follow(canvas.scene());
     QTRY_COMPARE(canvas.marks(), QString("1 E0602"));

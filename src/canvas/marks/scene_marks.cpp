@@ -298,6 +298,7 @@ void SceneMarks::draw_highlighted(QPainter& painter, const QRectF& exposed) {
                       palette.color(QPalette::HighlightedText).rgb());
       }
       painter.fillRect(ground, color);
+      draw_underline(painter, *line);
     }
   }
   painter.save();

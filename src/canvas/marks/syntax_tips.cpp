@@ -63,10 +63,7 @@ QList<SyntaxTips::Found> SyntaxTips::found() const {
 void SyntaxTips::tell_change() {
   tip_info_lines.clear();
   err_info_lines.clear();
-  for (const auto& [line, tip] : found()) {
-    QList<LinePtr>& lines = tip.is_error ? err_info_lines : tip_info_lines;
-    if (lines.isEmpty() || lines.last() != line) lines += line;
-  }
+  for (const auto& [line, tip] : found()) (tip.is_error ? err_info_lines : tip_info_lines) += line;
   scene_.update();
   for (QGraphicsView* view : scene_.views())
     if (auto* canvas_view = qobject_cast<CanvasView*>(view)) canvas_view->update_tips_label();
@@ -98,8 +95,15 @@ bool SyntaxTips::show_tip(QGraphicsSceneHelpEvent& event) const {
   return true;
 }
 
-QString tool_tip_text(const QStringList& sentences) {
-  return "<div style='white-space:pre'>" + sentences.join('\n').toHtmlEscaped() + "</div>";
+QString tool_tip_text(QStringList sentences) {
+  constexpr int most = 20;
+  if (sentences.size() > most) sentences = sentences.first(most) + QStringList("…");
+  constexpr int longest = 400;  // some name all that a module has
+  constexpr int end = 100;
+  for (QString& sentence : sentences)
+    if (sentence.size() > longest)
+      sentence = sentence.first(longest - end) + " … " + sentence.last(end);
+  return "<div style='white-space:pre-wrap'>" + sentences.join('\n').toHtmlEscaped() + "</div>";
 }
 
 void draw_tip_mark(QPainter& painter, const QLineF& place, double width, bool is_error) {

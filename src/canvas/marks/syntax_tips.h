@@ -38,6 +38,7 @@ class SyntaxTips {
     bool operator==(const Found&) const = default;
   };
   QList<Found> found() const;
+  // A line as often as something is found there.
   QList<LinePtr> tip_info_lines;
   QList<LinePtr> err_info_lines;
 
@@ -58,7 +59,7 @@ class SyntaxTips {
   std::array<QList<Found>, 2> found_;
 };
 
-// One below another. What they quote from a file may look like HTML.
-QString tool_tip_text(const QStringList& sentences);
+// One below another, as much as fits on a screen. What they quote from a file may look like HTML.
+QString tool_tip_text(QStringList sentences);
 // The mark of a line with a tip or an error: dashes, or a solid line.
 void draw_tip_mark(QPainter& painter, const QLineF& place, double width, bool is_error);

@@ -126,6 +126,20 @@ class SceneMarksTest : public QObject {
     }
   }
 
+  void errors_show_in_marked_text() {
+    TestCanvas canvas(code);
+    const LinePtr line = canvas.line(3);
+    record_of(*line).err_info = {"wrong"};
+    const auto end_of_row = [&] {
+      const QRectF row = row_of(*line);
+      return picture_of(canvas.scene(), {line->left() + 2, row.bottom() - 2, 10, 2});
+    };
+    const QImage unmarked = end_of_row();
+    canvas.scene().highlighted_text().mark({line, 0}, {line, 4});
+    QVERIFY(has_color(end_of_row(), danger_color));
+    QCOMPARE(end_of_row(), unmarked);
+  }
+
   void a_part_is_painted_like_the_whole() {
     TestCanvas canvas(code);
     CanvasScene& scene = canvas.scene();

@@ -65,8 +65,8 @@ class SyntaxTipsTest : public QObject {
     canvas.tips().set_tips(Pylint, {{3, false, "late"}, {1, true, "early"}, {1, true, "again"}});
     canvas.tips().set_tips(Parser, {{3, true, "broken"}});
     QCOMPARE(canvas.found(), "1!early|1!again|3!broken|3 late");
-    QCOMPARE(canvas.marked(), "3 ! 1 3");
-    QCOMPARE(canvas.count(), "tips: 1, err: 2");
+    QCOMPARE(canvas.marked(), "3 ! 1 1 3");
+    QCOMPARE(canvas.count(), "tips: 1, err: 3");
     canvas.tips().set_tips(Pylint, {{2, false, "other"}});
     QCOMPARE(canvas.found(), "2 other|3!broken");
     canvas.tips().set_tips(Parser, {});
@@ -140,6 +140,9 @@ class SyntaxTipsTest : public QObject {
     QCOMPARE(text_over(canvas.line(2)->house()->name_line()),
              "Missing docstring\nLines in this file that use it: 1");
     QCOMPARE(text_over(canvas.line(4)), "");
+    canvas.tips().set_tips(Pylint, QList<SyntaxTip>(100, {4, false, QString(9999, 'x'), "W0614"}));
+    QVERIFY(text_over(canvas.line(4)).contains("x (W0614)\n"));
+    QVERIFY(QToolTip::text().size() < 10'000);
   }
 
   void both_lines_of_a_header_tell_it() {
