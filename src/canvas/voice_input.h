@@ -25,8 +25,8 @@ class VoiceInput {
   // Takes marked text or the current line into the voice field, as its whole text or, without
   // `clean`, at its cursor.
   virtual void chuli_bianji_command(bool /*clean*/ = true) {}
-  // Puts other text there, for which no place was found in the file.
-  virtual void keep_text(const QString& /*text*/) {}
+  // Puts other text there, which can go behind the function with this header.
+  virtual void keep_text(const QString& /*text*/, const LinePtr& /*header*/) {}
   // The line that is edited in the field ("bianji" is to edit); none when there is none any more.
   virtual LinePtr bianji_line() const { return nullptr; }
 };
