@@ -245,7 +245,7 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
   return {};
 }
 
-void VoiceCommit::keep_text(const QString& text, const LinePtr& header) {
+void VoiceCommit::keep_text(const QString& text, const FoundLine& header) {
   header_of_kept_ = header;
   bianji_line_.reset();
   is_marked_text_ = false;
@@ -257,8 +257,12 @@ void VoiceCommit::keep_text(const QString& text, const LinePtr& header) {
 Result<> VoiceCommit::chuli_tihuan_command() {
   const VoiceLineEdit& field = window_.zimu_input_edit();
   QString text = field.toPlainText();
-  const LinePtr header = std::exchange(header_of_kept_, {}).lock();
-  if (header && !is_blank(text)) return insert_beside(header, 2);
+  if (const auto header = std::exchange(header_of_kept_, {}); header && !is_blank(text)) {
+    const Result<LinePtr> line = line_on_canvas(*header);
+    if (!line) return Error{line.error()};
+    take_keys(*header->scene);
+    return insert_beside(*line, 2);
+  }
   // Who has taken back that a line was fetched does not want it to be emptied.
   if (is_blank(text) && (!bianji_line_ || field.can_redo())) return no_text();
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
@@ -327,17 +331,15 @@ LinePtr VoiceCommit::bianji_line() const {
 }
 
 QString VoiceCommit::place_of_text() const {
-  std::optional<FoundLine> place = bianji_line_;
+  std::optional<FoundLine> place = header_of_kept_ ? header_of_kept_ : bianji_line_;
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
-  const LinePtr header = header_of_kept_.lock();
   if (!place && scene) {
     const auto& cursor = scene->edit().now_cursor_info;
-    const LinePtr current = scene->posline || !cursor ? scene->posline : cursor->line;
-    place = found_line(*scene, header ? header : current);
+    place = found_line(*scene, scene->posline || !cursor ? scene->posline : cursor->line);
   }
   const LinePtr line = place ? line_on_canvas(*place).value_or(nullptr) : nullptr;
   if (!can_be_edited(line)) return {};
-  const HousePtr house = header ? header->house() : nullptr;
+  const HousePtr house = header_of_kept_ ? line->house() : nullptr;
   const int number =
       house ? get_end_lineno_of_house(*house) + 1 : line_in_file(line)->codelineno_with_comment();
   return "→ " + place->title + ' ' + QString::number(number);

@@ -16,7 +16,7 @@ class VoiceCommit {
   // field or, without `clean`, at its cursor.
   Result<> chuli_bianji_command(bool clean = true);
   // Fills the field with text that is new to the file. The user goes on where he is.
-  void keep_text(const QString& text, const LinePtr& header);
+  void keep_text(const QString& text, const FoundLine& header);
   // "Tihuan" is to replace: the text of the field takes the place of what was fetched, else of the
   // current line. Text that was kept replaces nothing: it goes behind its function.
   Result<> chuli_tihuan_command();
@@ -39,5 +39,5 @@ class VoiceCommit {
   std::optional<FoundLine> bianji_line_;  // or that in which the marked text begins
   bool is_marked_text_ = false;           // that was fetched in place of a line
   QString fetched_text_;
-  std::weak_ptr<CodeLine> header_of_kept_;
+  std::optional<FoundLine> header_of_kept_;
 };

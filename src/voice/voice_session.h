@@ -24,7 +24,7 @@ class VoiceSession : public QObject, public VoiceInput {
   QList<LinePtr> voice_choose_lines_list() const override { return voice_choose_lines_list_; }
   void backto_daima() override;
   void chuli_bianji_command(bool clean) override;
-  void keep_text(const QString& text, const LinePtr& header) override {
+  void keep_text(const QString& text, const FoundLine& header) override {
     commit.keep_text(text, header);
   }
   // Puts the text of the voice field back.

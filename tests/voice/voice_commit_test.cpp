@@ -209,12 +209,18 @@ class VoiceCommitTest : public QObject {
 
   void kept_text_goes_behind_its_function_and_replaces_nothing() {
     CommitCanvas canvas("class A:\n    def f():\n        a|\n        b\nc\n");
-    canvas.commit.keep_text("\n    def g():\n        d", canvas.line(2));
+    canvas.commit.keep_text("\n    def g():\n        d",
+                            found_line(canvas.scene(), canvas.line(2)));
     QVERIFY(canvas.commit.place_of_text().endsWith(" 5"));
+    TestCanvas other("a\n");
+    other.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other.widget));
+    other.view().setFocus();
+    canvas.scene_in_use = &other.scene();
     QVERIFY(canvas.commit.chuli_tihuan_command());
     QCOMPARE(canvas.text(),
              "class A:\n    def f():\n        a\n        b\n\n    def g():\n        d\nc\n");
-    canvas.commit.keep_text("e", canvas.line(2));
+    canvas.commit.keep_text("e", found_line(canvas.scene(), canvas.line(2)));
     canvas.write("");
     QVERIFY(!canvas.commit.chuli_tihuan_command());
     canvas.scene().edit().enter({canvas.line(3), 0});

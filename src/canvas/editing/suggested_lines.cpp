@@ -9,6 +9,7 @@
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/found_line.h"
 
 namespace {
 
@@ -142,5 +143,5 @@ void insert_suggestion(CanvasScene& scene, const QString& text) {
   if (insertion.homeless.isEmpty()) return;
   const int indent = indent_width(gongyou_space_before_lines(insertion.homeless));
   scene.main_window().voice_input().keep_text(insertion.homeless.join('\n'),
-                                              header_above(line, indent));
+                                              found_line(scene, header_above(line, indent)));
 }

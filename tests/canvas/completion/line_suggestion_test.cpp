@@ -53,9 +53,9 @@ class AgentCanvas : public TestCanvas, private SuggestionSource, private VoiceIn
   bool wants_completion_requests() const override { return has_consent; }
   void send_message_to_super(const CompletionRequest& request) override { requests += request; }
   VoiceInput& voice_input() override { return *this; }
-  void keep_text(const QString& text, const LinePtr& header) override {
+  void keep_text(const QString& text, const FoundLine& header) override {
     kept = text;
-    header_of_kept = header->text_find().toString();
+    header_of_kept = header.line.lock()->text_find().toString();
   }
 };
 
