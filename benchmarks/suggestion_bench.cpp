@@ -1,8 +1,11 @@
+#include <QScrollBar>
+
 #include "bench.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/completion/line_suggestion.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/items/line_places.h"
 #include "canvas/suggestion_source.h"
 #include "open_editors.h"
 #include "paint_watch.h"
@@ -16,6 +19,10 @@ const QString further_lines =
 // Somebody types in a long file, with a suggestion on show or without.
 class Typist : SuggestionSource {
  public:
+  Typist() {  // the lines below have to be in sight
+    QScrollBar& bar = *canvas_.canvas_view()->verticalScrollBar();
+    bar.setValue(bar.value() + canvas_.height() / 2);
+  }
   void show(const QString& answer) {
     take_back();
     is_asked_ = true;
@@ -31,6 +38,12 @@ class Typist : SuggestionSource {
     paint();
   }
   void type() { editor_.press_and_wait(Qt::Key_X); }
+  void type_and_paint_below() {
+    QRectF rows = row_of(*scene().posline);
+    rows.setHeight(rows.height() * 3);
+    editor_.viewport.update(canvas_.canvas_view()->mapFromScene(rows).boundingRect());
+    type();
+  }
 
  private:
   bool wants_completion_requests() const override { return is_asked_; }
@@ -57,19 +70,23 @@ Typist& typist() {
   return typist;
 }
 
-AddBenchmark key(const char* name, const QString& answer, double at_most, double at_most_ms = 0) {
+AddBenchmark key(const char* name, const QString& answer, double at_most, double at_most_ms = 0,
+                 const char* reference_name = "without",
+                 void (Typist::*reference)() = &Typist::type) {
   return AddBenchmark({.name = name,
                        .prepare = [answer] { typist().show(answer); },
                        .work = [] { typist().type(); },
-                       .reference_name = "without",
+                       .reference_name = reference_name,
                        .prepare_reference = [] { typist().hide(); },
-                       .reference = [] { typist().type(); },
+                       .reference = [reference] { (typist().*reference)(); },
                        .at_most = at_most,
                        .at_most_ms = at_most_ms});
 }
 const AddBenchmark letter = key("suggestion/its next letter", "xyz" + further_lines, 1.3);
-// Without a screen, where two more rows are a good part of the work.
-const AddBenchmark other_letter = key("suggestion/another letter", "yz" + further_lines, 1.5);
+// The lines that were covered have to be painted.
+const AddBenchmark other_letter =
+    key("suggestion/another letter", "yz" + further_lines, 1.3, 0, "without, with the lines below",
+        &Typist::type_and_paint_below);
 const AddBenchmark many_lines =
     key("suggestion/10,000 lines", "xyz" + further_lines.repeated(5000), 0, 2);
 const AddBenchmark long_line = key("suggestion/a line of 1 MB", QString(1'000'000, 'x'), 0, 2);

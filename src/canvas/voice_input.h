@@ -2,6 +2,8 @@
 
 #include "canvas/document/canvas_boxes.h"
 
+struct FoundLine;
+
 // The voice input as the canvases see it. It belongs to the main window; without it nobody listens.
 class VoiceInput {
  public:
@@ -25,8 +27,8 @@ class VoiceInput {
   // Takes marked text or the current line into the voice field, as its whole text or, without
   // `clean`, at its cursor.
   virtual void chuli_bianji_command(bool /*clean*/ = true) {}
-  // Puts other text there, for which no place was found in the file.
-  virtual void keep_text(const QString& /*text*/) {}
+  // Puts other text there, which can go behind the function with this header.
+  virtual void keep_text(const QString& /*text*/, const FoundLine& /*header*/) {}
   // The line that is edited in the field ("bianji" is to edit); none when there is none any more.
   virtual LinePtr bianji_line() const { return nullptr; }
 };

@@ -232,6 +232,7 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
     bianji_line_ = found_line(*scene, part->shown);
     is_marked_text_ = is_marked;
     fetched_text_ = text;
+    header_of_kept_.reset();
     field.edit_by_voice([&] {
       field.setPlainText(text);
       field.set_cursor_position({}, true);
@@ -244,7 +245,8 @@ Result<> VoiceCommit::chuli_bianji_command(bool clean) {
   return {};
 }
 
-void VoiceCommit::keep_text(const QString& text) {
+void VoiceCommit::keep_text(const QString& text, const FoundLine& header) {
+  header_of_kept_ = header;
   bianji_line_.reset();
   is_marked_text_ = false;
   fetched_text_.clear();
@@ -255,6 +257,12 @@ void VoiceCommit::keep_text(const QString& text) {
 Result<> VoiceCommit::chuli_tihuan_command() {
   const VoiceLineEdit& field = window_.zimu_input_edit();
   QString text = field.toPlainText();
+  if (const auto header = std::exchange(header_of_kept_, {}); header && !is_blank(text)) {
+    const Result<LinePtr> line = line_on_canvas(*header);
+    if (!line) return Error{line.error()};
+    take_keys(*header->scene);
+    return insert_beside(*line, 2);
+  }
   // Who has taken back that a line was fetched does not want it to be emptied.
   if (is_blank(text) && (!bianji_line_ || field.can_redo())) return no_text();
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
@@ -323,7 +331,7 @@ LinePtr VoiceCommit::bianji_line() const {
 }
 
 QString VoiceCommit::place_of_text() const {
-  std::optional<FoundLine> place = bianji_line_;
+  std::optional<FoundLine> place = header_of_kept_ ? header_of_kept_ : bianji_line_;
   CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
   if (!place && scene) {
     const auto& cursor = scene->edit().now_cursor_info;
@@ -331,7 +339,9 @@ QString VoiceCommit::place_of_text() const {
   }
   const LinePtr line = place ? line_on_canvas(*place).value_or(nullptr) : nullptr;
   if (!can_be_edited(line)) return {};
-  const int number = line_in_file(line)->codelineno_with_comment();
+  const HousePtr house = header_of_kept_ ? line->house() : nullptr;
+  const int number =
+      house ? get_end_lineno_of_house(*house) + 1 : line_in_file(line)->codelineno_with_comment();
   return "→ " + place->title + ' ' + QString::number(number);
 }
 
@@ -341,4 +351,5 @@ void VoiceCommit::text_is_committed(CanvasScene& scene) {
   scene.clipboard().add_text_to_clipboard(text.endsWith('\n') ? text : text + '\n');
   field.edit_by_voice([&field] { field.setPlainText({}); });
   bianji_line_.reset();
+  header_of_kept_.reset();
 }

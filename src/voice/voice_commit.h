@@ -16,9 +16,9 @@ class VoiceCommit {
   // field or, without `clean`, at its cursor.
   Result<> chuli_bianji_command(bool clean = true);
   // Fills the field with text that is new to the file. The user goes on where he is.
-  void keep_text(const QString& text);
+  void keep_text(const QString& text, const FoundLine& header);
   // "Tihuan" is to replace: the text of the field takes the place of what was fetched, else of the
-  // current line.
+  // current line. Text that was kept replaces nothing: it goes behind its function.
   Result<> chuli_tihuan_command();
   // The same text beside a line. Place 1 is above it, 2 below, 3 at the end of its function and 4
   // behind that.
@@ -39,4 +39,5 @@ class VoiceCommit {
   std::optional<FoundLine> bianji_line_;  // or that in which the marked text begins
   bool is_marked_text_ = false;           // that was fetched in place of a line
   QString fetched_text_;
+  std::optional<FoundLine> header_of_kept_;
 };

@@ -24,7 +24,9 @@ class VoiceSession : public QObject, public VoiceInput {
   QList<LinePtr> voice_choose_lines_list() const override { return voice_choose_lines_list_; }
   void backto_daima() override;
   void chuli_bianji_command(bool clean) override;
-  void keep_text(const QString& text) override { commit.keep_text(text); }
+  void keep_text(const QString& text, const FoundLine& header) override {
+    commit.keep_text(text, header);
+  }
   // Puts the text of the voice field back.
   void chuli_tihuan_command() { tell(commit.chuli_tihuan_command()); }
   LinePtr bianji_line() const override { return commit.bianji_line(); }

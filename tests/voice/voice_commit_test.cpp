@@ -207,6 +207,28 @@ class VoiceCommitTest : public QObject {
     }
   }
 
+  void kept_text_goes_behind_its_function_and_replaces_nothing() {
+    CommitCanvas canvas("class A:\n    def f():\n        a|\n        b\nc\n");
+    canvas.commit.keep_text("\n    def g():\n        d",
+                            found_line(canvas.scene(), canvas.line(2)));
+    QVERIFY(canvas.commit.place_of_text().endsWith(" 5"));
+    TestCanvas other("a\n");
+    other.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other.widget));
+    other.view().setFocus();
+    canvas.scene_in_use = &other.scene();
+    QVERIFY(canvas.commit.chuli_tihuan_command());
+    QCOMPARE(canvas.text(),
+             "class A:\n    def f():\n        a\n        b\n\n    def g():\n        d\nc\n");
+    canvas.commit.keep_text("e", found_line(canvas.scene(), canvas.line(2)));
+    canvas.write("");
+    QVERIFY(!canvas.commit.chuli_tihuan_command());
+    canvas.scene().edit().enter({canvas.line(3), 0});
+    canvas.write("f");
+    QVERIFY(canvas.commit.chuli_tihuan_command());
+    QVERIFY(canvas.text().startsWith("class A:\n    def f():\n        f\n        b\n"));
+  }
+
   void what_follows_the_pointer_goes_there() {
     const QString file = "def f():\n    a\ndef g():\n    b\nc\n";
     CommitCanvas canvas(file);

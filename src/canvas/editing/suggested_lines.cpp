@@ -4,10 +4,12 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/repeated_end.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/indent_lines.h"
 #include "canvas/document/line_block.h"
 #include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/found_line.h"
 
 namespace {
 
@@ -72,6 +74,16 @@ Insertion join(const CodeLine& line, int cursor, const QString& suggestion) {
   return result;
 }
 
+// Behind whose function lines with this indentation can stand.
+LinePtr header_above(LinePtr header, int indent) {
+  while (header->indent() > indent) {
+    const LinePtr outer = get_uphouse(*header)->name_line()->line_mapping();
+    if (!outer) break;
+    header = outer;
+  }
+  return header;
+}
+
 // Gives back the new lines.
 QList<LinePtr> put_in(CanvasDocument& document, const LinePtr& line, const Insertion& insertion) {
   const ColumnPtr column = column_below(*line);
@@ -120,6 +132,8 @@ void insert_suggestion(CanvasScene& scene, const QString& text) {
   const LinePtr last = lines.isEmpty() ? cursor->line : lines.last();
   const LineCursor end{last, int(last->text_find().size() - insertion.old_end)};
   lines.isEmpty() ? scene.edit().enter(end) : scene.edit().enter_new_line(end);
-  if (!insertion.homeless.isEmpty())
-    scene.main_window().voice_input().keep_text(insertion.homeless.join('\n'));
+  if (insertion.homeless.isEmpty()) return;
+  const int indent = indent_width(gongyou_space_before_lines(insertion.homeless));
+  scene.main_window().voice_input().keep_text(insertion.homeless.join('\n'),
+                                              found_line(scene, header_above(line, indent)));
 }

@@ -192,7 +192,6 @@ bool SceneMarks::goes_out(const CodeLine& line) {
          old_lines_.contains(scene_.compare().replace_aim_lines, line);
 }
 
-// The user was led there, or the debugged program waits there.
 bool SceneMarks::is_shown(const CodeLine& line) const {
   return &line == scene_.navigation().matched_item_need_show.get() ||
          stands_for(line, scene_.breakpoints().pause_line);

@@ -23,6 +23,8 @@ class SceneMarks {
   // Is another number whenever an edit or a move of the text cursor has changed what is painted in
   // the row of a line. Other marks are for CanvasScene::update().
   size_t look_of(const CodeLine& line);
+  // The user was led there, or the debugged program waits there.
+  bool is_shown(const CodeLine& line) const;
   // What lies over the text, items included.
   void draw_over(QPainter& painter, const QRectF& exposed);
 
@@ -36,7 +38,6 @@ class SceneMarks {
   bool has_number(const CodeLine& line, bool is_current) const;
   bool is_selected(const CodeLine& line);
   bool goes_out(const CodeLine& line);
-  bool is_shown(const CodeLine& line) const;
   void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
   void draw_selection_edge(QPainter& painter, const CodeLine& line);
   void draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code);

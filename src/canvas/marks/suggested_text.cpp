@@ -12,6 +12,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/scene_compare.h"
+#include "canvas/marks/scene_marks.h"
 
 namespace {
 
@@ -106,7 +107,7 @@ std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
 }
 
 // With an edge wherever they are not in the row.
-void draw_plates(QPainter& painter, const Suggestion& suggestion) {
+void draw_plates(QPainter& painter, const Suggestion& suggestion, QRgb row_color) {
   const auto fill = [&painter](const QRectF& rect, QRgb color) {
     if (rect.isValid()) painter.fillRect(rect, QColor(color));
   };
@@ -118,7 +119,7 @@ void draw_plates(QPainter& painter, const Suggestion& suggestion) {
   fill(plate, plate_edge_color);
   fill(plate.adjusted(edge, edge, -edge, -edge), current_row_color);
   fill(beside.adjusted(0, edge, -edge, plate.isValid() ? 2 * edge : -edge), current_row_color);
-  fill(suggestion.place & row, current_row_color);
+  fill(suggestion.place & row, row_color);
   if (!plate.isValid()) return;
   QRectF open_edge = row & plate.adjusted(edge, -edge, -edge, 0);
   open_edge.moveTop(plate.top());
@@ -189,7 +190,8 @@ QList<SuggestedPart> parts_of_suggestion(const CanvasScene& scene) {
 void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
   const auto suggestion = shown_suggestion(scene);
   if (!suggestion) return;
-  draw_plates(painter, *suggestion);
+  const bool is_marked = scene.marks().is_shown(suggestion->line);
+  draw_plates(painter, *suggestion, is_marked ? match_color : current_row_color);
   CodePainter code(painter, exposed);
   draw_rest(painter, code, *suggestion);
   code.add_text({suggestion->x, suggestion->line.top()}, suggestion->in_line, muted_text_color);

@@ -46,12 +46,16 @@ class AgentCanvas : public TestCanvas, private VoiceInput {
   bool has_consent = true;
   QList<CompletionRequest> requests;
   QString kept;  // in the voice field
+  QString header_of_kept;
 
  private:
   bool wants_completion_requests() const override { return has_consent; }
   void send_message_to_super(const CompletionRequest& request) override { requests += request; }
   VoiceInput& voice_input() override { return *this; }
-  void keep_text(const QString& text) override { kept = text; }
+  void keep_text(const QString& text, const FoundLine& header) override {
+    kept = text;
+    header_of_kept = header.line.lock()->text_find().toString();
+  }
 };
 
 constexpr int first_line = Qt::Key_Tab;
@@ -255,6 +259,19 @@ class LineSuggestionTest : public QObject {
     canvas.has_consent = false;
     canvas.press(Qt::Key_Backspace);
     QVERIFY(!asks(400));
+  }
+
+  void lines_outside_a_block_are_for_behind_it() {
+    const QString file = "class A:\n    def f():|\n        a = 1\nb = 2\n";
+    for (const auto& [answer, header] :
+         {std::pair("\n        c\n\n    def g():\n        d", "def f():"),
+          std::pair("\n        c\n\nclass B:\n    d", "class A:")}) {
+      AgentCanvas canvas(file);
+      canvas.ask_agent();
+      canvas.suggestion().show_completion_of_supermaven(answer);
+      canvas.press(all_lines, Qt::ControlModifier);
+      QCOMPARE(canvas.header_of_kept, header);
+    }
   }
 
   void takes_the_first_line_or_all_lines() {
