@@ -20,11 +20,6 @@ bool is_control(QChar character) {
   return character < u' ' && character != u'\n' && character != u'\t' && character != u'\f';
 }
 
-// Nobody sees it: it may neither take a key nor lead the text cursor out of its block.
-void drop_blank_end(QString& text) {
-  while (!text.isEmpty() && text.back().isSpace()) text.chop(1);
-}
-
 void add_lines(QString& text, std::span<const LinePtr> lines) {
   for (const LinePtr& line : lines) {
     text += line->source();
@@ -149,7 +144,9 @@ bool LineSuggestion::follow_cursor() {
   if (typed && answer_.startsWith(*typed)) {
     typed_ = *typed;
     super_completion_ = answer_.sliced(typed_.size());
-    if (is_blank(place_->behind) || is_blank(super_completion_)) drop_blank_end(super_completion_);
+    // What nobody sees may neither take a key nor lead the text cursor out of its block.
+    if (is_blank(place_->behind) || is_blank(super_completion_))
+      super_completion_ = strip_right(super_completion_).toString();
   } else if (typed && typed->startsWith(answer_)) {  // more of it may come
     typed_ = *typed;
     super_completion_.clear();
