@@ -125,11 +125,10 @@ void insert_suggestion(CanvasScene& scene, const QString& text) {
       SceneUndo::Kind::change_items_all_scope,
       [&] { lines = put_in(scene.document(), line, insertion); },
       is_in_file ? cursor : std::nullopt);
+  const LinePtr last = lines.isEmpty() ? cursor->line : lines.last();
   // The name above a house that is none any more keeps its old text.
-  const LinePtr last = lines.isEmpty() ? line : lines.last();
-  const int end = int(last->text_find().size() - insertion.old_end);
-  lines.isEmpty() ? scene.edit().enter({cursor->line, end})
-                  : scene.edit().enter_new_line({last, end});
+  const LineCursor end{last, int(line_in_file(last)->text_find().size() - insertion.old_end)};
+  lines.isEmpty() ? scene.edit().enter(end) : scene.edit().enter_new_line(end);
   if (!insertion.homeless.isEmpty())
     scene.main_window().voice_input().keep_text(insertion.homeless.join('\n'));
 }
