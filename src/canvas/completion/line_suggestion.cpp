@@ -137,6 +137,9 @@ bool LineSuggestion::follow_cursor() {
   if (typed && answer_.startsWith(*typed)) {
     typed_ = *typed;
     super_completion_ = answer_.sliced(typed_.size());
+    // What nobody sees may neither take a key nor lead the text cursor out of its block.
+    if (is_blank(place_->behind) || is_blank(super_completion_))
+      super_completion_ = strip_right(super_completion_);
   } else if (typed && typed->startsWith(answer_)) {  // more of it may come
     typed_ = *typed;
     super_completion_.clear();

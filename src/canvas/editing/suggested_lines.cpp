@@ -130,7 +130,8 @@ void insert_suggestion(CanvasScene& scene, const QString& text) {
       [&] { lines = put_in(scene.document(), line, insertion); },
       is_in_file ? cursor : std::nullopt);
   const LinePtr last = lines.isEmpty() ? cursor->line : lines.last();
-  const LineCursor end{last, int(last->text_find().size() - insertion.old_end)};
+  // The name above a house that is none any more keeps its old text.
+  const LineCursor end{last, int(line_in_file(last)->text_find().size() - insertion.old_end)};
   lines.isEmpty() ? scene.edit().enter(end) : scene.edit().enter_new_line(end);
   if (insertion.homeless.isEmpty()) return;
   const int indent = indent_width(gongyou_space_before_lines(insertion.homeless));

@@ -131,6 +131,8 @@ const struct {
      "\n        c = 1\n        d = 2\n    def e(self):\n        pass\n", all_lines,
      "class A:\n    @property\n    def b(self):\n        c = 1\n        d = 2|\n        pass\n",
      "    def e(self):\n        pass"},
+    {"blanks at the end", "def f():\n    a = |\n\n\nb = 2\n", "1\n    return a \n\n", all_lines,
+     "def f():\n    a = 1\n    return a|\n\n\nb = 2\n"},
     {"a blank line ends the block", "def f():|\n    pass\n", "\n    a = 1\n\n    b = 2", all_lines,
      "def f():\n    a = 1|\n    pass\n", "\n    b = 2"},
 };
@@ -343,6 +345,15 @@ class LineSuggestionTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, file), "");
   }
 
+  void a_head_that_is_none_any_more_has_the_cursor_behind_it() {
+    AgentCanvas canvas("class A:\n");
+    canvas.scene().edit().enter({canvas.line(1)->house()->name_line(), 8});
+    canvas.ask_agent();
+    canvas.suggestion().show_completion_of_supermaven(" a = 1");
+    canvas.press(Qt::Key_Tab);
+    QCOMPARE(canvas.text(), "class A: a = 1|\n");
+  }
+
   void its_keys_do_what_they_did_without_one() {
     AgentCanvas canvas("a = |\nb = 2\n");
     QShortcut escape(Qt::Key_Escape, &canvas.widget);
@@ -357,6 +368,11 @@ class LineSuggestionTest : public QObject {
     QCOMPARE(canvas.text(), "    a = |\nb = 2\n");
     canvas.press(Qt::Key_Enter, Qt::ControlModifier);
     QCOMPARE(canvas.text(), "    a = \n    |\nb = 2\n");
+    canvas.ask_agent();
+    canvas.suggestion().show_completion_of_supermaven(" \n\n");  // nothing to see
+    canvas.press(Qt::Key_Backtab);
+    canvas.press(Qt::Key_Enter, Qt::ControlModifier);
+    QCOMPARE(canvas.text(), "    a = \n\n|\nb = 2\n");
   }
 
   void typing_before_is_a_step_of_its_own() {
