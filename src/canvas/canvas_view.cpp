@@ -45,7 +45,7 @@ CanvasView::CanvasView(CanvasHost& host, QWidget* parent)
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
-  tip_label_->hide();  // until there is something to count
+  tip_label_->hide();  // until a check has looked
   setFocus();
 }
 
@@ -162,7 +162,7 @@ void CanvasView::show_counts(const QString& mark, qsizetype error_count) {
   tip_label_->setText(mark + text.in(host_.state.language).arg(tip_count).arg(error_count));
   tip_label_->adjustSize();
   place_tip_label();
-  tip_label_->setVisible(tip_count || error_count);
+  tip_label_->show();
 }
 
 void CanvasView::place_tip_label() {

@@ -352,7 +352,6 @@ class CanvasViewTest : public QObject {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();
     const auto* label = view.viewport()->findChild<QLabel*>();
-    view.show_tips_and_err();
     QVERIFY(!label->isVisible());
 
     canvas.scene().syntax_tips().tip_info_lines = {canvas.line(1), canvas.line(2)};

@@ -36,7 +36,7 @@ void SyntaxTips::set_tips(Check check, const QList<SyntaxTip>& tips) {
     found.emplaceBack(line, tip);
   }
   QList<Found>& own = found_[size_t(check)];
-  if (found == own) return;
+  if (found == own) return show_count();  // also that there is nothing
 
   for (const Found& old : found_[0] + found_[1]) {
     LineRecord& record = record_of(*old.line);
@@ -65,9 +65,13 @@ void SyntaxTips::tell_change() {
   err_info_lines.clear();
   for (const auto& [line, tip] : found()) (tip.is_error ? err_info_lines : tip_info_lines) += line;
   scene_.update();
+  show_count();
+  scene_.main_window().tips_changed(scene_);
+}
+
+void SyntaxTips::show_count() const {
   for (QGraphicsView* view : scene_.views())
     if (auto* canvas_view = qobject_cast<CanvasView*>(view)) canvas_view->update_tips_label();
-  scene_.main_window().tips_changed(scene_);
 }
 
 void SyntaxTips::follow(const DocumentChange& change) {

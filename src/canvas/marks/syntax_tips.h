@@ -53,6 +53,7 @@ class SyntaxTips {
 
  private:
   void tell_change();
+  void show_count() const;
 
   CanvasScene& scene_;
   // By check, in the order in which it told them. Lines that have left the file may come back.

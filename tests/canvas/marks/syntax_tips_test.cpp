@@ -72,7 +72,7 @@ class SyntaxTipsTest : public QObject {
     canvas.tips().set_tips(Parser, {});
     canvas.tips().set_tips(Pylint, {});
     QCOMPARE(canvas.marked(), "!");
-    QCOMPARE(canvas.count(), "");
+    QCOMPARE(canvas.count(), "tips: 0, err: 0");
     QVERIFY(find_record(*canvas.line(3))->err_info.isEmpty());
   }
 
@@ -99,7 +99,7 @@ class SyntaxTipsTest : public QObject {
     QCOMPARE(canvas.found(), "5 d");
     QVERIFY(find_record(*canvas.line(3))->err_info.isEmpty());
     canvas.scene().create_canvas_scene_content_from_py("b\n");
-    QCOMPARE(canvas.found() + canvas.count(), "");
+    QCOMPARE(canvas.found() + canvas.count(), "tips: 0, err: 0");
   }
 
   void the_same_answer_changes_nothing() {
@@ -121,7 +121,7 @@ class SyntaxTipsTest : public QObject {
     QTest::mouseClick(viewport, Qt::LeftButton, {}, viewport->rect().bottomRight());
     QCOMPARE(canvas.times_listed, 0);
     canvas.scene().posline = nullptr;
-    canvas.tips().set_tips(Pylint, {{1, true, "a"}});
+    canvas.tips().set_tips(Pylint, {});  // the list tells what could not be looked for
     QTest::mouseClick(viewport, Qt::LeftButton, {}, label->geometry().topLeft());
     QCOMPARE(canvas.times_listed, 1);
     QVERIFY(!canvas.scene().posline);  // not the line below it
