@@ -187,6 +187,12 @@ QString number_source_lines(const QString& source_code) {
   return lines.join('\n');
 }
 
+QString get_first_valid_line(const QString& text) {
+  const QStringList lines = text.split('\n');
+  const auto line = std::ranges::find_if_not(lines, is_blank);
+  return line == lines.end() ? QString() : *line;
+}
+
 QString first_matching_prefix(const QString& text, const QStringList& starts_list) {
   const auto start = std::find_if(starts_list.begin(), starts_list.end(),
                                   [&](const QString& prefix) { return text.startsWith(prefix); });

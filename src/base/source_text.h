@@ -59,6 +59,8 @@ QList<qint64> numbers_in_parentheses(const QStringList& functions);
 
 // Each line behind its number: "001: import os"
 QString number_source_lines(const QString& source_code);
+// The first line that is not blank, with its indentation; otherwise an empty text.
+QString get_first_valid_line(const QString& text);
 // The first element that the text starts with, otherwise an empty text.
 QString first_matching_prefix(const QString& text, const QStringList& starts_list);
 // Of two neighbours that both are the word, one stays.

@@ -160,6 +160,12 @@ class SourceTextTest : public QObject {
     QCOMPARE(remove_noise_words("um take er um the um", {"um", "er"}), "take the");
   }
 
+  void finds_the_first_line_with_text() {
+    const std::pair<QString, QString> cases[] = {
+        {"\n \t\n    a = 1 \nb", "    a = 1 "}, {"a", "a"}, {"\n  \n", ""}, {"", ""}};
+    for (const auto& [text, line] : cases) QCOMPARE(get_first_valid_line(text), line);
+  }
+
   void finds_comments_of_simple_statements() {
     const std::pair<QString, int> cases[] = {{"x = 1  # note", 7},     {"x = \"#\"", -1},
                                              {"if x:  # note", -1},    {"s = 'a' # c", 8},
