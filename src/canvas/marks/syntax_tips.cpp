@@ -104,10 +104,15 @@ QString tool_tip_text(QStringList sentences) {
   if (sentences.size() > most) sentences = sentences.first(most) + QStringList("…");
   constexpr int longest = 400;  // some name all that a module has
   constexpr int end = 100;
-  for (QString& sentence : sentences)
+  constexpr int one_line = 80;  // the toolkit would break it to get a narrow tip
+  QString text;
+  for (QString& sentence : sentences) {
     if (sentence.size() > longest)
       sentence = sentence.first(longest - end) + " … " + sentence.last(end);
-  return "<div style='white-space:pre-wrap'>" + sentences.join('\n').toHtmlEscaped() + "</div>";
+    const QString white_space = sentence.size() > one_line ? "pre-wrap" : "pre";
+    text += "<div style='white-space:" + white_space + "'>" + sentence.toHtmlEscaped() + "</div>";
+  }
+  return text;
 }
 
 void draw_tip_mark(QPainter& painter, const QLineF& place, double width, bool is_error) {
