@@ -103,6 +103,7 @@ void EditState::enter(const Cursor& place) {
 void EditState::enter_new_line(const Cursor& place) {
   enter(place);
   new_line_ = place.line;
+  show_text_cursor();
 }
 
 // With the whole beginning of its line where there is room for it: after a long line the view goes
@@ -123,6 +124,9 @@ void EditState::show_text_cursor() {
   // sight.
   const double most = std::max(place.right(), place.left() + visible.width() - 2 * room);
   if (!is_in_sight) place.setRight(std::clamp(line->upitem()->right(), place.right(), most));
+  // Whoever writes on sees what is suggested below, and has no text under the count in the corner.
+  if (new_line_.lock() == line)
+    place.setBottom(place.bottom() + std::min(6 * line->h, visible.height() / 3));
   view.ensureVisible(place, room, room);
 }
 
@@ -345,8 +349,12 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   const qsizetype old_count = lines.size();
   const Cursor next = (breaks_.*change)(place);
   scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
-  enter(next);
-  new_line_ = lines.size() > old_count ? next.line : new_line;
+  if (lines.size() > old_count) {
+    enter_new_line(next);
+  } else {
+    enter(next);
+    new_line_ = new_line;
+  }
   scene_.suggestion().ask_soon();
 }
 

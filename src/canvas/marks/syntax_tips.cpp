@@ -100,10 +100,16 @@ QString tool_tip_text(QStringList sentences) {
   if (sentences.size() > most) sentences = sentences.first(most) + QStringList("…");
   constexpr int longest = 400;  // some name all that a module has
   constexpr int end = 100;
-  for (QString& sentence : sentences)
+  constexpr int longest_line = 100;
+  QString text;
+  for (QString& sentence : sentences) {
     if (sentence.size() > longest)
       sentence = sentence.first(longest - end) + " … " + sentence.last(end);
-  return "<div style='white-space:pre-wrap'>" + sentences.join('\n').toHtmlEscaped() + "</div>";
+    // The toolkit would break even short ones.
+    const QString white_space = sentence.size() <= longest_line ? "pre" : "pre-wrap";
+    text += "<div style='white-space:" + white_space + "'>" + sentence.toHtmlEscaped() + "</div>";
+  }
+  return text;
 }
 
 void draw_tip_mark(QPainter& painter, const QLineF& place, double width, bool is_error) {
