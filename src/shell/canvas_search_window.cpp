@@ -128,11 +128,12 @@ void CanvasSearchWindow::keyPressEvent(QKeyEvent* event) {
 
 void CanvasSearchWindow::go_into_results() {
   if (is_new_text_) on_return_pressed();
-  QListWidgetItem* first = result_list_widget->get_result_item_by_index(1);
-  if (!first) return;
+  QListWidgetItem* row = result_list_widget->currentItem();
+  if (!row) row = result_list_widget->get_result_item_by_index(1);
+  if (!row) return;
   result_list_widget->setFocus();
-  result_list_widget->setCurrentItem(first);
-  emit result_list_widget->itemClicked(first);
+  result_list_widget->setCurrentItem(row);
+  emit result_list_widget->itemClicked(row);
 }
 
 void CanvasSearchWindow::hideEvent(QHideEvent* event) {
