@@ -116,17 +116,18 @@ void EditState::show_text_cursor() {
   constexpr int edge = 8;  // where the toolkit leaves the cursor of an item
   QRectF place(item.get_cursor_pos_x(), line->top(), 1, line->h);
   const QRectF visible = view.visible_scene_rect().adjusted(edge, 0, -edge, 0);
-  const bool is_in_sight = visible.left() <= place.left() && place.right() <= visible.right();
   const double line_start = row_of(*line).left();
-  if (!is_in_sight && place.right() - line_start <= visible.width() - 2 * room)
-    place.setLeft(line_start);
+  const bool has_room = place.right() - line_start <= visible.width() - 2 * room;
+  const bool is_new = new_line_.lock() == line;  // maybe with a text that nobody has typed
+  const double left = is_new && has_room ? line_start : place.left();
+  const bool is_in_sight = visible.left() <= left && place.right() <= visible.right();
+  if (!is_in_sight && has_room) place.setLeft(line_start);
   // Once it has to scroll, it shows as much of the column as fits, or little might be left in
   // sight.
   const double most = std::max(place.right(), place.left() + visible.width() - 2 * room);
   if (!is_in_sight) place.setRight(std::clamp(line->upitem()->right(), place.right(), most));
   // Whoever writes on sees what is suggested below, and has no text under the count in the corner.
-  if (new_line_.lock() == line)
-    place.setBottom(place.bottom() + std::min(6 * line->h, visible.height() / 3));
+  if (is_new) place.setBottom(place.bottom() + std::min(6 * line->h, visible.height() / 3));
   view.ensureVisible(place, room, room);
 }
 

@@ -443,6 +443,18 @@ class EditingTest : public QObject {
     }
   }
 
+  void a_suggested_line_is_shown_from_its_beginning() {
+    TestCanvas canvas(QString(60, 'b') + '\n');
+    canvas.widget.resize(400, 400);
+    show(canvas);
+    put_cursor(canvas, "|b");
+    type(canvas.view(), "<End>");
+    const double line_start = row_of(*canvas.line(1)).left();
+    QVERIFY(canvas.view().visible_scene_rect().left() > line_start);
+    canvas.scene().insert_suggestion('\n' + QString(25, 'c'));
+    QVERIFY(canvas.view().visible_scene_rect().left() <= line_start);
+  }
+
   void a_new_line_at_the_lower_edge_has_room_below() {
     TestCanvas canvas(QString("a\n").repeated(50));
     canvas.widget.resize(400, 400);
