@@ -100,13 +100,12 @@ QString tool_tip_text(QStringList sentences) {
   if (sentences.size() > most) sentences = sentences.first(most) + QStringList("…");
   constexpr int longest = 400;  // some name all that a module has
   constexpr int end = 100;
-  constexpr int longest_line = 100;
+  constexpr int one_line = 80;  // the toolkit would break it to get a narrow tip
   QString text;
   for (QString& sentence : sentences) {
     if (sentence.size() > longest)
       sentence = sentence.first(longest - end) + " … " + sentence.last(end);
-    // The toolkit would break even short ones.
-    const QString white_space = sentence.size() <= longest_line ? "pre" : "pre-wrap";
+    const QString white_space = sentence.size() > one_line ? "pre-wrap" : "pre";
     text += "<div style='white-space:" + white_space + "'>" + sentence.toHtmlEscaped() + "</div>";
   }
   return text;
