@@ -63,7 +63,13 @@ void CanvasSearchWindow::make_search_line(Language language) {
     else
       on_return_pressed();
   });
-  connect(search_line, &QLineEdit::returnPressed, this, &CanvasSearchWindow::on_return_pressed);
+  connect(search_line, &QLineEdit::returnPressed, this, [this] {
+    QListWidgetItem* row = result_list_widget->currentItem();
+    if (row && search_line->text().isEmpty())
+      emit result_list_widget->itemDoubleClicked(row);
+    else
+      on_return_pressed();
+  });
   connect(search_line, &QLineEdit::textChanged, this, &CanvasSearchWindow::onTextChanged);
   connect(search_line, &QLineEdit::textEdited, this, [this] {  // not while an entry is picked
     search_line->completer()->setCompletionMode(QCompleter::PopupCompletion);

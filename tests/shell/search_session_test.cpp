@@ -262,7 +262,11 @@ class SearchSessionTest : public QObject {
     QTest::keyClick(window.search_line, Qt::Key_Down);
     QCOMPARE(chosen(), "No sea");
     QCOMPARE(window.search_canvas_view->scene(), &scene);
+    QTest::keyClick(window.search_line, Qt::Key_Return);
+    QVERIFY(!window.isVisible());
+    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
 
+    scene.syntax_tips().show_tips_of_syntax();
     TestProject::click(1);
     TestProject::click(2);
     QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
