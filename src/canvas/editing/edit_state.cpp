@@ -103,7 +103,7 @@ void EditState::enter(const Cursor& place) {
 void EditState::enter_new_line(const Cursor& place) {
   enter(place);
   new_line_ = place.line;
-  show_text_cursor();
+  if (in_edit_text_item) show_text_cursor();
 }
 
 // With the whole beginning of its line where there is room for it: after a long line the view goes
