@@ -63,7 +63,13 @@ void CanvasSearchWindow::make_search_line(Language language) {
     else
       on_return_pressed();
   });
-  connect(search_line, &QLineEdit::returnPressed, this, &CanvasSearchWindow::on_return_pressed);
+  connect(search_line, &QLineEdit::returnPressed, this, [this] {
+    QListWidgetItem* row = result_list_widget->currentItem();
+    if (row && search_line->text().isEmpty())
+      emit result_list_widget->itemDoubleClicked(row);
+    else
+      on_return_pressed();
+  });
   connect(search_line, &QLineEdit::textChanged, this, &CanvasSearchWindow::onTextChanged);
   connect(search_line, &QLineEdit::textEdited, this, [this] {  // not while an entry is picked
     search_line->completer()->setCompletionMode(QCompleter::PopupCompletion);
@@ -128,11 +134,12 @@ void CanvasSearchWindow::keyPressEvent(QKeyEvent* event) {
 
 void CanvasSearchWindow::go_into_results() {
   if (is_new_text_) on_return_pressed();
-  QListWidgetItem* first = result_list_widget->get_result_item_by_index(1);
-  if (!first) return;
+  QListWidgetItem* row = result_list_widget->currentItem();
+  if (!row) row = result_list_widget->get_result_item_by_index(1);
+  if (!row) return;
   result_list_widget->setFocus();
-  result_list_widget->setCurrentItem(first);
-  emit result_list_widget->itemClicked(first);
+  result_list_widget->setCurrentItem(row);
+  emit result_list_widget->itemClicked(row);
 }
 
 void CanvasSearchWindow::hideEvent(QHideEvent* event) {

@@ -153,11 +153,25 @@ void SearchSession::show_tips_of_syntax(CanvasScene& scene, const std::optional<
   const QString name = scene.canvas_widget()->windowTitle();
   show_matched_info(ui_text("Tips: %1", "提示：%1").arg(name), {});
   tips_scene_ = &scene;
+  search_window().search_canvas_view->setScene(nullptr);
   list_tips(missing);
+  choose_first_error();
   // The rows tell where their lines stand now.
   connect(&scene.saving(), &SceneSaving::text_changed,
           search_window().result_list_widget->viewport(), qOverload<>(&QWidget::update),
           Qt::UniqueConnection);
+}
+
+// A file can have hundreds of tips around it.
+void SearchSession::choose_first_error() {
+  const auto found = tips_scene_->syntax_tips().found();
+  if (found.isEmpty()) return;
+  const auto is_error = [](const auto& each) { return each.tip.is_error; };
+  const auto error = std::ranges::find_if(found, is_error);
+  const int number = error == found.end() ? 1 : int(error - found.begin()) + 1;
+  SearchResultList& list = *search_window().result_list_widget;
+  list.setCurrentItem(list.get_result_item_by_index(number));
+  on_search_result_clicked(list.currentItem());
 }
 
 void SearchSession::tips_changed(CanvasScene& scene, const std::optional<UiText>& missing) {

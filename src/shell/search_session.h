@@ -44,6 +44,7 @@ class SearchSession : public QObject {
   void search();
   void show_matched_item_lines(const QList<FoundLine>& lines, const QStringList& words = {});
   void list_tips(const std::optional<UiText>& missing);
+  void choose_first_error();
   void note_search_scene();
   void update_complete_lists();
   void give_way();

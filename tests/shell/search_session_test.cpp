@@ -254,15 +254,24 @@ class SearchSessionTest : public QObject {
     QCOMPARE(window.windowTitle(), "Tips: a.py");
     QCOMPARE(TestProject::rows(), "a.py:|No <b>tide|No sea");
     QCOMPARE(window.result_count->text(), "1 error, 1 tip");
-
-    TestProject::click(2);
-    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
-    project.window.activateWindow();
-    QTRY_VERIFY(project.window.isActiveWindow());
     const auto chosen = [&window] {
       const QListWidgetItem* row = window.result_list_widget->currentItem();
       return row ? row->text() : "none";
     };
+    QCOMPARE(chosen(), "No sea");  // the error, which may stand far below
+    QTest::keyClick(window.search_line, Qt::Key_Down);
+    QCOMPARE(chosen(), "No sea");
+    QCOMPARE(window.search_canvas_view->scene(), &scene);
+    QTest::keyClick(window.search_line, Qt::Key_Return);
+    QVERIFY(!window.isVisible());
+    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
+
+    scene.syntax_tips().show_tips_of_syntax();
+    TestProject::click(1);
+    TestProject::click(2);
+    QCOMPARE(scene.navigation().matched_item_need_show->text_find(), u"sea");
+    project.window.activateWindow();
+    QTRY_VERIFY(project.window.isActiveWindow());
     const auto add_line = [&scene] {
       scene.undo().record(SceneUndo::Kind::change_items_all_scope, [&scene] {
         scene.document().insert_line(0, std::make_shared<CodeLine>("new"));
@@ -284,6 +293,7 @@ class SearchSessionTest : public QObject {
     QVERIFY(!window.isVisible());
     scene.syntax_tips().show_tips_of_syntax();
     QCOMPARE(TestProject::rows(), "No tips.");
+    QCOMPARE(window.search_canvas_view->scene(), nullptr);
 
     TestProject::search("tide");
     set_tips({{1, false, "New"}});

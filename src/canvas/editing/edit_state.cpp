@@ -103,6 +103,7 @@ void EditState::enter(const Cursor& place) {
 void EditState::enter_new_line(const Cursor& place) {
   enter(place);
   new_line_ = place.line;
+  if (in_edit_text_item) show_text_cursor();
 }
 
 // With the whole beginning of its line where there is room for it: after a long line the view goes
@@ -115,14 +116,18 @@ void EditState::show_text_cursor() {
   constexpr int edge = 8;  // where the toolkit leaves the cursor of an item
   QRectF place(item.get_cursor_pos_x(), line->top(), 1, line->h);
   const QRectF visible = view.visible_scene_rect().adjusted(edge, 0, -edge, 0);
-  const bool is_in_sight = visible.left() <= place.left() && place.right() <= visible.right();
   const double line_start = row_of(*line).left();
-  if (!is_in_sight && place.right() - line_start <= visible.width() - 2 * room)
-    place.setLeft(line_start);
+  const bool has_room = place.right() - line_start <= visible.width() - 2 * room;
+  const bool is_new = new_line_.lock() == line;  // maybe with a text that nobody has typed
+  const double left = is_new && has_room ? line_start : place.left();
+  const bool is_in_sight = visible.left() <= left && place.right() <= visible.right();
+  if (!is_in_sight && has_room) place.setLeft(line_start);
   // Once it has to scroll, it shows as much of the column as fits, or little might be left in
   // sight.
   const double most = std::max(place.right(), place.left() + visible.width() - 2 * room);
   if (!is_in_sight) place.setRight(std::clamp(line->upitem()->right(), place.right(), most));
+  // Whoever writes on sees what is suggested below, and has no text under the count in the corner.
+  if (is_new) place.setBottom(place.bottom() + std::min(6 * line->h, visible.height() / 3));
   view.ensureVisible(place, room, room);
 }
 
@@ -345,8 +350,12 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   const qsizetype old_count = lines.size();
   const Cursor next = (breaks_.*change)(place);
   scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
-  enter(next);
-  new_line_ = lines.size() > old_count ? next.line : new_line;
+  if (lines.size() > old_count) {
+    enter_new_line(next);
+  } else {
+    enter(next);
+    new_line_ = new_line;
+  }
   scene_.suggestion().ask_soon();
 }
 

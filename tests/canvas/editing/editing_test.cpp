@@ -443,6 +443,39 @@ class EditingTest : public QObject {
     }
   }
 
+  void a_suggested_line_is_shown_from_its_beginning() {
+    TestCanvas canvas(QString(60, 'b') + '\n');
+    canvas.widget.resize(400, 400);
+    show(canvas);
+    put_cursor(canvas, "|b");
+    type(canvas.view(), "<End>");
+    const double line_start = row_of(*canvas.line(1)).left();
+    QVERIFY(canvas.view().visible_scene_rect().left() > line_start);
+    canvas.scene().insert_suggestion('\n' + QString(25, 'c'));
+    QVERIFY(canvas.view().visible_scene_rect().left() <= line_start);
+  }
+
+  void a_new_line_at_the_lower_edge_has_room_below() {
+    TestCanvas canvas(QString("a\n").repeated(50));
+    canvas.widget.resize(400, 400);
+    show(canvas);
+    put_cursor(canvas, "|a");
+    const auto rows_below = [&canvas] {
+      const LinePtr line = canvas.scene().upitem(*canvas.scene().edit().in_edit_text_item);
+      const QRectF row = row_of(*line);
+      return (canvas.view().visible_scene_rect().bottom() - row.bottom()) / row.height();
+    };
+    for (int i = 0; i < 30; ++i) type(canvas.view(), "<Down>");
+    QVERIFY(rows_below() < 2);
+    const double before = canvas.view().visible_scene_rect().top();
+    type(canvas.view(), "b");
+    QCOMPARE(canvas.view().visible_scene_rect().top(), before);
+    for (int i = 0; i < 30; ++i) {
+      type(canvas.view(), "<Return>c");
+      QVERIFY(rows_below() > 4);
+    }
+  }
+
   void only_text_that_is_out_of_sight_brings_a_scroll_bar() {
     TestCanvas canvas("a = 1\n");
     canvas.widget.resize(400, 400);

@@ -145,6 +145,22 @@ class SyntaxTipsTest : public QObject {
     QVERIFY(QToolTip::text().size() < 10'000);
   }
 
+  void a_sentence_is_not_broken() {
+    CheckedCanvas canvas("a\nb\n");
+    canvas.tips().set_tips(
+        Pylint,
+        {{1, false, "Better"}, {2, true, "Instance of 'Boat' has no 'nam' member; maybe 'name'?"}});
+    const auto height_over = [&canvas](int line) {
+      canvas.tip_over(canvas.line(line));
+      for (const QWidget* window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->inherits("QTipLabel")) return window->height();
+      return 0;
+    };
+    const int height = height_over(1);
+    QVERIFY(height > 0);
+    QCOMPARE(height_over(2), height);
+  }
+
   void both_lines_of_a_header_tell_it() {
     CheckedCanvas canvas("def tide():\n    pass\n");
     canvas.tips().set_tips(Pylint, {{1, false, "Missing docstring"}});
