@@ -46,7 +46,8 @@ QByteArray state_update(const CompletionAgentClient::Request& request) {
 
 }  // namespace
 
-CompletionAgentClient::CompletionAgentClient(QObject* parent, std::chrono::milliseconds patience)
+CompletionAgentClient::CompletionAgentClient(QObject* parent, std::chrono::milliseconds patience,
+                                             std::chrono::milliseconds longest_answer)
     : QObject(parent) {
   connecting_.setSingleShot(true);
   connecting_.setInterval(patience);
@@ -55,7 +56,7 @@ CompletionAgentClient::CompletionAgentClient(QObject* parent, std::chrono::milli
                  "无法连接 Supermaven：其程序没有响应。"));
   });
   answering_.setSingleShot(true);
-  answering_.setInterval(1850ms);
+  answering_.setInterval(longest_answer);
   connect(&answering_, &QTimer::timeout, this, &CompletionAgentClient::send_next);
 }
 

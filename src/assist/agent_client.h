@@ -15,9 +15,11 @@ class Json;
 class CompletionAgentClient : public QObject {
   Q_OBJECT
  public:
-  // An agent that has no connection to its service for so long gets none.
-  explicit CompletionAgentClient(QObject* parent = nullptr,
-                                 std::chrono::milliseconds patience = std::chrono::seconds(15));
+  // An agent that has no connection to its service for so long gets none; one that doesn't say that
+  // it is done is asked again after a while.
+  explicit CompletionAgentClient(
+      QObject* parent = nullptr, std::chrono::milliseconds patience = std::chrono::seconds(15),
+      std::chrono::milliseconds longest_answer = std::chrono::milliseconds(1850));
   ~CompletionAgentClient() override;
 
   // Returns at once; what goes wrong is told by `failed`.

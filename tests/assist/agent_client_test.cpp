@@ -45,26 +45,25 @@ class AgentClientTest : public QObject {
 
   void asks_only_for_the_newest_text_when_the_agent_is_done_data() {
     QTest::addColumn<QByteArray>("does");
-    QTest::addColumn<bool>("finishes");
-    QTest::newRow("it says so") << QByteArray("is slow") << true;
-    QTest::newRow("it never says so") << QByteArray("never finishes") << false;
+    QTest::addColumn<std::chrono::milliseconds>("longest_answer");
+    QTest::newRow("it says so") << QByteArray("is slow") << 60'000ms;
+    QTest::newRow("it never says so") << QByteArray("never finishes") << 500ms;
   }
   void asks_only_for_the_newest_text_when_the_agent_is_done() {
     QFETCH(QByteArray, does);
-    QFETCH(bool, finishes);
+    QFETCH(std::chrono::milliseconds, longest_answer);
     const PlayedAgent agent(does);
-    CompletionAgentClient client;
+    CompletionAgentClient client(nullptr, 15'000ms, longest_answer);
     const QSignalSpy answered(&client, &CompletionAgentClient::answered);
+    connect(&client, &CompletionAgentClient::answered, this, [&] {
+      if (answered.size() > 1) return;
+      client.send(request(3, "b"));  // the agent isn't done yet
+      client.send(request(4, "c"));
+    });
     client.start_binary();
     client.send(request(2, "a"));
-    QTRY_VERIFY(agent.has_been_asked(2));
-    QElapsedTimer timer;
-    timer.start();
-    client.send(request(3, "b"));
-    client.send(request(4, "c"));
     QTRY_COMPARE(answered.value(answered.size() - 1), QVariantList({4, "答案 c"}));
     QVERIFY(!agent.has_been_asked(3));
-    QCOMPARE(timer.elapsed() < 1850, finishes);
   }
 
   void what_goes_wrong_is_told_once_data() {
