@@ -6,6 +6,7 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     : file_menu(addMenu(ui_text("&File", "文件(&F)").in(settings.language))),
       language_menu(addMenu(ui_text("&language", "语言(&L)").in(settings.language))),
       display_modes_menu(addMenu(ui_text("&Display Modes", "显示模式(&D)").in(settings.language))),
+      ai_model_menu(addMenu(ui_text("&AI Model", "AI 模型(&A)").in(settings.language))),
       view_menu(addMenu(ui_text("&View", "视图(&V)").in(settings.language))),
       run_menu(addMenu(ui_text("&Run", "运行(&R)").in(settings.language))),
       tips_menu(addMenu(ui_text("&Tips", "提示(&T)").in(settings.language))),
@@ -24,6 +25,7 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       console_action(view_menu->addAction(ui_text("Console", "控制台").in(settings.language))),
       runner_action(view_menu->addAction(ui_text("Project Runner", "运行").in(settings.language))),
       debugger_action(view_menu->addAction(ui_text("Debugger", "调试器").in(settings.language))),
+      ai_area_action(view_menu->addAction(ui_text("AI Area", "AI区").in(settings.language))),
       completion_action(view_menu->addAction(ui_text("Completion", "补全").in(settings.language))),
       combination_action(
           view_menu->addAction(ui_text("Combination", "组合").in(settings.language))),
@@ -42,8 +44,8 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
     English_action->setIcon(QIcon(res_path + "/images/English.png"));
     zh_action->setIcon(QIcon(res_path + "/images/中文.png"));
   });
-  for (QAction* action : {console_action, runner_action, debugger_action, completion_action,
-                          combination_action, start_voice_action})
+  for (QAction* action : {console_action, runner_action, debugger_action, ai_area_action,
+                          completion_action, combination_action, start_voice_action})
     action->setCheckable(true);
   view_menu->addSeparator();
   view_menu->addAction(next_pane_action);

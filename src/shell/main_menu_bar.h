@@ -15,6 +15,7 @@ class MainMenuBar : public QMenuBar {
   QMenu* const file_menu;
   QMenu* const language_menu;
   QMenu* const display_modes_menu;
+  QMenu* const ai_model_menu;  // AiArea fills it
   QMenu* const view_menu;
   QMenu* const run_menu;  // BottomDocks fills it
   QMenu* const tips_menu;
@@ -30,6 +31,7 @@ class MainMenuBar : public QMenuBar {
   QAction* const console_action;
   QAction* const runner_action;
   QAction* const debugger_action;
+  QAction* const ai_area_action;
   QAction* const completion_action;  // lists of words for whoever speaks
   QAction* const combination_action;
   QAction* const next_pane_action;  // the keyboard goes there

@@ -1,6 +1,8 @@
 #pragma once
 
-#include <QString>
+#include <functional>
+
+#include "base/result.h"
 
 class VoiceLineEdit;
 
@@ -50,6 +52,11 @@ class VoiceWindow {
   virtual bool goto_next_folder_search_line(int /*steps*/) { return false; }
   virtual bool search_typed_text() { return false; }
   virtual bool close_search_window() { return false; }
+
+  // Asks the AI. With `jixu` ("to go on") the earlier questions and answers go along. The answer
+  // comes later, or never when the user gives up.
+  using ChatAnswer = std::function<void(const Result<QString>& answer)>;
+  virtual void chat(const QString& /*text*/, bool /*jixu*/, const ChatAnswer& /*answer*/) {}
 
   // Numbered lists of words beside the code.
   enum class WordList { None, Punctuation, Keywords, Combinations };

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QWidget>
+
+#include "base/ui_text.h"
+
+class AiClient;
+class PromptList;
+class QPushButton;
+class QToolButton;
+
+// The strip above the text of the AI area.
+class AiAreaTopBar : public QWidget {
+  Q_OBJECT
+ public:
+  explicit AiAreaTopBar(Language language);
+
+  QPushButton* const left_button;  // through the history of the area
+  QPushButton* const right_button;
+  QPushButton* const save_button;
+  QPushButton* const clear_button;
+};
+
+// The strip below it. While the AI is asked, it tells so and offers to give up.
+class AiAreaBottomBar : public QWidget {
+  Q_OBJECT
+ public:
+  AiAreaBottomBar(AiClient& client, const PromptList& prompts, Language language);
+
+  QPushButton* const ask_button;  // disabled while an answer is awaited
+  QToolButton* const prompt_button;
+
+  // What the prompt menu offers: the user's own prompts, and the fixed entries.
+  enum class Entry { Prompt, Add, Line, Function, Structure };
+
+ signals:
+  void prompt_chosen(AiAreaBottomBar::Entry entry, const QString& prompt);
+};

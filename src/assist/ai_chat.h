@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QObject>
+
+#include "assist/ai_client.h"
+
+// Questions that are asked by voice: one can go on with what was said before.
+class AiChat {
+ public:
+  explicit AiChat(AiClient& client) : client_(client) {}
+
+  // With `jixu` ("to go on") the earlier questions and answers go along.
+  void chat(const QString& text, bool jixu, const AiClient::Answer& answer);
+
+ private:
+  AiClient& client_;
+};

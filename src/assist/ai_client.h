@@ -1,0 +1,33 @@
+#pragma once
+
+#include <QObject>
+#include <functional>
+
+#include "base/result.h"
+
+class AiModelKeys;
+
+// Asks the model that the user has chosen. One question at a time.
+class AiClient : public QObject {
+  Q_OBJECT
+ public:
+  // The providers' addresses can be changed in a file of the folder `res_folder_path`.
+  AiClient(const AiModelKeys& models, const QString& res_folder_path, QObject* parent = nullptr);
+
+  // Returns at once. The answer is the model's text, or a sentence that says what the user can do.
+  // It comes from the event loop only, and never after give_up().
+  using Answer = std::function<void(const Result<QString>& answer)>;
+  void ask_ai_normal_once(const QString& text, const Answer& answer);
+  void give_up();
+
+  bool is_asking() const { return !asked_model_.isEmpty(); }
+  const QString& asked_model() const { return asked_model_; }  // empty while nobody waits
+
+ signals:
+  void asking_changed();
+
+ private:
+  const AiModelKeys& models_;
+  const QString res_folder_path_;
+  QString asked_model_;
+};

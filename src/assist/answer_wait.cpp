@@ -1,0 +1,3 @@
+#include "assist/answer_wait.h"
+
+AnswerWait::AnswerWait(AiClient&, Language) {}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QObject>
+#include <QStringList>
+
+#include "base/ui_text.h"
+
+// Questions to the AI that the user keeps, in a file with a blank line between two of them.
+class PromptList : public QObject {
+  Q_OBJECT
+ public:
+  using QObject::QObject;
+
+  // Reads the file in this folder, which is created when it is missing.
+  void read_prompts_file(const QString& res_folder_path);
+
+  const QStringList& prompts() const { return prompts_; }
+  // Blank lines in it go, since they would end it. A blank text changes nothing.
+  void add_prompt(const QString& text);
+
+ signals:
+  void changed();
+  void write_failed(const UiText& error);
+
+ private:
+  QStringList prompts_;
+};

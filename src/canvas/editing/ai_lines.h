@@ -1,0 +1,14 @@
+#pragma once
+
+#include <QString>
+
+class CanvasScene;
+
+// What happens to the text of the AI area as a whole.
+
+// Below what is there, and brings the first new line into sight.
+void add_lines_for_ai_scene(CanvasScene& scene, const QString& text);
+// Nothing is in edit afterwards.
+void clear_all_ai_lines(CanvasScene& scene);
+// All lines but the blank ones, indented with blanks.
+QString get_question_with_code(const CanvasScene& scene);
