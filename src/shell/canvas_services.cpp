@@ -4,6 +4,7 @@
 #include <QPushButton>
 
 #include "run/console_dock.h"
+#include "shell/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
@@ -76,6 +77,10 @@ void CanvasServices::tips_changed(CanvasScene& scene) {
 
 void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
   services_.search.open_search_window_for_widget(canvas);
+}
+
+void CanvasServices::add_lines_for_ai_scene(const QString& text) {
+  services_.ai.add_lines_for_ai_scene(text);
 }
 
 void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {

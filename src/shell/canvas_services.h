@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_host.h"
 
+class AiArea;
 class AssistArea;
 class BottomDocks;
 class CanvasRegistry;
@@ -20,6 +21,7 @@ struct AnsweringServices {
   BottomDocks& docks;
   VoiceArea& voice;
   AssistArea& assist;
+  AiArea& ai;
 };
 
 // What the canvases get from the main window: hands their calls to whoever answers them.
@@ -44,6 +46,7 @@ class CanvasServices : public CanvasHost {
   void show_tips_of_syntax(CanvasScene& scene) override;
   void tips_changed(CanvasScene& scene) override;
   void open_search_window_for_widget(CanvasWidget* canvas) override;
+  void add_lines_for_ai_scene(const QString& text) override;
   void show_subwindow(CanvasScene& scene, const LinePtr& line) override;
   QTextEdit* make_text_pane(const QString& title) override;
   bool check_debugpy_started() override;

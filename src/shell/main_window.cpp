@@ -51,7 +51,9 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
                   "或把 Python 文件拖到这里")
               .in(canvas_services_.state.language))),
       mdi_tab_widget_(new QWidget),
-      Splitter_(new QSplitter) {
+      Splitter_(new QSplitter),
+      ai_area_(*this, *menu_bar_, canvas_services_, messenger_, project_pane_.name_dialog,
+               up_res_path + "/Plenwick_res") {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
@@ -60,6 +62,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
   // The window comes up first.
   QTimer::singleShot(0, this, [this, input_directory_path] {
     assist_area_.set_button(*bottom_docks_.run_code_window().AI_suggestions_button);
+    ai_area_.begin();
     listening_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
     project_pane_.project_folder.begin(input_directory_path);
   });
@@ -123,6 +126,8 @@ void MainWindow::join_areas() {
   connect(&project_pane_.folder_commands, &FolderCommands::search_wanted, &search_session_,
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
+          &ProjectFolder::open_folder_renew);
+  connect(&ai_area_, &AiArea::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
           &Debugger::text_spoken);
@@ -217,6 +222,7 @@ void MainWindow::go_to_next_pane() {
   QWidget* folders = project_pane_.file_canvas_view;
   QList<QWidget*> panes{folders};
   if (canvas) panes += canvas;
+  if (QDockWidget* dock = ai_area_.dock_in_sight()) panes += dock;
   for (QDockWidget* dock : bottom_docks_.docks_in_sight()) panes += dock;
   const QWidget* focus = QApplication::focusWidget();
   const auto current = std::ranges::find_if(
@@ -242,7 +248,10 @@ void MainWindow::show_and_raise() {
 // What the widget with the focus has left over.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
   QMainWindow::keyPressEvent(event);
-  CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
+  CanvasWidget* in_ai_area = ai_area_.canvas_with_keyboard();
+  const bool is_for_ai_area =
+      in_ai_area && (event->key() == Qt::Key_F || in_ai_area->is_searched());
+  CanvasWidget* canvas = is_for_ai_area ? in_ai_area : canvas_registry_.get_active_canvas_widget();
   if (!canvas) return;
   if (event->key() == Qt::Key_Escape) {
     canvas->hide_search_line();

@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "shell/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
@@ -64,10 +65,11 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{*this,
-                                  messenger_,
-                                  {project_files_, canvas_registry_, search_session_,
-                                   line_jump_windows_, bottom_docks_, voice_area_, assist_area_}};
+  CanvasServices canvas_services_{
+      *this,
+      messenger_,
+      {project_files_, canvas_registry_, search_session_, line_jump_windows_, bottom_docks_,
+       voice_area_, assist_area_, ai_area_}};
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
 
@@ -83,12 +85,14 @@ class MainWindow : public QMainWindow {
   ProjectPane project_pane_{canvas_services_, messenger_, *menu_bar_, canvas_registry_,
                             project_files_};
   BottomDocks bottom_docks_{*this, *menu_bar_, canvas_services_};
-  SpokenWindow spoken_window_{{canvas_services_, *menu_bar_, *tab_bar_, canvas_registry_,
-                               project_pane_, bottom_docks_, search_session_, voice_area_},
-                              this};
+  SpokenWindow spoken_window_{
+      {canvas_services_, *menu_bar_, *tab_bar_, canvas_registry_, project_pane_, bottom_docks_,
+       search_session_, voice_area_, ai_area_},
+      this};
   VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
   ListeningArea listening_area_{*this, *menu_bar_, canvas_services_, messenger_, voice_area_};
   AssistArea assist_area_{canvas_services_, messenger_, *mdi_tab_widget_};
+  AiArea ai_area_;
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   Shutdown shutdown_;

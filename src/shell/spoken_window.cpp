@@ -10,6 +10,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_search_bar.h"
+#include "shell/ai_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
@@ -230,5 +231,9 @@ bool SpokenWindow::goto_next_folder_search_line(int steps) {
 }
 bool SpokenWindow::search_typed_text() { return services_.search.search_typed_text(); }
 bool SpokenWindow::close_search_window() { return services_.search.close_search_window(); }
+
+void SpokenWindow::chat(const QString& text, bool jixu, const ChatAnswer& answer) {
+  services_.ai.chat.chat(text, jixu, answer);
+}
 
 void SpokenWindow::show_word_list(WordList list) { services_.voice.show_word_list(list); }

@@ -4,6 +4,7 @@
 
 #include "voice/voice_window.h"
 
+class AiArea;
 class BottomDocks;
 class CanvasHost;
 class CanvasRegistry;
@@ -25,6 +26,7 @@ struct SpokenServices {
   BottomDocks& docks;
   SearchSession& search;
   VoiceArea& voice;
+  AiArea& ai;
 };
 
 // Does with the main window what a user says instead of clicking. What is open is asked of the
@@ -65,6 +67,8 @@ class SpokenWindow : public QObject, public VoiceWindow {
   bool goto_next_folder_search_line(int steps) override;
   bool search_typed_text() override;
   bool close_search_window() override;
+
+  void chat(const QString& text, bool jixu, const ChatAnswer& answer) override;
 
   void show_word_list(WordList list) override;
 

@@ -3,12 +3,12 @@
 #include <QApplication>
 #include <QDockWidget>
 #include <QMainWindow>
-#include <QScreen>
 #include <QSplitter>
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/marks/breakpoints.h"
+#include "shell/code_width.h"
 #include "shell/main_menu_bar.h"
 #include "voice/cursor_marks.h"
 #include "voice/voice_pane.h"
@@ -18,20 +18,6 @@
 namespace {
 
 constexpr auto later = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
-
-// The window grows when the new pane would leave too little to the code, as far as the screen has
-// room.
-void keep_width_for_code(QMainWindow& window, int code_width, int pane_width) {
-  constexpr int enough = 500;
-  if (!window.isVisible() || window.isMaximized() || window.isFullScreen()) return;
-  const QRect screen = window.screen()->availableGeometry();
-  const int missing = std::min(enough - (code_width - pane_width), pane_width);
-  const int growth = std::min(missing, screen.width() - window.frameGeometry().width());
-  if (growth <= 0) return;
-  window.resize(window.width() + growth, window.height());
-  const int beyond_edge = window.frameGeometry().right() - screen.right();
-  if (beyond_edge > 0) window.move(std::max(screen.left(), window.x() - beyond_edge), window.y());
-}
 
 }  // namespace
 

@@ -11,6 +11,7 @@
 #include "canvas/editing/scene_undo.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_navigation.h"
+#include "shell/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
 #include "shell/canvas_registry.h"
@@ -21,6 +22,7 @@
 #include "shell/line_jump_window.h"
 #include "shell/main_menu_bar.h"
 #include "shell/messenger.h"
+#include "shell/name_dialog.h"
 #include "shell/project_files.h"
 #include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
@@ -86,13 +88,15 @@ struct TestProject {
 
   QMainWindow window;
   CanvasServices host{
-      window, messenger, {project_files, registry, session, line_jumps, docks, voice, assist}};
+      window, messenger, {project_files, registry, session, line_jumps, docks, voice, assist, ai}};
   Messenger messenger{window, host.state};
   MainMenuBar menu_bar{host.state, {}};
   QSplitter panes;
   NobodySpeaks spoken_window;
   VoiceArea voice{window, panes, menu_bar, host, spoken_window};
   AssistArea assist{host, messenger, window};
+  NameDialog name_dialog{window, host.state};
+  AiArea ai{window, menu_bar, host, messenger, name_dialog, {}};
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};

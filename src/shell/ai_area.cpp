@@ -1,0 +1,271 @@
+#include "shell/ai_area.h"
+
+#include <QApplication>
+#include <QDialog>
+#include <QDockWidget>
+#include <QMainWindow>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "assist/code_for_question.h"
+#include "assist/question_dialogs.h"
+#include "base/background.h"
+#include "base/text_files.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/conversation.h"
+#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/widgets/note_bar.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/code_width.h"
+#include "shell/main_menu_bar.h"
+#include "shell/messenger.h"
+#include "shell/name_dialog.h"
+#include "shell/text_dialogs.h"
+
+namespace {
+
+constexpr int least_area_width = 390;
+constexpr int first_area_width = 520;
+constexpr int code_beside_area = 500;
+
+}  // namespace
+
+AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host,
+               Messenger& messenger, NameDialog& name_dialog, const QString& res_path)
+    : client(models, res_path),
+      window_(window),
+      host_(host),
+      messenger_(messenger),
+      name_dialog_(name_dialog),
+      res_path_(res_path),
+      model_menu_(*menu_bar.ai_model_menu, models, window, host.state) {
+  connect_menu(menu_bar);
+  connect(&models, &AiModelKeys::write_failed, &messenger_, &Messenger::show_tips);
+  connect(&prompts_, &PromptList::write_failed, &messenger_, &Messenger::show_tips);
+}
+
+void AiArea::begin() {
+  models.load(res_path_);
+  prompts_.read_prompts_file(res_path_);
+}
+
+void AiArea::connect_menu(const MainMenuBar& menu_bar) {
+  connect(menu_bar.view_menu, &QMenu::aboutToShow, this,
+          [this, &menu_bar] { menu_bar.ai_area_action->setChecked(dock_in_sight()); });
+  connect(menu_bar.ai_area_action, &QAction::triggered, this, &AiArea::show_dock);
+}
+
+void AiArea::make_dock() {
+  const Language language = host_.state.language;
+  file_canvas_widget2_ = new CanvasWidget(host_, CanvasKind::AiArea);
+  scene().create_empty_canvas_scene_content();
+  top_bar_ = new AiAreaTopBar(language);
+  auto* bottom_bar = new AiAreaBottomBar(client, prompts_, language);
+  connect_bars(*bottom_bar);
+
+  auto* content = new QWidget;
+  content->setMinimumWidth(least_area_width);
+  auto* column = new QVBoxLayout(content);
+  column->setContentsMargins(0, 0, 0, 0);
+  column->setSpacing(0);
+  column->addWidget(top_bar_);
+  column->addWidget(file_canvas_widget2_, 1);
+  column->addWidget(bottom_bar);
+
+  file_dock_widget2_ = new QDockWidget(ui_text("AI Area", "AI区").in(language), &window_);
+  file_dock_widget2_->setObjectName("AiArea");
+  file_dock_widget2_->setWidget(content);
+  file_dock_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
+  file_dock_widget2_->hide();
+  window_.addDockWidget(Qt::RightDockWidgetArea, file_dock_widget2_);
+}
+
+void AiArea::connect_bars(AiAreaBottomBar& bottom_bar) {
+  const auto on_click = [this](const QPushButton* button, auto operation) {
+    connect(button, &QPushButton::clicked, this, operation);
+  };
+  on_click(top_bar_->left_button, [this] { go_through_history(&AiAreaHistory::older_than); });
+  on_click(top_bar_->right_button, [this] { go_through_history(&AiAreaHistory::newer_than); });
+  on_click(top_bar_->save_button, [this] { save_all_ai_lines(); });
+  on_click(top_bar_->clear_button, [this] { show_text({}); });
+  on_click(bottom_bar.ask_button, [this] { ask_ai_from_text(); });
+  connect(&bottom_bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
+  // A text that somebody writes is newer than all in the history.
+  connect(&scene().saving(), &SceneSaving::text_changed, this, [this] {
+    top_bar_->left_button->setEnabled(!ai_area_history_.is_empty());
+    top_bar_->right_button->setEnabled(false);
+  });
+  show_place_in_history();
+}
+
+void AiArea::show_dock(bool shows) {
+  if (!file_dock_widget2_) make_dock();
+  if (!shows) return file_dock_widget2_->hide();
+  if (file_dock_widget2_->isHidden()) {
+    const int code_width = window_.findChild<CanvasMdiArea*>()->width();
+    keep_width_for_code(window_, code_width, least_area_width);
+    file_dock_widget2_->show();
+    const bool has_room = code_width - first_area_width >= code_beside_area;
+    window_.resizeDocks({file_dock_widget2_}, {has_room ? first_area_width : least_area_width},
+                        Qt::Horizontal);
+  }
+  file_dock_widget2_->raise();
+}
+
+QDockWidget* AiArea::dock_in_sight() const {
+  const bool is_in_sight = file_dock_widget2_ && !file_dock_widget2_->visibleRegion().isEmpty();
+  return is_in_sight ? file_dock_widget2_ : nullptr;
+}
+
+CanvasWidget* AiArea::canvas_with_keyboard() const {
+  const bool has_keyboard =
+      file_canvas_widget2_ && file_canvas_widget2_->isAncestorOf(QApplication::focusWidget());
+  return has_keyboard ? file_canvas_widget2_ : nullptr;
+}
+
+CanvasScene& AiArea::scene() {
+  if (!file_dock_widget2_ && !file_canvas_widget2_) make_dock();
+  return *file_canvas_widget2_->canvas_scene();
+}
+
+void AiArea::add_lines_for_ai_scene(const QString& text) {
+  show_dock(true);
+  ::add_lines_for_ai_scene(scene(), text);
+}
+
+void AiArea::show_text(const QString& text) {
+  save_history_for_ai_area();
+  clear_all_ai_lines(scene());
+  if (!text.isEmpty()) add_lines_for_ai_scene(text);
+  show_place_in_history();
+}
+
+// Offers what stands in the area, where the user may have put it together.
+void AiArea::ask_ai_from_text() {
+  if (question_dialog_) {
+    question_dialog_->raise();
+    return question_dialog_->activateWindow();
+  }
+  question_dialog_ = ask_ai_dialog(
+      &window_, host_.state.language,
+      {.labeltext = ui_text("The inquiry will be sent directly to AI without any other additional "
+                            "analysis and information:",
+                            "问题将直接发送给 AI，不附加任何其他分析和信息："),
+       .question = get_question_with_code(scene())},
+      [this](const std::optional<QString>& question) {
+        if (question) ask(*question);
+      });
+}
+
+void AiArea::ask(const QString& question) {
+  put_away_note();
+  if (!AiAreaHistory::is_same(scene().document().text(), question)) show_text(question);
+  client.ask_ai_normal_once(
+      question, [this, question](const Result<QString>& answer) { take_answer(answer, question); });
+}
+
+// Whoever writes in the area meanwhile goes on.
+void AiArea::take_answer(const Result<QString>& answer, const QString& question) {
+  if (!answer)
+    return show_note(answer.error(), ui_text("Ask again", "重新询问"),
+                     [this, question] { ask(question); });
+  const bool is_writing = canvas_with_keyboard() && scene().item_in_edit() &&
+                          !AiAreaHistory::is_same(scene().document().text(), question);
+  if (!is_writing) return receive_ai_answer(*answer, question);
+  show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
+            [this, text = *answer, question] { receive_ai_answer(text, question); });
+}
+
+void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
+  put_away_note();
+  if (!AiAreaHistory::is_same(scene().document().text(), question)) save_history_for_ai_area();
+  clear_all_ai_lines(scene());
+  if (!question.isEmpty()) add_lines_for_ai_scene(question + "\n\n" + answer_head + '\n');
+  constexpr int columns = 56;
+  add_lines_for_ai_scene(break_prose(answer, columns));
+  show_place_in_history();
+}
+
+void AiArea::save_history_for_ai_area() { ai_area_history_.save(scene().document().text()); }
+
+void AiArea::go_through_history(QString (AiAreaHistory::*beside)(const QString&) const) {
+  save_history_for_ai_area();
+  const QString text = (ai_area_history_.*beside)(scene().document().text());
+  clear_all_ai_lines(scene());
+  add_lines_for_ai_scene(text);
+  show_place_in_history();
+}
+
+void AiArea::show_place_in_history() {
+  const QString text = scene().document().text();
+  top_bar_->left_button->setEnabled(ai_area_history_.has_older_than(text));
+  top_bar_->right_button->setEnabled(ai_area_history_.has_newer_than(text));
+}
+
+void AiArea::save_all_ai_lines() {
+  const QString text = get_question_with_code(scene());
+  if (text.isEmpty())
+    return messenger_.show_message(file_canvas_widget2_->canvas_view(),
+                                   ui_text("There is nothing to save.", "没有可保存的内容。"));
+  const QString folder = host_.state.folder_path + "/ask_ai_history";
+  const auto save = [text, folder](const QString& name) {
+    QDir().mkpath(folder);
+    return save_text_to_numbered_file(text, folder, {}, name);
+  };
+  const auto tell = [this](const Result<>& saved) {
+    if (!saved) return messenger_.show_tips(saved.error());
+    messenger_.show_message(file_canvas_widget2_->canvas_view(), ui_text("Saved.", "已保存。"),
+                            1000);
+    emit file_saved();
+  };
+  name_dialog_.create_dialog_to_input(
+      {.default_file_name = ".txt", .cancel_label = ui_text("Auto", "自动")},
+      [this, save, tell](const QString& name) {
+        in_background(
+            this, [save, name] { return save(name); }, tell);
+      });
+}
+
+void AiArea::write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt) {
+  using Entry = AiAreaBottomBar::Entry;
+  if (entry == Entry::Add) return add_new_prompt();
+  if (entry == Entry::Prompt) return add_lines_for_ai_scene(prompt);
+  const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
+  const QString text = !code                      ? QString()
+                       : entry == Entry::Line     ? edited_code_line(*code)
+                       : entry == Entry::Function ? edited_code_function(*code)
+                                                  : edited_code_structure(*code);
+  if (!text.isEmpty()) return add_lines_for_ai_scene(text);
+  messenger_.show_message(
+      ui_text("Click into the code that you mean first.", "请先点击要添加的代码。"));
+}
+
+void AiArea::add_new_prompt() {
+  auto* dialog = new NewPromptDialog(host_.state.language, &window_);
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  connect(dialog, &QDialog::accepted, this,
+          [this, dialog] { prompts_.add_prompt(dialog->get_text()); });
+  dialog->open();
+}
+
+void AiArea::show_note(const UiText& text, const UiText& answer,
+                       const std::function<void()>& give) {
+  put_away_note();
+  show_dock(true);
+  const Language language = host_.state.language;
+  note_ = new NoteBar(file_canvas_widget2_);
+  static_cast<QVBoxLayout*>(file_canvas_widget2_->layout())->insertWidget(0, note_);
+  note_->show_note(text.in(language),
+                   {{answer.in(language), give},
+                    {ui_text("Close", "关闭").in(language), [this] { put_away_note(); }}});
+}
+
+// Its own button may have been pressed.
+void AiArea::put_away_note() {
+  if (!note_) return;
+  note_->hide();
+  note_->deleteLater();
+}
