@@ -14,7 +14,7 @@
 
 namespace {
 
-const QString programming_tip =
+constexpr char programming_tip[] =
     "\nTip for programming questions: Unless otherwise specified, programming questions use Python "
     "by default. When writing a program, you should write as many targets as possible, such as "
     "button, widget ,layout and other controls, into class properties so that I can trace the data "
@@ -59,7 +59,7 @@ class AiClient::Asking : public QObject {
                         "%1 没有及时回答。请稍后再问，或选择其他模型。")
                     .arg(question_.model)});
     });
-    silence_.start(client.patience_.without_data);
+    silence_.start(client.limits_.silence);
     const QString addresses_path = client.res_folder_path_ + '/' + ai_addresses_file;
     in_background(
         this, [question, addresses_path] { return find_way_to_ai(question, addresses_path); },
@@ -78,16 +78,16 @@ class AiClient::Asking : public QObject {
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     if (!request_.authorization.isEmpty())
       request.setRawHeader("Authorization", request_.authorization);
+    // Qt 6.4 fails with some servers there (QTBUG-111417).
+    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     // Others must not get the key.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                          QNetworkRequest::SameOriginRedirectPolicy);
     QNetworkReply* reply =
         network_.post(request, QJsonDocument(request_.body).toJson(QJsonDocument::Compact));
-    const auto data_has_moved = [this] { silence_.start(); };
-    connect(reply, &QNetworkReply::uploadProgress, this, data_has_moved);
-    connect(reply, &QNetworkReply::readyRead, this, data_has_moved);
     connect(reply, &QNetworkReply::readyRead, this, [this, reply] {
-      if (reply->bytesAvailable() > client_.patience_.answer_size)
+      silence_.start();
+      if (reply->bytesAvailable() > client_.limits_.answer_size)
         tell(Error{ui_text("The answer of %1 is too long. Please ask for less at once.",
                            "%1 的回答太长。请一次少问一些。")
                        .arg(question_.model)});
@@ -104,7 +104,7 @@ class AiClient::Asking : public QObject {
     if (answer || reply.http_status != 503 || !request_.ask_again_when_overloaded)
       return tell(answer);
     // Also after the last time: who is told at once asks again at once.
-    QTimer::singleShot(client_.patience_.while_overloaded, this, [this, answer] {
+    QTimer::singleShot(client_.limits_.pause_when_overloaded, this, [this, answer] {
       if (times_sent_ < 3)
         send();
       else
@@ -126,8 +126,8 @@ class AiClient::Asking : public QObject {
 };
 
 AiClient::AiClient(const AiModelKeys& models, const QString& res_folder_path, QObject* parent,
-                   const AiPatience& patience)
-    : QObject(parent), models_(models), res_folder_path_(res_folder_path), patience_(patience) {}
+                   const AiLimits& limits)
+    : QObject(parent), models_(models), res_folder_path_(res_folder_path), limits_(limits) {}
 
 AiClient::~AiClient() = default;
 

@@ -9,9 +9,9 @@
 
 class AiModelKeys;
 
-struct AiPatience {
-  std::chrono::milliseconds without_data = std::chrono::minutes(5);
-  std::chrono::milliseconds while_overloaded = std::chrono::seconds(5);
+struct AiLimits {
+  std::chrono::milliseconds silence = std::chrono::minutes(5);
+  std::chrono::milliseconds pause_when_overloaded = std::chrono::seconds(5);
   qint64 answer_size = 16'000'000;
 };
 
@@ -21,7 +21,7 @@ class AiClient : public QObject {
  public:
   // The providers' addresses can be changed in a file of the folder `res_folder_path`.
   AiClient(const AiModelKeys& models, const QString& res_folder_path, QObject* parent = nullptr,
-           const AiPatience& patience = {});
+           const AiLimits& limits = {});
   ~AiClient() override;
 
   // Returns at once. The answer is the model's text, or a sentence that says what the user can do.
@@ -42,7 +42,7 @@ class AiClient : public QObject {
 
   const AiModelKeys& models_;
   const QString res_folder_path_;
-  const AiPatience patience_;
+  const AiLimits limits_;
   QString asked_model_;
   Answer answer_;
   std::unique_ptr<Asking> asking_;

@@ -30,8 +30,8 @@ const QByteArray overloaded = error_reply(503, "UNAVAILABLE", "The model is over
 
 // A user who has chosen a model, and what the client has answered.
 struct Asker {
-  explicit Asker(const QString& model, const QString& address, const AiPatience& patience = {})
-      : client(models, folder.path(), nullptr, patience) {
+  explicit Asker(const QString& model, const QString& address, const AiLimits& limits = {})
+      : client(models, folder.path(), nullptr, limits) {
     if (!model.isEmpty()) models.change_ai_model(model, key);
     QFile file(folder.filePath("ai_addresses.txt"));
     if (file.open(QIODevice::WriteOnly)) file.write((model + ' ' + address + '\n').toUtf8());
@@ -132,6 +132,11 @@ class AiClientTest : public QObject {
     add("no model", "", {}, {"Please fill in ai_model_key through the menu bar first."});
     add("no provider", "others", {}, {"No provider is known for the model \"others\"."});
     add("wrong key", "qwen-plus", error_reply(401, "invalid_api_key", "No."), {wrong_key, "No."});
+    for (const char* way : {"Bearer", "Basic realm=\"x\""})
+      add(way, "qwen-plus",
+          PlayedProvider::reply(401, "{\"message\": \"No.\"}",
+                                QByteArray("WWW-Authenticate: ") + way + "\r\n"),
+          {wrong_key, "No."});
     add("Gemini, wrong key", "gemini-2.5-pro",
         reply(400,
               "{'error': {'message': 'API key not valid.', 'status': 'INVALID_ARGUMENT',"
@@ -179,6 +184,18 @@ class AiClientTest : public QObject {
       QVERIFY(text.size() < 600);
     }
     QVERIFY(asker.chinese.contains(QRegularExpression("\\p{Han}")));
+  }
+
+  void a_model_without_key_is_not_asked() {
+    const PlayedProvider provider({chat_reply("x")});
+    Asker asker("", provider.address());
+    QFile file(asker.folder.filePath("ai_model_words.txt"));
+    QVERIFY(file.open(QIODevice::WriteOnly) && file.write("using qwen-plus") > 0);
+    file.close();
+    asker.models.load(asker.folder.path());
+    asker.ask();
+    QTRY_COMPARE(asker.answers.size(), 1);
+    QVERIFY(asker.answers[0].startsWith("qwen-plus has no key yet."));
   }
 
   void the_key_goes_only_where_it_belongs_data() {
@@ -240,7 +257,7 @@ class AiClientTest : public QObject {
     QFETCH(Replies, replies);
     QFETCH(QString, answer);
     const PlayedProvider provider(replies);
-    Asker asker(model, provider.address(), {.while_overloaded = 1ms});
+    Asker asker(model, provider.address(), {.pause_when_overloaded = 1ms});
     asker.ask();
     QTRY_COMPARE(asker.answers.size(), 1);
     QVERIFY(asker.answers[0].startsWith(answer));
@@ -249,7 +266,7 @@ class AiClientTest : public QObject {
 
   void nobody_waits_for_ever() {
     const PlayedProvider provider({PlayedProvider::silence()});
-    Asker asker("qwen-plus", provider.address(), {.without_data = 50ms});
+    Asker asker("qwen-plus", provider.address(), {.silence = 50ms});
     asker.ask();
     QTRY_COMPARE(asker.answers.size(), 1);
     QVERIFY(asker.answers[0].startsWith("No answer came from qwen-plus in time."));
@@ -319,5 +336,5 @@ class AiClientTest : public QObject {
   }
 };
 
-static const AddTest<AiClientTest> add("ai_client_test");
+const AddTest<AiClientTest> add("ai_client_test");
 #include "ai_client_test.moc"

@@ -15,8 +15,9 @@ struct KeyFile {
   explicit KeyFile(const QByteArray& content = {}) {
     QFile file(path);
     if (!content.isEmpty() && file.open(QIODevice::WriteOnly)) file.write(content);
-    file.setPermissions(everybody_reads);
+    open_to_all();
   }
+  void open_to_all() const { QFile::setPermissions(path, everybody_reads); }
   QByteArray content() const { return read_file(path).value_or({}); }
   bool is_private() const {
     return !(QFile::permissions(path) & (QFileDevice::ReadGroup | QFileDevice::ReadOther));
@@ -74,7 +75,7 @@ class AiModelKeysTest : public QObject {
       QCOMPARE(models.current_ai_model(), "qwen-plus");
       QCOMPARE(changed.size(), 0);
 
-      file_is_open_to_all(file);
+      file.open_to_all();
       QVERIFY(models.change_ai_model("kimi-latest", QString(" K2\r\n\u00a0k 2\u200b\u2028")));
       QCOMPARE(models.current_ai_model_key(), "K2k2");
       QVERIFY(models.change_ai_model("qwen-plus", ""));
@@ -99,12 +100,7 @@ class AiModelKeysTest : public QObject {
     QVERIFY(error.english.startsWith("Could not save " + file.path));
     QVERIFY(!error.english.contains("Secret"));
   }
-
- private:
-  static void file_is_open_to_all(const KeyFile& file) {
-    QVERIFY(QFile::setPermissions(file.path, everybody_reads));
-  }
 };
 
-static const AddTest<AiModelKeysTest> add("ai_model_keys_test");
+const AddTest<AiModelKeysTest> add("ai_model_keys_test");
 #include "ai_model_keys_test.moc"
