@@ -23,27 +23,6 @@ constexpr char programming_tip[] =
     "function, do not run the code directly in the global scope. Please ignore this tip for "
     "non-programming questions.";
 
-struct WayToAi {
-  AiRequest request;
-  QNetworkProxy proxy;
-};
-
-// Can take long: the disk may be slow, and the system may look for its proxy in the network.
-Result<WayToAi> find_way_to_ai(const AiQuestion& question, const QString& addresses_path) {
-  QString addresses;
-  if (QFileInfo::exists(addresses_path)) {
-    const Result<QString> text = read_text(addresses_path);
-    if (!text) return Error{text.error()};
-    addresses = *text;
-  }
-  const Result<AiRequest> request = make_ai_request(question, addresses);
-  if (!request) return Error{request.error()};
-  const QUrl address(request->address);
-  if (is_this_computer(address)) return WayToAi{*request, QNetworkProxy::NoProxy};
-  return WayToAi{*request, QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(address))
-                               .value(0, QNetworkProxy::NoProxy)};
-}
-
 }  // namespace
 
 // One question, until it is answered or given up.
@@ -62,8 +41,8 @@ class AiClient::Asking : public QObject {
     silence_.start(client.limits_.silence);
     const QString addresses_path = client.res_folder_path_ + '/' + ai_addresses_file;
     in_background(
-        this, [question, addresses_path] { return find_way_to_ai(question, addresses_path); },
-        [this](const Result<WayToAi>& way) {
+        this, [question, addresses_path] { return find_way(question, addresses_path); },
+        [this](const Result<Way>& way) {
           if (!way) return tell(Error{way.error()});
           request_ = way->request;
           network_.setProxy(way->proxy);
@@ -72,13 +51,34 @@ class AiClient::Asking : public QObject {
   }
 
  private:
+  struct Way {
+    AiRequest request;
+    QNetworkProxy proxy;
+  };
+
+  // Can take long: the disk may be slow, and the system may look for its proxy in the network.
+  static Result<Way> find_way(const AiQuestion& question, const QString& addresses_path) {
+    QString addresses;
+    if (QFileInfo::exists(addresses_path)) {
+      const Result<QString> text = read_text(addresses_path);
+      if (!text) return Error{text.error()};
+      addresses = *text;
+    }
+    const Result<AiRequest> request = make_ai_request(question, addresses);
+    if (!request) return Error{request.error()};
+    const QUrl address(request->address);
+    if (is_this_computer(address)) return Way{*request, QNetworkProxy::NoProxy};
+    return Way{*request, QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(address))
+                             .value(0, QNetworkProxy::NoProxy)};
+  }
+
   void send() {
     ++times_sent_;
     QNetworkRequest request{QUrl(request_.address)};
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     if (!request_.authorization.isEmpty())
       request.setRawHeader("Authorization", request_.authorization);
-    // Qt 6.4 fails with some servers there (QTBUG-111417).
+    // With some servers that of Qt 6.4 never ends (QTBUG-111417).
     request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
     // Others must not get the key.
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
