@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QObject>
+#include <memory>
 
 #include "assist/ai_client.h"
 
@@ -14,4 +14,5 @@ class AiChat {
 
  private:
   AiClient& client_;
+  const std::shared_ptr<QString> said_ = std::make_shared<QString>();
 };

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <QHash>
 #include <QObject>
 
 #include "base/ui_text.h"
+
+class FileWriter;
 
 // Which AI model is asked, and the user's keys, which only the user can read on disk.
 class AiModelKeys : public QObject {
@@ -18,8 +19,8 @@ class AiModelKeys : public QObject {
   void load(const QString& res_folder_path);
 
   const QString& current_ai_model() const { return current_ai_model_; }  // empty for none
-  QString current_ai_model_key() const { return ai_model_keys_.value(current_ai_model_); }
-  bool has_key(const QString& model) const { return !ai_model_keys_.value(model).isEmpty(); }
+  QString current_ai_model_key() const { return key(current_ai_model_); }
+  bool has_key(const QString& model) const { return !key(model).isEmpty(); }
 
   // The model is the current one from now on. An empty key stands for the one that it has; false
   // when it has none, and then nothing changes.
@@ -30,6 +31,15 @@ class AiModelKeys : public QObject {
   void write_failed(const UiText& error);
 
  private:
+  struct Entry {
+    QString name;  // a model, or "using" for the current one
+    QString value;
+  };
+  QString key(const QString& model) const;
+  void set_entry(const QString& name, const QString& value);
+
   QString current_ai_model_;
-  QHash<QString, QString> ai_model_keys_;
+  QList<Entry> ai_model_keys_;  // the lines of the file
+  QString path_;
+  FileWriter* writer_ = nullptr;
 };

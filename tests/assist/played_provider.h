@@ -1,0 +1,49 @@
+#pragma once
+
+#include <QtNetwork/QTcpServer>
+#include <QtNetwork/QTcpSocket>
+#include <QtTest>
+
+// Plays an AI provider on this computer. Each question gets the next reply, and the last one again
+// and again.
+class PlayedProvider {
+ public:
+  explicit PlayedProvider(const QByteArrayList& replies = {}) : replies_(replies) {
+    server_.listen(QHostAddress::LocalHost);
+    QObject::connect(&server_, &QTcpServer::newConnection, &server_, [this] {
+      QTcpSocket* socket = server_.nextPendingConnection();
+      QObject::connect(socket, &QTcpSocket::readyRead, &server_, [this, socket] { read(*socket); });
+    });
+  }
+
+  // Whole, with its headers, as it was sent.
+  const QByteArrayList& requests() const { return requests_; }
+  QString address() const { return "http://127.0.0.1:" + QString::number(server_.serverPort()); }
+
+  static QByteArray reply(int status, const QByteArray& body, const QByteArray& headers = {}) {
+    return "HTTP/1.1 " + QByteArray::number(status) +
+           " Status\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n" + headers +
+           "\r\n" + body;
+  }
+  static QByteArray silence() { return {}; }
+
+ private:
+  void read(QTcpSocket& socket) {
+    const QByteArray request = socket.peek(socket.bytesAvailable());
+    const qsizetype head_size = request.indexOf("\r\n\r\n") + 4;
+    static const QRegularExpression length("content-length: (\\d+)",
+                                           QRegularExpression::CaseInsensitiveOption);
+    const int body_size = length.match(QString::fromLatin1(request)).captured(1).toInt();
+    if (head_size < 4 || request.size() < head_size + body_size) return;
+    socket.readAll();
+    requests_.append(request);
+    const QByteArray reply = replies_.value(qMin(requests_.size(), replies_.size()) - 1);
+    if (reply.isEmpty()) return;
+    socket.write(reply);
+    socket.disconnectFromHost();
+  }
+
+  const QByteArrayList replies_;
+  QByteArrayList requests_;
+  QTcpServer server_;
+};
