@@ -19,8 +19,7 @@ class ProjectFiles : public QObject {
 
   // Asks which one.
   void open_file();
-  // What the user has chosen: a Python file comes to the front, a text file is read for the AI
-  // area.
+  // A Python file comes to the front, a text file is read for the AI area.
   void open_file(const QString& path);
   // Brings the canvas of a Python file to the front, and reads the file if it has none. `then` gets
   // the canvas; it is not called when the file does not open, which the user is told.
@@ -30,6 +29,7 @@ class ProjectFiles : public QObject {
   void open_behind(const QString& path, const Opened& then);
 
  signals:
+  // For the AI area. Nothing goes back into the file.
   void text_file_read(const QString& path, const QString& text);
   // The canvas is about to show this text.
   void file_read(CanvasScene* scene, const QString& text);

@@ -259,10 +259,9 @@ class MainWindowTest : public QObject {
       emit dialog->fileSelected(test.path("notes.txt"));
       dialog->close();
     };
-    for (const std::function<void()>& open :
-         {std::function<void()>([&] { test.drop("notes.txt"); }),
-          {[&] { test.click("notes.txt"); }},
-          {choose_in_dialog}}) {
+    const std::function<void()> ways[] = {[&test] { test.drop("notes.txt"); },
+                                          [&test] { test.click("notes.txt"); }, choose_in_dialog};
+    for (const auto& open : ways) {
       open();
       QTRY_VERIFY(test.question().contains("notes.txt is no UTF-8 text"));
       test.answer("OK");
