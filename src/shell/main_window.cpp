@@ -88,7 +88,7 @@ void MainWindow::set_up() {
 
 void MainWindow::set_signal() {
   connect(menu_bar_->open_file_action, &QAction::triggered, this,
-          [this] { project_files_.open_py_file(); });
+          [this] { project_files_.open_file(); });
   connect(menu_bar_->close_action, &QAction::triggered, this, &MainWindow::close);
   connect(menu_bar_->next_pane_action, &QAction::triggered, this, &MainWindow::go_to_next_pane);
   new QShortcut(Qt::SHIFT | Qt::Key_F10, this, open_context_menu);
@@ -262,14 +262,15 @@ void MainWindow::keyPressEvent(QKeyEvent* event) {
 }
 
 void MainWindow::dragEnterEvent(QDragEnterEvent* event) {
-  if (first_file(*event->mimeData()).endsWith(".py"))
+  const QString path = first_file(*event->mimeData());
+  if (path.endsWith(".py") || path.endsWith(".txt"))
     event->acceptProposedAction();
   else
     event->ignore();
 }
 
 void MainWindow::dropEvent(QDropEvent* event) {
-  project_files_.open_py_file(first_file(*event->mimeData()));
+  project_files_.open_file(first_file(*event->mimeData()));
 }
 
 void MainWindow::closeEvent(QCloseEvent* event) {

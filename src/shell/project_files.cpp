@@ -5,6 +5,7 @@
 
 #include "base/background.h"
 #include "base/paths.h"
+#include "base/python_text.h"
 #include "base/state_file_names.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
@@ -16,6 +17,17 @@ namespace {
 
 constexpr qint64 megabyte = 1'000'000;
 constexpr qint64 large_file = 10 * megabyte;
+
+// Without what tells editors how the file was written.
+Result<QString> text_of_file(const QString& path) {
+  if (QFileInfo(path).size() > large_file)
+    return Error{ui_text("%1 is too long for the AI area, which takes text files of up to 10 MB.",
+                         "%1 太大，AI 区只接受不超过 10 MB 的文本文件。")
+                     .arg(path)};
+  const Result<QString> text = PyFileStore(path, {}).read();
+  if (!text) return text;
+  return with_line_feeds(text->sliced(text->startsWith(QChar::ByteOrderMark)));
+}
 
 }  // namespace
 
@@ -30,15 +42,28 @@ ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
   connect(&registry, &CanvasRegistry::files_moved, this, &ProjectFiles::follow_files);
 }
 
-void ProjectFiles::open_py_file() {
+void ProjectFiles::open_file() {
   const Language language = host_.state.language;
-  auto* dialog = new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language),
-                                 "./", ui_text("Files (*.py)", "文件 (*.py)").in(language));
+  auto* dialog =
+      new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language), "./",
+                      ui_text("Files (*.py *.txt)", "文件 (*.py *.txt)").in(language));
   dialog->setFileMode(QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this,
-          [this](const QString& path) { open_py_file(path); });
+          [this](const QString& path) { open_file(path); });
   dialog->open();
+}
+
+void ProjectFiles::open_file(const QString& path) {
+  path.endsWith(".txt") ? read_text_file(path) : open_py_file(path);
+}
+
+void ProjectFiles::read_text_file(const QString& path) {
+  in_background(
+      this, [path] { return text_of_file(path); },
+      [this, path](const Result<QString>& text) {
+        text ? emit text_file_read(path, *text) : host_.message_box(text.error());
+      });
 }
 
 void ProjectFiles::open_py_file(const QString& path, const Opened& then) {

@@ -18,7 +18,9 @@ class ProjectFiles : public QObject {
   ProjectFiles(CanvasHost& host, CanvasRegistry& registry);
 
   // Asks which one.
-  void open_py_file();
+  void open_file();
+  // A Python file comes to the front, a text file is read for the AI area.
+  void open_file(const QString& path);
   // Brings the canvas of a Python file to the front, and reads the file if it has none. `then` gets
   // the canvas; it is not called when the file does not open, which the user is told.
   using Opened = std::function<void(CanvasWidget*)>;
@@ -27,12 +29,15 @@ class ProjectFiles : public QObject {
   void open_behind(const QString& path, const Opened& then);
 
  signals:
+  // For the AI area. Nothing goes back into the file.
+  void text_file_read(const QString& path, const QString& text);
   // The canvas is about to show this text.
   void file_read(CanvasScene* scene, const QString& text);
 
  private:
   struct File;
   void open(const QString& path, const Opened& then);
+  void read_text_file(const QString& path);
   void read(const QString& path, bool is_large_too);
   void take(const QString& path, const File& file);
   CanvasWidget* open_py_file_hideen(const QString& path, const File& file);

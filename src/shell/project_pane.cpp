@@ -3,7 +3,6 @@
 #include <QGuiApplication>
 #include <QVBoxLayout>
 
-#include "base/system_opener.h"
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -22,7 +21,6 @@ ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuB
       name_dialog(*host.window(), host.state),
       new_files(host, name_dialog, project_files),
       folder_commands(file_canvas_scene, registry, messenger, name_dialog, new_files),
-      messenger_(messenger),
       registry_(registry),
       project_files_(project_files) {
   connect_menu(menu_bar);
@@ -40,7 +38,8 @@ void ProjectPane::connect_menu(const MainMenuBar& menu_bar) {
 }
 
 void ProjectPane::connect_files() {
-  connect(&file_canvas_scene, &FolderScene::file_chosen, this, &ProjectPane::open_file);
+  connect(&file_canvas_scene, &FolderScene::file_chosen, &project_files_,
+          qOverload<const QString&>(&ProjectFiles::open_file));
   connect(&file_canvas_scene, &FolderScene::menu_wanted, &folder_commands,
           &FolderCommands::show_menu);
   connect(&file_canvas_scene, &FolderScene::folder_read, tool_panel, &ToolPanel::renew);
@@ -56,12 +55,6 @@ void ProjectPane::connect_files() {
     file_canvas_scene.mark_file(canvas ? canvas->widget_file_path : QString());
     project_folder.save_scenes_state();
   });
-}
-
-// Python files are for a canvas, all others for the programs that the desktop has for them.
-void ProjectPane::open_file(const QString& path) {
-  if (path.endsWith(".py")) return project_files_.open_py_file(path);
-  open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
 }
 
 void ProjectPane::set_layout(QWidget& pane) {

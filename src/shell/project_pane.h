@@ -31,9 +31,7 @@ class ProjectPane : public QObject {
  private:
   void connect_menu(const MainMenuBar& menu_bar);
   void connect_files();
-  void open_file(const QString& path);
 
-  Messenger& messenger_;
   CanvasRegistry& registry_;
   ProjectFiles& project_files_;
 };

@@ -2,9 +2,24 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/indent_lines.h"
+#include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/search/scene_search_bar.h"
+
+namespace {
+
+QString marked_text(const CanvasScene& scene) {
+  const HighlightedText& marked = scene.highlighted_text();
+  const auto in_line = marked.selection_in_line();
+  if (scene.inhighlight() || !in_line) return marked.text();
+  return in_line->line->text_find()
+      .sliced(in_line->start, in_line->end - in_line->start)
+      .toString();
+}
+
+}  // namespace
 
 void copy_shiqu(CanvasScene& scene, const QString& word) {
   if (word == "del") scene.clipboard().delete_act();
@@ -14,4 +29,7 @@ void copy_shiqu(CanvasScene& scene, const QString& word) {
   if (word == "dedent") scene.placer().voice_dedent();
   if (word == "indent") scene.placer().voice_indent();
   if (word == "search") scene.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl();
+  if (word == "ask_ai")
+    scene.main_window().add_lines_for_ai_scene(
+        remove_gongyou_space_before_lines(marked_text(scene)));
 }

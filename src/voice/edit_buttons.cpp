@@ -12,7 +12,7 @@ namespace {
 const QList<UiText> edit_words{ui_text("del", "删除"),        ui_text("copy", "复制"),
                                ui_text("cut", "剪切"),        ui_text("paste", "粘贴"),
                                ui_text("dedent", "减少缩进"), ui_text("indent", "增加缩进"),
-                               ui_text("search", "搜索")};
+                               ui_text("search", "搜索"),     ui_text("ask_ai", "问 AI")};
 
 }  // namespace
 
@@ -30,6 +30,7 @@ void EditButtons::marked_text_changed(CanvasScene& scene) {
   }
   QStringList words;
   for (const UiText& word : edit_words) words += word.in(host_.state.language);
+  if (scene.kind() == CanvasKind::AiArea) words.removeLast();  // the text is there already
   QWidget& view = *scene.view_in_use().viewport();
   const CanvasCodeLineItem* in_edit = scene.item_in_edit();
   // Where the marked text fills the view, they stand beside the text cursor.

@@ -17,9 +17,12 @@ class TextHistory {
     if (now.text == history_[history_index_].text) return;
     history_.resize(history_index_ + 1);
     history_ += now;
-    if (history_.size() > 10) history_.removeFirst();
+    while (history_.size() > 10) history_.removeFirst();
     history_index_ = history_.size() - 1;
   }
+
+  // Leaves the text that is shown, and undo() gives this one next.
+  void add_before(const Snapshot& text) { history_.insert(history_index_++, text); }
 
   bool can_undo() const { return history_index_ > 0; }
   bool can_redo() const { return history_index_ < history_.size() - 1; }

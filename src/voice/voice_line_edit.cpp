@@ -109,6 +109,11 @@ bool VoiceLineEdit::redo() {
   return can_redo;
 }
 
+void VoiceLineEdit::add_step_back(const QString& text) {
+  add_history();
+  history_.add_before({text});
+}
+
 void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
   const QSignalBlocker no_offer(this);
   setPlainText(snapshot.text);

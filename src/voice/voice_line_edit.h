@@ -36,6 +36,8 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   bool undo();
   bool redo();
   bool can_redo() const { return history_.can_redo(); }
+  // For text that comes while the user writes here: undo() shows it.
+  void add_step_back(const QString& text);
 
  protected:
   void showEvent(QShowEvent* event) override;

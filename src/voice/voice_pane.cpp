@@ -144,8 +144,9 @@ VoicePane::VoicePane(CanvasHost& host)
   zimu_input_edit->setPlaceholderText(
       ui_text(
           "Click here to dictate into this field. “edit” fetches the chosen line, “finish” puts "
-          "the text back.",
-          "点击此处，即可听写到这个输入框。“编辑”取出所选的行，“完成”把文字放回。")
+          "the text back, “ask” sends it to the AI.",
+          "点击此处，即可听写到这个输入框。“编辑”取出所选的行，“完成”把文字放回，“询问”向 AI "
+          "提问。")
           .in(language_));
 
   place_label_->setAttribute(Qt::WA_TransparentForMouseEvents);

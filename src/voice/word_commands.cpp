@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 
+#include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -118,14 +119,20 @@ WhyNot chuli_guding_command(Voice voice) {
 
 WhyNot chuli_bianji_command(Voice voice) { return voice.commit.chuli_bianji_command(); }
 
+// False while it holds some.
+bool ask_for_text_in_field(Voice voice, const UiText& hint) {
+  VoiceLineEdit& field = voice.window.zimu_input_edit();
+  if (!is_blank(field.toPlainText())) return false;
+  if (voice.stages.voice_stage() != VoiceStage::Chinese) voice.stages.backto_daima();
+  field.setFocus();
+  voice.stages.huabu_tishi(hint);
+  return true;
+}
+
 WhyNot chuli_charu_command(Voice voice) {
-  if (voice.window.zimu_input_edit().toPlainText().trimmed().isEmpty()) {
-    voice.stages.backto_daima();
-    voice.window.zimu_input_edit().setFocus();
-    voice.stages.huabu_tishi(
-        ui_text("what to insert, and then “insert” again", "要插入的内容，然后再说“插入”"));
+  if (ask_for_text_in_field(voice, ui_text("what to insert, and then “insert” again",
+                                           "要插入的内容，然后再说“插入”")))
     return true;
-  }
   if (voice.scene()) voice.scene()->cancel_action();
   return ask_for_line(voice, ui_text("the number of the line to insert at", "标号，选择插入行"));
 }
@@ -238,8 +245,40 @@ bool show_combinations(Voice voice) {
   return true;
 }
 
-WhyNot chuli_xunwen_command(Voice) {
-  return Result<>(Error{ui_text("No AI model is set up.", "尚未设置 AI 模型。")});
+// Questions to the AI
+
+// In the place of the question. What is said next takes the place of the answer.
+void show_answer(VoiceLineEdit& field, const QString& answer) {
+  field.edit_by_voice([&] {
+    field.setPlainText(answer);
+    QTextCursor all = field.textCursor();
+    all.movePosition(QTextCursor::End);
+    all.movePosition(QTextCursor::Start, QTextCursor::KeepAnchor);
+    field.setTextCursor(all);
+  });
+}
+
+// "Jixu" is to go on with what was asked before.
+template <bool jixu>
+bool chuli_xunwen_command(Voice voice) {
+  if (ask_for_text_in_field(voice, ui_text("your question, and then “ask” or “ask on”",
+                                           "您的问题，然后说“询问”或“继续”")))
+    return true;
+  voice.show_message(ui_text("Asking AI", "正在询问AI"), 3000);
+  const QPointer<VoiceLineEdit> asked = &voice.window.zimu_input_edit();
+  const QString question = asked->toPlainText();
+  voice.window.chat(question, jixu, [voice, asked, question](const Result<QString>& answer) {
+    if (!asked) return;  // the window is closing
+    if (!answer) return voice.show_message(answer.error(), 5000);
+    VoiceLineEdit& field = voice.window.zimu_input_edit();  // which may have been closed
+    const QString text = field.toPlainText();
+    if (text == question || is_blank(text)) return show_answer(field, *answer);
+    field.add_step_back(*answer);
+    voice.show_message(ui_text("The AI has answered. “step back” in the voice field shows it.",
+                               "AI 已回答。在语音输入框中说“后退”即可查看。"),
+                       5000);
+  });
+  return true;
 }
 
 // Directions. With a cursor that counts steps the next number says how many.
@@ -375,8 +414,8 @@ const QList<Command>& commands() {
       {"补全", ui_text("complete", "补全"), offer_words},
       {"组合", ui_text("combinations", "组合"), show_combinations},
       {"中文", ui_text("Chinese text", "中文"), begin_text<VoiceStage::Chinese>},
-      {"询问", ui_text("ask", "询问"), chuli_xunwen_command},
-      {"继续", ui_text("ask on", "继续"), chuli_xunwen_command},
+      {"询问", ui_text("ask", "询问"), chuli_xunwen_command<false>},
+      {"继续", ui_text("ask on", "继续"), chuli_xunwen_command<true>},
 
       {"向前", ui_text("left", "向前"), go_sideways<-1>},
       {"向后", ui_text("right", "向后"), go_sideways<1>},

@@ -2,6 +2,7 @@
 
 #include <QAbstractButton>
 #include <QDropEvent>
+#include <QFileDialog>
 #include <QInputDialog>
 #include <QLineEdit>
 #include <QMdiSubWindow>
@@ -240,12 +241,32 @@ class MainWindowTest : public QObject {
   }
 
   void a_dropped_python_file_is_opened() {
-    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 2\n"}, {"notes.txt", "no"}});
-    QVERIFY(!test.drop("notes.txt"));
+    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 2\n"}, {"notes.md", "no"}});
+    QVERIFY(!test.drop("notes.md"));
     test.open("tide.py");
     QCOMPARE(test.text(), "a = 1\n");
     test.open("wave.py");  // over a canvas, which would take it
     QCOMPARE(test.text(), "b = 2\n");
+  }
+
+  void text_files_come_by_drop_click_and_dialog() {
+    TestWindow test({{"notes.txt", "caf\xe9"}});
+    test.start(test.project);
+    const auto choose_in_dialog = [&test] {
+      test.window->findChild<MainMenuBar*>()->open_file_action->trigger();
+      auto* dialog = test.window->findChild<QFileDialog*>();
+      QVERIFY(dialog->nameFilters().first().contains("*.txt"));
+      emit dialog->fileSelected(test.path("notes.txt"));
+      dialog->close();
+    };
+    const std::function<void()> ways[] = {[&test] { test.drop("notes.txt"); },
+                                          [&test] { test.click("notes.txt"); }, choose_in_dialog};
+    for (const auto& open : ways) {
+      open();
+      QTRY_VERIFY(test.question().contains("notes.txt is no UTF-8 text"));
+      test.answer("OK");
+      QTRY_VERIFY(!test.box());
+    }
   }
 
   void a_closed_tab_keeps_its_canvas() {

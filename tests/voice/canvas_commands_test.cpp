@@ -6,6 +6,18 @@
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
+namespace {
+
+struct CanvasWithAi : TestCanvas {
+  using TestCanvas::TestCanvas;
+  QString asked;
+
+ private:
+  void add_lines_for_ai_scene(const QString& text) override { asked += text; }
+};
+
+}  // namespace
+
 class CanvasCommandsTest : public QObject {
   Q_OBJECT
  private slots:
@@ -39,6 +51,24 @@ class CanvasCommandsTest : public QObject {
       copy_shiqu(canvas.scene(), word);
       QCOMPARE(canvas.scene().document().text(), after);
       QCOMPARE(QGuiApplication::clipboard()->text(), clipboard);
+    }
+  }
+
+  void marked_text_goes_to_the_ai_area_and_stays_marked() {
+    const struct {
+      int from, to;
+      QString asked;
+    } cases[] = {
+        {3, 3, "sea = tide"}, {3, 4, "sea = tide\nif sea:"}, {2, 3, "if tide:\n    sea = tide"}};
+    for (const auto& [from, to, asked] : cases) {
+      CanvasWithAi canvas("tide = 1\nif tide:\n    sea = tide\n    if sea:\n        pass\n");
+      const LinePtr last = canvas.line(to);
+      canvas.scene().highlighted_text().select({canvas.line(from), 0},
+                                               {last, int(last->text_find().size())});
+      const auto marked = canvas.scene().highlighted_text().all_ranges();
+      copy_shiqu(canvas.scene(), "ask_ai");
+      QCOMPARE(canvas.asked, asked);
+      QVERIFY(canvas.scene().highlighted_text().all_ranges() == marked);
     }
   }
 

@@ -1,6 +1,7 @@
 #include "voice/edit_buttons.h"
 
 #include <QClipboard>
+#include <QLayout>
 
 #include "spoken_canvas.h"
 #include "test_registry.h"
@@ -40,6 +41,22 @@ class EditButtonsTest : public QObject {
     QVERIFY(!mark(0));
     canvas.voice.is_ready = false;
     QVERIFY(!mark(4));
+  }
+
+  void the_ai_area_is_not_asked_for_its_own_text() {
+    SpokenCanvas canvas("tide = 1\n");
+    CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    area.canvas_scene()->create_canvas_scene_content_from_py("why\n");
+    canvas.widget.layout()->addWidget(&area);
+    EditButtons buttons(canvas.host());
+    const auto last_button = [&](CanvasScene& scene) {
+      const LinePtr line = scene.document().get_item_line_by_lineno_in_pyfile(1);
+      scene.highlighted_text().select({line, 0}, {line, 3});
+      buttons.marked_text_changed(scene);
+      return canvas.has_popup() ? canvas.buttons().last()->text() : "no buttons";
+    };
+    QCOMPARE(last_button(canvas.scene()), "ask_ai");
+    QTRY_COMPARE(last_button(*area.canvas_scene()), "search");
   }
 
   void a_click_leaves_the_keyboard_to_the_text() {

@@ -5,7 +5,8 @@
 class TextHistoryTest : public QObject {
   Q_OBJECT
  private slots:
-  // A small letter is a new text, "<" takes one back and ">" brings it again.
+  // A small letter is a new text, a capital one a further step back; "<" takes one back and ">"
+  // brings it again.
   void goes_back_and_forth_over_the_last_ten_texts() {
     const std::pair<QString, QString> cases[] = {
         {"<", ""},
@@ -21,6 +22,11 @@ class TextHistoryTest : public QObject {
         {"abcdefghij<<<<<<<<<<", "a"},
         {"abcdefghijkl<<<<<<<<<<<<", "c"},
         {"abcdefghi<<<<<<<<<x<", ""},
+        {"abX", "b"},
+        {"abX<", "X"},
+        {"abX<<", "a"},
+        {"ab<X<", "X"},
+        {"ab<X>", "b"},  // which is not lost
     };
     for (const auto& [steps, shown] : cases) {
       TextHistory history;
@@ -30,6 +36,8 @@ class TextHistoryTest : public QObject {
           text = history.undo().text;
         } else if (step == '>') {
           text = history.redo().text;
+        } else if (step.isUpper()) {
+          history.add_before({step});
         } else {
           text = step;
           history.add_history({text, 1});

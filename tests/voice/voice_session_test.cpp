@@ -11,6 +11,17 @@
 
 namespace {
 
+struct AskedWindow : VoiceField {
+  using VoiceField::VoiceField;
+  bool shows_what_was_heard() const override { return true; }
+  void chat(const QString& text, bool jixu, const ChatAnswer& wanted) override {
+    question = jixu ? "go on: " + text : text;
+    answer = wanted;
+  }
+  QString question;
+  ChatAnswer answer;
+};
+
 // Somebody speaks while the cursor is where "|" stands in the first line.
 struct Conversation : SpokenCanvas {
   explicit Conversation(const QString& line) : SpokenCanvas(QString(line).remove('|') + '\n') {
@@ -20,10 +31,14 @@ struct Conversation : SpokenCanvas {
     scene().edit().enter({this->line(1), int(line.indexOf('|'))});
   }
   QString text() { return scene().document().text(); }
+  void dictate_into_field(const QString& text) {
+    window.field.setFocus();
+    session.take(text);
+  }
 
   ProjectWords words;
   VoiceWidgets widgets{host(), words};
-  VoiceField window{host()};
+  AskedWindow window{host()};
   VoiceSession session{host(), widgets, window};
 };
 
@@ -78,6 +93,72 @@ class VoiceSessionTest : public QObject {
     canvas.session.take("b");
     QCOMPARE(canvas.window.field.toPlainText(), "b");
     QCOMPARE(canvas.text(), "a\n");
+  }
+
+  void an_answer_takes_the_place_of_the_question_only() {
+    const struct {
+      const char* command;
+      const char* asked;
+      const char* written_since;
+      const char* expected;
+      const char* step_back;
+    } cases[] = {{"询问", "why", "why", "so", "why"},
+                 {"继续", "go on: why", "why", "so", "why"},
+                 {"询问", "why", "", "so", ""},
+                 {"询问", "why", "else", "else", "so"}};
+    for (const auto& [command, asked, written_since, expected, step_back] : cases) {
+      Conversation canvas("a|");
+      VoiceLineEdit& field = canvas.window.field;
+      canvas.dictate_into_field("why");
+      canvas.session.take(command);
+      QCOMPARE(canvas.window.question, asked);
+      QCOMPARE(canvas.messages, QStringList("Asking AI"));
+      field.edit_by_voice([&] { field.setPlainText(written_since); });
+      canvas.view().setFocus();
+      canvas.window.answer(QString("so"));
+      QCOMPARE(field.toPlainText(), expected);
+      QVERIFY(canvas.view().hasFocus());
+      QCOMPARE(canvas.text(), "a\n");
+      field.undo();
+      QCOMPARE(field.toPlainText(), step_back);
+      field.redo();
+      QCOMPARE(field.toPlainText(), expected);
+    }
+  }
+
+  void the_next_question_takes_the_place_of_the_answer() {
+    Conversation canvas("a|");
+    canvas.dictate_into_field("why");
+    canvas.session.take("询问");
+    canvas.window.answer(QString("so\nit\nis"));
+    canvas.session.take("how");
+    canvas.session.take("继续");
+    QCOMPARE(canvas.window.question, "go on: how");
+  }
+
+  void an_answer_goes_into_the_code_only_when_finished() {
+    Conversation canvas("a = 1|");
+    canvas.session.take("编辑");
+    canvas.session.take("询问");
+    canvas.window.answer(QString("b = 2"));
+    QCOMPARE(canvas.text(), "a = 1\n");
+    canvas.session.take("完成");
+    QCOMPARE(canvas.text(), "b = 2\n");
+  }
+
+  void a_question_without_an_answer_stays() {
+    auto canvas = std::make_unique<Conversation>("a|");
+    canvas->session.take("询问");
+    QVERIFY(canvas->window.question.isEmpty());
+    QVERIFY(canvas->session.stages.hint()->english.contains("your question"));
+    canvas->session.take("why");
+    canvas->session.take("询问");
+    canvas->window.answer(Error{ui_text("No network.", "没有网络。")});
+    QCOMPARE(canvas->messages.last(), "No network.");
+    QCOMPARE(canvas->window.field.toPlainText(), "why");
+    const VoiceWindow::ChatAnswer late = canvas->window.answer;
+    canvas.reset();
+    late(QString("so"));
   }
 };
 

@@ -1,0 +1,49 @@
+#include "shell/project_files.h"
+
+#include <QMessageBox>
+
+#include "base/files.h"
+#include "shell/canvas_registry.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/file_tab_bar.h"
+#include "shell/test_host.h"
+#include "test_registry.h"
+
+class ProjectFilesTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void a_text_file_is_read_or_the_user_hears_why_not() {
+    const struct {
+      QByteArray content;
+      QString text;
+      QString complaint = {};
+    } cases[] = {{"why\n\n  潮汐", "why\n\n  潮汐"},
+                 {"\xef\xbb\xbfwhy\r\nso\r\n", "why\nso\n"},
+                 {"", ""},
+                 {"caf\xe9", {}, "is no UTF-8 text"},
+                 {QByteArray(10'000'001, 'a'), {}, "too long for the AI area"}};
+    for (const auto& [content, text, complaint] : cases) {
+      const QTemporaryDir folder;
+      const QString path = folder.filePath("notes.txt");
+      QVERIFY(write_file(path, content));
+      QWidget window;
+      TestHost host(window);
+      CanvasMdiArea area({});
+      FileTabBar tabs;
+      CanvasRegistry registry(host, area, tabs);
+      ProjectFiles files(host, registry);
+      QSignalSpy read(&files, &ProjectFiles::text_file_read);
+      files.open_file(path);
+      const auto box = [&window] { return window.findChild<QMessageBox*>(); };
+      QTRY_VERIFY(!read.isEmpty() || box());
+      QCOMPARE(read.isEmpty(), !complaint.isEmpty());
+      if (read.isEmpty())
+        QVERIFY(box()->text().contains(complaint));
+      else
+        QCOMPARE(read[0][1].toString(), text);
+    }
+  }
+};
+
+const AddTest<ProjectFilesTest> add("project_files_test");
+#include "project_files_test.moc"
