@@ -127,6 +127,8 @@ void MainWindow::join_areas() {
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
+  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_,
+          [this](const QString&, const QString& text) { ai_area_.show_text(text); });
   connect(&ai_area_, &AiArea::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
