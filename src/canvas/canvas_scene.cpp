@@ -86,6 +86,8 @@ CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind
       host_(widget->main_window()),
       canvas_widget_(widget),
       first_canvas_view_(view),
+      document_({}, kind == CanvasKind::AiArea ? CanvasDocument::Reading::Conversation
+                                               : CanvasDocument::Reading::Python),
       parts_(std::make_unique<Parts>(*this)) {
   setItemIndexMethod(NoIndex);  // there are few items
   pyfile_path = widget->widget_file_path;

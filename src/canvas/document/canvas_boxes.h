@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "analysis/python_lexer.h"
+#include "canvas/document/conversation.h"
 #include "canvas/document/line_range.h"
 
 // What a canvas is made of: grid, rows, cells, strips, houses, columns and lines, each listing its
@@ -182,6 +183,8 @@ class CodeLine : public Box {
 
   // How the lexer enters the line; with it tokenize_line() gives its tokens.
   LexerState lexer_state() const { return start_; }
+  // What it is in a talk with an AI.
+  Speech speech() const { return speech_; }
 
   std::unique_ptr<LineExtras> extras;
 
@@ -231,6 +234,7 @@ class CodeLine : public Box {
   Kind kind_;
   LineEnd line_end_ = LineEnd::None;
   Mark mark_ = Mark::None;
+  Speech speech_ = Speech::None;
   bool opens_house_ = false;
   Role role_;
   LexerState start_;

@@ -549,7 +549,7 @@ void CanvasDocument::end_typing() {
 void CanvasDocument::follow_tokens() {
   tabs_above_ = {};
   const auto [changed, other_roles, joins_statements] =
-      tokens_.follow(lines_.list(), std::exchange(to_tokenize_, {}));
+      tokens_.follow(lines_.list(), std::exchange(to_tokenize_, {}), reading_);
   change_.recoloured = changed;
   if (other_roles.is_set()) to_sort_.add(other_roles.first, other_roles.end);
   if (joins_statements) same_statements_ = false;

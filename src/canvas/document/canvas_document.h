@@ -10,10 +10,18 @@
 #include "canvas/document/token_follower.h"
 
 // A Python file as lines in houses. After every settle() the houses are those that the text gives,
-// and every line that survives an edit is the same object as before.
+// and every line that survives an edit is the same object as before. A talk with an AI has the same
+// lines, but only the outermost house.
 class CanvasDocument {
  public:
-  explicit CanvasDocument(const QString& text = {}) { create_canvas_scene_content_from_py(text); }
+  using Reading = TokenFollower::Reading;
+
+  explicit CanvasDocument(const QString& text = {}, Reading reading = Reading::Python)
+      : reading_(reading) {
+    create_canvas_scene_content_from_py(text);
+  }
+
+  Reading reading() const { return reading_; }
 
   // Replaces everything but the name.
   void create_canvas_scene_content_from_py(const QString& text);
@@ -131,6 +139,7 @@ class CanvasDocument {
   DocumentChange take_change();
   LineEnd line_end_at(int index) const;
 
+  const Reading reading_;
   FileLines lines_;
   HousePtr structure_house_;
   std::optional<HouseGrid> grid_;

@@ -10,14 +10,23 @@ enum class Speech : quint8 {
   Question,
   AnswerHead,
   Answer,
-  Fence,
-  Code,  // of an answer
+  Fence,  // above code
+  Code,   // of an answer, in Python
+  OtherFence,
+  OtherCode,
+  FenceEnd,
 };
 
 extern const QString answer_head;  // "Ai answer:"
 
 // What a line is, by the line above it: Question for the first one, when that is None.
 Speech speech_of(QStringView line, Speech above);
+
+constexpr bool is_fence(Speech speech) {
+  return speech == Speech::Fence || speech == Speech::OtherFence || speech == Speech::FenceEnd;
+}
+// The language that a fence names, or nothing.
+QStringView fence_language(QStringView line);
 
 // Breaks the prose of an answer into lines of at most `columns` letters; a wide character takes
 // two. Code stays as it is.

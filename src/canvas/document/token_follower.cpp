@@ -1,10 +1,38 @@
 #include "canvas/document/token_follower.h"
 
+TokenFollower::Change TokenFollower::follow(const QList<LinePtr>& lines, LineRange changed,
+                                            Reading reading) {
+  if (!changed.is_set()) return {};
+  return reading == Reading::Python ? follow_python(lines, changed)
+                                    : follow_conversation(lines, changed);
+}
+
+// Each piece of code begins anew, and no line opens a house.
+TokenFollower::Change TokenFollower::follow_conversation(const QList<LinePtr>& lines,
+                                                         LineRange changed) {
+  const auto state_below = [](const CodeLine& line) {
+    return line.speech_ == Speech::Code ? line_shape(line.source_, line.start_).end : LexerState();
+  };
+  Change change;
+  for (int i = changed.first; i < lines.size(); ++i) {
+    CodeLine& line = *lines[i];
+    const CodeLine* above = i > 0 ? lines[i - 1].get() : nullptr;
+    const Speech speech = speech_of(line.source_, above ? above->speech_ : Speech::None);
+    const LexerState start =
+        speech == Speech::Code ? state_before(line.source_, state_below(*above)) : LexerState();
+    if (i >= changed.end && line.speech_ == speech && line.start_ == start) break;
+    line.speech_ = speech;
+    line.start_ = start;
+    line.role_ = {.has_code = true};
+    change.tokens.add(i, i + 1);
+  }
+  return change;
+}
+
 // A text that ends inside a string is read once more, with header lines ending strings as well.
 // While that lasts, the plain reading goes on beside it, to tell when the string is closed.
-TokenFollower::Change TokenFollower::follow(const QList<LinePtr>& lines, LineRange changed) {
+TokenFollower::Change TokenFollower::follow_python(const QList<LinePtr>& lines, LineRange changed) {
   Change change;
-  if (!changed.is_set()) return change;
   const bool ended_inside_string = ends_inside_string_;
   const std::optional<LexerState> end =
       read(lines, changed, HeaderLines::EndBrackets, &CodeLine::plain_start_,

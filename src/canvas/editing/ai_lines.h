@@ -12,3 +12,5 @@ void add_lines_for_ai_scene(CanvasScene& scene, const QString& text);
 void clear_all_ai_lines(CanvasScene& scene);
 // All lines but the blank ones, indented with blanks.
 QString get_question_with_code(const CanvasScene& scene);
+// The same with the blank lines, so that it looks as before when it is added again.
+QString ai_area_text(const CanvasScene& scene);

@@ -9,7 +9,9 @@ QString describe(const Box* box) {
   const auto* line = dynamic_cast<const CodeLine*>(box);
   if (!line) return box ? "another box" : "nothing";
   const LexerState state = line->lexer_state();
-  return QString("line %1, kind %2, '%3' indented by %4 (%5 brackets, quote %6, triple %7, \\ %8)")
+  return QString(
+             "line %1, kind %2, '%3' indented by %4 (%5 brackets, quote %6, triple %7, \\ %8), "
+             "speech %9")
       .arg(line->codelineno_with_comment())
       .arg(int(line->kind()))
       .arg(line->text_find())
@@ -17,7 +19,8 @@ QString describe(const Box* box) {
       .arg(state.brackets)
       .arg(int(state.quote))
       .arg(state.triple)
-      .arg(state.backslash);
+      .arg(state.backslash)
+      .arg(int(line->speech()));
 }
 
 bool is_same_line(const CodeLine& line, const CodeLine& other) {
@@ -27,7 +30,8 @@ bool is_same_line(const CodeLine& line, const CodeLine& other) {
   // Only lines of the file have been through the lexer.
   return is_same &&
          (line.kind() != CodeLine::Kind::Ordinary ||
-          (line.lexer_state() == other.lexer_state() && line.white_space() == other.white_space()));
+          (line.speech() == other.speech() && line.lexer_state() == other.lexer_state() &&
+           line.white_space() == other.white_space()));
 }
 
 // Compares two boxes with all that stands in them; a fault comes with its address.
@@ -57,6 +61,6 @@ QString difference(const Box& box, const Box& expected) {
 QString fault_of(const CanvasDocument& document) {
   if (document.item_line_list_as_codelineno() != lines_in_file_order(*document.structure_house()))
     return "the houses hold the lines in another order than the file";
-  const CanvasDocument loaded(document.text());
+  const CanvasDocument loaded(document.text(), document.reading());
   return difference(*document.canvas_whole_grid(), *loaded.canvas_whole_grid());
 }
