@@ -429,7 +429,7 @@ void CanvasScene::mouseReleaseEvent(QGraphicsSceneMouseEvent* event) {
 // Lines don't see it: the toolkit has a menu of its own for text.
 void CanvasScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {
   event->accept();
-  if (kind_ == CanvasKind::AiArea || parts_->pointer.right_cancel) return;
+  if (parts_->pointer.right_cancel) return;
   if (!parts_->placer.items_followed.isEmpty() || parts_->columns.is_moving())
     return cancel_action();
   const bool is_key = event->reason() == QGraphicsSceneContextMenuEvent::Keyboard;

@@ -52,6 +52,7 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
   add(undo_action_menu, "Ctrl+Z", &QUndoStack::canUndoChanged, &SceneUndo::undo);
   add(redo_action_menu, "Ctrl+Shift+Z", &QUndoStack::canRedoChanged, &SceneUndo::redo);
 
+  if (kind != CanvasKind::Code) return;
   add_shortcut("Ctrl+T", &CanvasWidget::add_new_code_to_canvas);
   add_shortcut("Ctrl+I", &CanvasWidget::show_image_source_window);
   add_shortcut("Ctrl+G", &CanvasWidget::replace_pictures);
@@ -206,6 +207,16 @@ void CanvasWidget::resize_canvas() {
     canvas_scene_->update();
   });
   dialog->open();
+}
+
+// What the canvas has left over. Elsewhere in the window the keys mean the file on display.
+void CanvasWidget::keyPressEvent(QKeyEvent* event) {
+  if (event->matches(QKeySequence::Find))
+    search_bar().open_singal_scene_text_search();
+  else if (event->key() == Qt::Key_Escape && is_searched())
+    hide_search_line();
+  else
+    QWidget::keyPressEvent(event);
 }
 
 void CanvasWidget::closeEvent(QCloseEvent* event) {

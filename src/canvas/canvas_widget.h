@@ -58,6 +58,7 @@ class CanvasWidget : public QWidget {
   void resize_canvas();
 
  protected:
+  void keyPressEvent(QKeyEvent* event) override;
   // Asks before text is lost that could not be saved.
   void closeEvent(QCloseEvent* event) override;
 

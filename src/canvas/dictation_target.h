@@ -5,7 +5,7 @@
 // Where spoken words are written. Typed keys go there, too, while it is the voice's own line.
 class DictationTarget {
  public:
-  enum Type { Voice, Code, Command };
+  enum Type { Voice, Code, Command, Text };
 
   void enter(VoiceEditTarget& target, Type type) {
     text_edit_2_ = &target;

@@ -32,7 +32,8 @@
 // A canvas with a Python text, as the program shows it, but without a main window.
 class TestCanvas : private CanvasHost, protected SuggestionSource {
  public:
-  explicit TestCanvas(const QString& text = {}) : widget(*this) {
+  explicit TestCanvas(const QString& text = {}, CanvasKind kind = CanvasKind::Code)
+      : widget(*this, kind) {
     scene().create_canvas_scene_content_from_py(text);
     scene().draw_whole_grid = true;
     widget.resize(800, 600);

@@ -89,7 +89,8 @@ LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
   const auto rest = std::find_if(text.begin() + index, text.end(), not_blank) - text.begin();
 
   const int number = line->codelineno_with_comment();
-  const LineShape shape = line_shape(line->white_space().toString() + above, line->lexer_state());
+  LineShape shape = line_shape(line->white_space().toString() + above, line->lexer_state());
+  if (scene_.kind() == CanvasKind::AiArea) shape.ends_with_colon = false;  // ends no header
   const LinePtr statement = shape.end.is_open() ? line : statement_of(document, line);
   const LinePtr block = shape.ends_with_colon ? block_below(document, *statement, number) : nullptr;
   const QString white_space = (block ? block : statement)->white_space().toString();

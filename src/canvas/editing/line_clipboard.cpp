@@ -3,6 +3,7 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QRegularExpression>
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
@@ -197,6 +198,7 @@ void LineClipboard::fill_gap() {
 
 void LineClipboard::paste_into_edit(const QString& text) {
   if (is_at_gap(text)) return fill_gap();
+  if (scene_.kind() == CanvasKind::AiArea) return paste_text(text);
   Cursor end;
   qsizetype left_behind = 0;
   bool ends_in_new_line = false;
@@ -221,6 +223,35 @@ void LineClipboard::paste_into_edit(const QString& text) {
   end.index = int(end.line->text_find().size() - left_behind);
   ends_in_new_line ? scene_.edit().enter_new_line(end) : scene_.edit().enter(end);
   scene_.suggestion().ask_soon();
+}
+
+// As it is: no block of Python has to take it in.
+void LineClipboard::paste_text(const QString& text) {
+  static const QRegularExpression line_end("\\r\\n|[\\n\\r]");
+  Cursor end;
+  scene_.undo().record(Kind::change_items_all_scope, [&] {
+    std::optional<Cursor> place = take_out_marked();
+    const bool goes_above = !place && clipboard_has_lines();
+    if (!place) place = scene_.edit().text_cursor();
+    if (!place) return;
+    LinePtr& line = place->line;
+    const QString old = line->source();
+    const qsizetype at = goes_above ? 0 : line->white_space().size() + place->index;
+    const auto behind = goes_above ? line->text_find().size() - place->index : old.size() - at;
+    QStringList sources = text.split(line_end);
+    sources.first().prepend(old.first(at));
+    sources.last() += old.sliced(at);
+
+    CanvasDocument& document = scene_.document();
+    const auto column = std::static_pointer_cast<LineColumn>(line->upitem());
+    const bool is_in_file = line->kind() != CodeLine::Kind::Placeholder;
+    if (is_in_file) set_contents(document, {{line, sources.takeFirst()}});
+    const QList<LinePtr> lines = new_lines(sources);
+    document.insert_lines(column, column->index_of(*line) + is_in_file, lines);
+    if (!lines.isEmpty()) line = lines.last();
+    end = {line, std::max(0, int(line->text_find().size() - behind))};
+  });
+  if (end.line) scene_.edit().enter(end);
 }
 
 // Gives back the line in which the text ends.

@@ -55,6 +55,7 @@ class LineClipboard {
   bool is_at_gap(const QString& text) const;
   void fill_gap();
 
+  void paste_text(const QString& text);
   LinePtr paste(Paste& paste);
   void paste_into_placeholder(const Paste& paste);
   void paste_above(const Paste& paste);

@@ -36,6 +36,7 @@ void LinePlacer::paste_stored_item_lines() {
   take_text({});  // what is under way ends
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
+  if (scene_.kind() == CanvasKind::AiArea) enter_text();
   const CanvasCodeLineItem* item = scene_.edit().in_edit_text_item;
   const bool is_in_edit = item && item->textInteractionFlags() & Qt::TextEditable;
   if (is_in_edit || scene_.inhighlight()) {
@@ -45,6 +46,16 @@ void LinePlacer::paste_stored_item_lines() {
     return;
   }
   take_text(text);
+}
+
+// Lines that follow the pointer are for code. Text goes where the user has clicked, or to the end.
+void LinePlacer::enter_text() {
+  if (scene_.edit().text_cursor()) return;
+  LinePtr line = scene_.posline ? present_line(scene_.posline) : nullptr;
+  if (can_be_edited(line))
+    return scene_.edit().enter(
+        {line, scene_.line_items().first_code_item(line)->textCursor().position()});
+  scene_.edit().enter({outermost_line(scene_.document().canvas_whole_grid(), -1), -1});
 }
 
 void LinePlacer::take_text(const QString& text) {

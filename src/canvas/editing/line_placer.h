@@ -55,6 +55,7 @@ class LinePlacer {
     int index = 0;
   };
 
+  void enter_text();
   static Spot spot_of(const Placement& placement, const QList<LinePtr>& placed);
   void place(QList<LinePtr> lines, const Placement& placement);
   Placement place_beside(const QPointF& point) const;

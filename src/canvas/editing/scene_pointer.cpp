@@ -151,6 +151,17 @@ void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& 
   without_scrolling(toolkit);
   // The whole line is selected. With the next move the toolkit would select a word of it.
   if (QGraphicsItem* item = scene_.mouseGrabberItem()) item->ungrabMouse();
+  if (scene_.kind() == CanvasKind::AiArea) select_word_at(event->scenePos());
+}
+
+void ScenePointer::select_word_at(const QPointF& point) {
+  const auto place = cursor_at(point);
+  if (!place) return;
+  const auto [item, index] = scene_.line_items().code_item_at(place->line, place->index);
+  QTextCursor word(item->document());
+  word.setPosition(index);
+  word.select(QTextCursor::WordUnderCursor);
+  item->setTextCursor(word);
 }
 
 // When all of a long line gets selected, the toolkit wants to show its end. And a view that scrolls
@@ -256,7 +267,10 @@ bool ScenePointer::begin_drag(const QGraphicsSceneMouseEvent& event) {
   moving_state = true;
   rect_select_state = drag_ == Drag::Box;
   const bool is_on_line = activeline || housename_line_atpoint;
-  if (drag_ == Drag::Lines && is_on_line) {
+  if (drag_ == Drag::Lines && scene_.kind() == CanvasKind::AiArea) {  // they stay in their order
+    drag_ = Drag::Text;
+    text_start_ = scene_.highlighted_text().anchor();
+  } else if (drag_ == Drag::Lines && is_on_line) {
     scene_.edit().leave();
     scene_.placer().mouseMove_drag_handle();
   }

@@ -68,6 +68,7 @@ class ScenePointer : public PointerPlaces {
 
   void drag(const QGraphicsSceneMouseEvent& event);
   void mark_text_to(const QPointF& point);
+  void select_word_at(const QPointF& point);
   bool begin_drag(const QGraphicsSceneMouseEvent& event);
   void select_lines_in(const QRectF& box);
   void scroll_beyond_edge(const QGraphicsSceneMouseEvent& event);

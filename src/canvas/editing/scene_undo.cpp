@@ -113,6 +113,9 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit,
   if (can_push()) {
     recorded_text_.add(edit, scene_.document(), old_state, new_state);
     push(old_state, new_state);
+  } else {
+    scene_.text_has_changed();
+    scene_.saving().write_soon();  // tells who follows the text
   }
   return true;
 }

@@ -23,6 +23,11 @@ void report_focus(Qt::FocusReason reason) {
   }
 }
 
+// Commands for code would go to the file that was in use last.
+DictationTarget::Type type_of(const CanvasScene& scene) {
+  return scene.kind() == CanvasKind::Code ? DictationTarget::Code : DictationTarget::Text;
+}
+
 }  // namespace
 
 void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
@@ -30,8 +35,7 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   report_focus(event->reason());
   CanvasScene& scene = *canvas_scene();
   if (!scene.focus_in_text_item(*this)) return;
-  if (scene.kind() == CanvasKind::Code)
-    scene.main_window().dictate_into(*this, DictationTarget::Code);
+  scene.main_window().dictate_into(*this, type_of(scene));
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
@@ -53,14 +57,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
                                        const QString& insert_key) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  CanvasHost& host = scene->main_window();
-  if (scene->kind() == CanvasKind::Code) {
-    host.dictate_into(*this, DictationTarget::Code);
-  } else {
-    host.dictation_target.back_to_code();
-    host.word_helpers().clear_candidates();
-  }
-
+  scene->main_window().dictate_into(*this, type_of(*scene));
   setTextInteractionFlags(Qt::TextEditorInteraction);
   if (cursor.isNull())
     put_cursor_at_index(index);

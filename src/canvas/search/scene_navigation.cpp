@@ -144,7 +144,7 @@ void SceneNavigation::show_users_of_pos_func() {
 
 void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
   constexpr int most_visited = 200;
-  if (!line || jumped_to_past_edit_line_) return;
+  if (!line || jumped_to_past_edit_line_ || scene_.kind() == CanvasKind::AiArea) return;
   steps_back_ = 0;
   QList<FoundLine>& visited = scene_.main_window().past_line_list;
   if (!visited.isEmpty() && visited.last().line.lock() == line) return;

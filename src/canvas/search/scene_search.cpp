@@ -58,7 +58,8 @@ void SceneSearch::forget_same_text() {
 void SceneSearch::mark_same_text() {
   QList<Match> matches;
   const auto cursor = scene_.edit().text_cursor();
-  const QStringView name = cursor && !scene_.inhighlight() ? name_at(*cursor) : QStringView();
+  const bool has_name = cursor && !scene_.inhighlight() && scene_.kind() == CanvasKind::Code;
+  const QStringView name = has_name ? name_at(*cursor) : QStringView();
   if (!name.isEmpty()) {
     for (const LinePtr& line : scene_.document().get_all_item_lines_from_canvas_scene(true))
       add_whole_words(line, name, matches);

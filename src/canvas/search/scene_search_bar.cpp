@@ -14,6 +14,7 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/command_line_edit.h"
@@ -57,6 +58,9 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
   // Queued, for a replacement searches again by itself.
   connect(&canvas.undo_stack, &QUndoStack::indexChanged, this, &SceneSearchBar::follow_edit,
           Qt::QueuedConnection);
+  if (scene_.kind() == CanvasKind::AiArea)  // which has no steps
+    connect(&scene_.saving(), &SceneSaving::text_changed, this, &SceneSearchBar::follow_edit,
+            Qt::QueuedConnection);
 }
 
 void SceneSearchBar::make_row() {
@@ -87,6 +91,14 @@ void SceneSearchBar::make_row() {
   add_button(in_language("clear", "清空"), canvas_scene_search_line_, &QLineEdit::clear);
   add_button("↑", this, &SceneSearchBar::go_to_previous_item);
   add_button("↓", this, &SceneSearchBar::go_to_next_item);
+  const auto add_close_button = [&] {
+    add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
+  };
+  if (scene_.kind() == CanvasKind::AiArea) {  // where nothing takes a replacement back
+    canvas_scene_replace_line_->setParent(this);
+    canvas_scene_replace_line_->hide();
+    return add_close_button();
+  }
   add_button(in_language("Replace(95)", "替换(95)"), this, &SceneSearchBar::replace_searched_text);
   const QString replace_hint =
       in_language("Case-Sensitive only for Replace_All Button", "仅“全部替换”区分大小写");
@@ -94,7 +106,7 @@ void SceneSearchBar::make_row() {
   canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
   add_button(in_language("Replace All(96)", "全部替换(96)"), this,
              &SceneSearchBar::replace_all_searched_text);
-  add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
+  add_close_button();
   setTabOrder(canvas_scene_search_line_, canvas_scene_replace_line_);
 }
 
@@ -135,7 +147,6 @@ void SceneSearchBar::keyPressEvent(QKeyEvent* event) {
 }
 
 void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
-  if (scene_.kind() == CanvasKind::AiArea) return;
   QString marked = has_marked_text(scene_) ? scene_.clipboard().copy_words_flag_fun() : QString();
   if (marked.contains('\n')) marked = marked.trimmed().section('\n', 0, 0);  // no match has more
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
@@ -172,7 +183,8 @@ void SceneSearchBar::hide_search_line() {
 
 void SceneSearchBar::hide_search_line_when_key() {
   hide_search_line();
-  canvas_.main_window().dictation_target.back_to_code();
+  DictationTarget& target = canvas_.main_window().dictation_target;
+  if (target.text_edit_2_type() == DictationTarget::Command) target.back_to_code();
 }
 
 bool SceneSearchBar::switch_input_widget() {

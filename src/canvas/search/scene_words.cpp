@@ -116,6 +116,7 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
 }
 
 void SceneWords::collect_names(const CodeLine& line) {
+  if (scene_.kind() == CanvasKind::AiArea) return;              // most of it is no code
   if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
   NameUses uses;
   QList<QStringView> attributes;

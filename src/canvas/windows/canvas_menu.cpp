@@ -35,7 +35,13 @@ struct Entry {
   bool (*is_offered)(const CanvasScene&) = nullptr;  // always
   UiText why_not = {};                               // said when nothing has changed
   bool (*is_ticked)(const CanvasWidget&) = nullptr;  // never
+  bool is_for_any_text = false;                      // the AI area has it, too
 };
+
+Entry for_any_text(Entry entry) {
+  entry.is_for_any_text = true;
+  return entry;
+}
 
 bool is_on_line(const CanvasScene& scene) {
   return can_be_edited(present_line(scene.pointer().right_click_line));
@@ -114,7 +120,7 @@ void enter_again(CanvasScene& scene, const LineCursor& cursor) {
 // and the function or class there count.
 void take_clicked_line(CanvasScene& scene) {
   if (!scene.pointer().right_click_line) {
-    if (scene.highlighted_text().selection_in_line()) return;
+    if (scene.highlighted_text().selection_in_line() || scene.kind() == CanvasKind::AiArea) return;
     if (const auto cursor = scene.edit().text_cursor())
       QTimer::singleShot(0, &scene, [&scene, cursor] { enter_again(scene, *cursor); });
     scene.edit().leave();
@@ -197,20 +203,23 @@ const QList<Entry>& entries() {
   static const Entry line;
   static const QList<Entry> entries = {
       {ui_text("Subwindow", "子窗口"), show_subwindow},
-      {ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)},
+      for_any_text({ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)}),
       {ui_text("copy Function", "复制函数"), copied_by(&LineClipboard::copy_content_of_house)},
       {ui_text("copy with Function content", "复制包括函数内容"),
        on(&CanvasScene::clipboard, &LineClipboard::copy_with_content_of_house),
        [](const CanvasScene& scene) { return scene.inhighlight(); }},
-      {ui_text("paste from system clipboard", "从系统剪切板粘贴"),
-       [](CanvasWidget& canvas) { canvas.canvas_scene()->placer().paste_stored_item_lines(); }},
+      for_any_text({ui_text("paste from system clipboard", "从系统剪切板粘贴"),
+                    [](CanvasWidget& canvas) {
+                      canvas.canvas_scene()->placer().paste_stored_item_lines();
+                    }}),
       {ui_text("edit", "编辑当前行"), fetched(true)},
       {ui_text("add", "插入到输入框"), fetched(false)},
-      {ui_text("cut", "剪切"), on(&CanvasScene::clipboard, &LineClipboard::cut_itemss), nullptr,
-       nothing_chosen},
-      {ui_text("delete", "删除"), on(&CanvasScene::clipboard, &LineClipboard::delete_act), nullptr,
-       nothing_chosen},
-      line,
+      for_any_text({ui_text("cut", "剪切"), on(&CanvasScene::clipboard, &LineClipboard::cut_itemss),
+                    nullptr, nothing_chosen}),
+      for_any_text({ui_text("delete", "删除"),
+                    on(&CanvasScene::clipboard, &LineClipboard::delete_act), nullptr,
+                    nothing_chosen}),
+      for_any_text(line),
       {ui_text("Split code column", "分割代码列"), split_column, is_on_line,
        ui_text("The column begins with this line already.", "该代码列已经从这一行开始。")},
       {ui_text("Combine code column", "合并代码列"),
@@ -257,11 +266,11 @@ const QList<Entry>& entries() {
        [](CanvasWidget& canvas) { canvas.add_new_code_to_canvas(); }},
       {ui_text("add pic item", "添加图片项"),
        on(&CanvasScene::pictures, &ScenePictures::create_pixmap_item)},
-      {ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
-       [](CanvasWidget& canvas) {
-         canvas.show_in_main_window();
-         canvas.search_bar().open_singal_scene_text_search_no_ctrl();
-       }},
+      for_any_text({ui_text("Search (ctrl+F)", "搜索(ctrl+F)"),
+                    [](CanvasWidget& canvas) {
+                      canvas.show_in_main_window();
+                      canvas.search_bar().open_singal_scene_text_search_no_ctrl();
+                    }}),
       {ui_text("Fuzzy Search", "模糊搜索"), on_window(&CanvasHost::open_search_window_for_widget)},
       {ui_text("Maximize", "最大化"), switch_maximize, nullptr, {}, is_maximized},
       {ui_text("Clear All Breakpoints of this file", "取消本文件所有断点"),
@@ -279,7 +288,7 @@ const QList<Entry>& entries() {
 // What a command of the menu can change without any sign of it elsewhere.
 auto state_of(CanvasWidget& canvas) {
   CanvasScene& scene = *canvas.canvas_scene();
-  return std::tuple(scene.undo().recorded_text(), structure_output(scene.document(), {}),
+  return std::tuple(scene.document().text(), structure_output(scene.document(), {}),
                     scene.traced_lines().trace_stop_lines);
 }
 
@@ -302,7 +311,8 @@ void CanvasMenu::open(const QPoint& screen_place) {
   if (canvas_.canvas_scene()->pointer().right_click_line)
     take_clicked_line(*canvas_.canvas_scene());
   fill(make_menu());
-  line_number_box_->setFocus();  // later the canvas would lose it, and with it the line in edit
+  // Later the canvas would lose the focus, and with it the line in edit.
+  if (line_number_box_) line_number_box_->setFocus();
   canvas_.main_window().context_menu.popup(*menu_, screen_place);
 }
 
@@ -315,8 +325,10 @@ QMenu& CanvasMenu::make_menu() {
 
 void CanvasMenu::fill(QMenu& menu) {
   const CanvasScene& scene = *canvas_.canvas_scene();
-  menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
+  const bool has_code = scene.kind() == CanvasKind::Code;
+  if (has_code) menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
   for (const Entry& entry : entries()) {
+    if (!has_code && !entry.is_for_any_text) continue;
     if (entry.is_offered && !entry.is_offered(scene)) continue;
     if (entry.text == UiText()) {
       menu.addSeparator();
@@ -327,7 +339,7 @@ void CanvasMenu::fill(QMenu& menu) {
     action->setCheckable(entry.is_ticked);
     action->setChecked(entry.is_ticked && entry.is_ticked(canvas_));
   }
-  add_line_number_box(menu);
+  if (has_code) add_line_number_box(menu);
 }
 
 void CanvasMenu::add_line_number_box(QMenu& menu) {

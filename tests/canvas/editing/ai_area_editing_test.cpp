@@ -1,0 +1,186 @@
+#include <QClipboard>
+#include <QContextMenuEvent>
+#include <QLineEdit>
+#include <QMenu>
+#include <QMouseEvent>
+#include <QScrollBar>
+#include <QWheelEvent>
+
+#include "canvas/document/document_check.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
+#include "canvas/typing.h"
+
+namespace {
+
+const QString talk =
+    "why is this\n"
+    "Ai answer:\n"
+    "Because of the loop:\n"
+    "```python\n"
+    "def total(a):\n"
+    "    return sum(a)\n"
+    "```\n"
+    "That is all.\n";
+
+struct AiArea : TestCanvas {
+  explicit AiArea(const QString& text = talk) : TestCanvas(text, CanvasKind::AiArea) {
+    show(*this);
+  }
+
+  QString text() { return scene().document().text(); }
+  QWidget* viewport() { return view().viewport(); }
+  QPoint point(int number, int index) {
+    const CodeLine& row = *line(number);
+    return view().mapFromScene(QPointF(x_in_line(row, index) + 1, row_of(row).center().y()));
+  }
+  void move(const QPoint& place, Qt::KeyboardModifiers keys = {},
+            Qt::MouseButton button = Qt::LeftButton) {
+    QMouseEvent event(QEvent::MouseMove, place, viewport()->mapToGlobal(place), {}, button, keys);
+    QCoreApplication::sendEvent(viewport(), &event);
+  }
+  void drag(const QPoint& from, const QPoint& to, Qt::KeyboardModifiers keys = {},
+            Qt::MouseButton button = Qt::LeftButton) {
+    QTest::mousePress(viewport(), button, keys, from);
+    move((from + to) / 2, keys, button);
+    move(to, keys, button);
+    QTest::mouseRelease(viewport(), button, keys, to);
+  }
+  QString copied() {
+    QGuiApplication::clipboard()->setText("nothing");
+    type(view(), "<Ctrl+C>");
+    return QGuiApplication::clipboard()->text();
+  }
+  QMenu* menu_at(const QPoint& place) {
+    QCoreApplication::processEvents();  // the window is active again after another menu
+    QTest::mouseClick(viewport(), Qt::RightButton, {}, place);
+    return ask_for_menu(QContextMenuEvent::Mouse, place);
+  }
+  QMenu* ask_for_menu(QContextMenuEvent::Reason reason, const QPoint& place = {}) {
+    QContextMenuEvent event(reason, place, viewport()->mapToGlobal(place));
+    QCoreApplication::sendEvent(viewport(), &event);
+    return qobject_cast<QMenu*>(QApplication::activePopupWidget());
+  }
+  void choose(QMenu* menu, int entry) {
+    QVERIFY(menu);
+    QAction* action = menu->actions()[entry];
+    menu->close();
+    action->trigger();
+  }
+};
+
+}  // namespace
+
+// Questions are written there and answers read, and nothing of it is Python.
+class AiAreaEditingTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void keys_write_plain_text_data() {
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("keys");
+    QTest::addColumn<QString>("after");
+    const auto row = [](const char* name, const QString& before, const QString& keys,
+                        const QString& after) { QTest::newRow(name) << before << keys << after; };
+    row("any characters", "a|\nb\n", "\u00a0\u3000→为什么“é”🙂?<Down>",
+        "a\u00a0\u3000→为什么“é”🙂?\nb|\n");
+    row("an empty area", "|", "why<Return>not", "why\nnot|\n");
+    row("Enter behind a colon", "def f():|\n", "<Return>a", "def f():\na|\n");
+    row("Enter in brackets", "    f(a:|\n", "<Return>b):<Return>", "    f(a:\n    b):\n    |\n");
+    row("Enter behind brackets of two lines", "(a\n    b)|\n", "<Return>c", "(a\n    b)\n    c|\n");
+    row("Enter in the middle and at the start", "ab|cd\n", "<Return><Return>", "ab\n\n|cd\n");
+    row("Backspace joins", "class A:\n|def f():\n    a\n", "<Backspace>",
+        "class A:|def f():\n    a\n");
+    row("Backspace in an indented line", "a\n    |b\n", "<Backspace><Backspace>", "a|b\n");
+    row("Delete joins", "a|\ndef f():\n    b\n", "<Delete>", "a|def f():\n    b\n");
+    row("Delete below a header", "def f():|\n    b\n", "<Delete>", "def f():|b\n");
+    row("Up and Down", "def f():\n    abc|\nd\n", "<Up>1<Down><Down>2",
+        "def1 f():\n    abc\nd2|\n");
+    row("Home and End", "a|b\n", "<Home>1<End>2", "1ab2|\n");
+    row("the ends of the text", "a\nb|\nc\n", "<Ctrl+Home>1<Ctrl+End>2", "1a\nb\nc2|\n");
+    row("pages", "a\nb|\nc\n", "<PgUp>1<PgDown>2", "a1\nb\nc2|\n");
+    row("Tab", "if a:\n|b\n", "<Tab><Tab><Shift+Tab>c", "if a:\n    c|b\n");
+    row("Tab with marked lines", "a|\nb\n", "<Shift+Down><Tab>", "    a\n    b|\n");
+    row("marked lines go", "a|b\ndef f():\n    cd\n", "<Shift+Down><Shift+Down><Backspace>",
+        "a|d\n");
+    row("typing replaces everything", "ab\ndef f():\n    c|d\n", "<Ctrl+A>e", "e|\n");
+    row("nothing is undone", "a|\n", "b<Ctrl+Z>c<Return>d<Ctrl+Z><Ctrl+Shift+Z>", "abc\nd|\n");
+    row("what means code", "ab|c\n", "<Ctrl+B><Ctrl+S><Ctrl+T><Ctrl+I><Ctrl+G>d", "abd|c\n");
+    row("a line goes back where it was cut", "a\n    b|\nc\n", "<Ctrl+X><Ctrl+V>",
+        "a\n    b\n|c\n");
+  }
+
+  void keys_write_plain_text() {
+    QFETCH(QString, before);
+    AiArea area(QString(before).remove('|'));
+    put_cursor(area, before);
+    QFETCH(QString, keys);
+    type(area.view(), keys);
+    QTEST(text_with_cursor(area.scene()), "after");
+    area.scene().edit().leave();
+    QCoreApplication::processEvents();
+    QCOMPARE(fault_of(area.scene().document()), "");
+    QCOMPARE(area.messages, QStringList());
+    QCOMPARE(area.widget.undo_stack.count(), 0);
+    for (const QWidget* window : QApplication::topLevelWidgets())
+      QVERIFY(window == &area.widget || !window->isVisible());
+    QVERIFY(area.widget.close());
+    QCOMPARE(area.messages, QStringList());
+  }
+
+  void pasted_text_arrives_as_it_is_data() {
+    QTest::addColumn<QString>("before");
+    QTest::addColumn<QString>("pasted");
+    QTest::addColumn<QString>("after");
+    const auto row = [](const char* name, const QString& before, const QString& pasted,
+                        const QString& after) { QTest::newRow(name) << before << pasted << after; };
+    const QString code = "  def f(a,\n\tb):\n\n        return\u00a0a";
+    row("into an empty area", "|", code, code + "|\n");
+    row("into a line", "why |this\n", code, "why " + code + "|this\n");
+    row("into an empty line", "why:\n|\nthis\n", code, "why:\n" + code + "|\nthis\n");
+    row("other line ends", "|\n", "a\r\nb\rc", "a\nb\nc|\n");
+    row("within a line", "a| b\n", "  1\t2 ", "a  1\t2 | b\n");
+    row("with a line end behind it", "a|  b\n", "1\n", "a1\n  |b\n");
+  }
+
+  void pasted_text_arrives_as_it_is() {
+    QFETCH(QString, before);
+    AiArea area(QString(before).remove('|'));
+    put_cursor(area, before);
+    QFETCH(QString, pasted);
+    QGuiApplication::clipboard()->setText(pasted);
+    type(area.view(), "<Ctrl+V>");
+    QTEST(text_with_cursor(area.scene()), "after");
+    QCOMPARE(fault_of(area.scene().document()), "");
+  }
+
+  void text_is_pasted_also_when_no_line_is_in_edit() {
+    AiArea area("a\nbcd\n");
+    QGuiApplication::clipboard()->setText("1\n2");
+    type(area.view(), "<Ctrl+V>");
+    QCOMPARE(text_with_cursor(area.scene()), "a\nbcd1\n2|\n");
+    area.scene().edit().leave();
+    area.choose(area.menu_at(area.point(1, 0)), 1);
+    QCOMPARE(text_with_cursor(area.scene()), "1\n2|a\nbcd1\n2\n");
+  }
+
+  void the_mouse_marks_and_moves_but_drags_no_lines() {
+    AiArea area;
+    area.drag(area.point(3, 8), area.point(6, 6));
+    const QString marked = "of the loop:\n```python\ndef total(a):\n    return";
+    QCOMPARE(area.copied(), marked);
+    QTest::mouseClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 8));
+    area.drag(area.point(5, 4), area.point(6, 6), Qt::ShiftModifier);
+    QCOMPARE(area.copied(), marked);
+    QTest::mouseClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 8));
+    QTest::mouseClick(area.viewport(), Qt::LeftButton, Qt::ShiftModifier, area.point(6, 6));
+    QCOMPARE(area.copied(), marked);
+    QTest::mouseClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 13));
+    QTest::mouseDClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 13));
+    QCOMPARE(area.copied(), "the");
+    QCOMPARE(area.text(), talk);
+  }
+};
+
+const AddTest<AiAreaEditingTest> add("ai_area_editing_test");
+#include "ai_area_editing_test.moc"
