@@ -162,7 +162,7 @@ void AiArea::ask_ai_from_text() {
 
 void AiArea::ask(const QString& question) {
   put_away_note();
-  if (!AiAreaHistory::is_same(scene().document().text(), question)) show_text(question);
+  if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) show_text(question);
   client.ask_ai_normal_once(
       question, [this, question](const Result<QString>& answer) { take_answer(answer, question); });
 }
@@ -173,7 +173,7 @@ void AiArea::take_answer(const Result<QString>& answer, const QString& question)
     return show_note(answer.error(), ui_text("Ask again", "重新询问"),
                      [this, question] { ask(question); });
   const bool is_writing = canvas_with_keyboard() && scene().item_in_edit() &&
-                          !AiAreaHistory::is_same(scene().document().text(), question);
+                          !AiAreaHistory::is_same(ai_area_text(scene()), question);
   if (!is_writing) return receive_ai_answer(*answer, question);
   show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
             [this, text = *answer, question] { receive_ai_answer(text, question); });
@@ -181,26 +181,25 @@ void AiArea::take_answer(const Result<QString>& answer, const QString& question)
 
 void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
   put_away_note();
-  if (!AiAreaHistory::is_same(scene().document().text(), question)) save_history_for_ai_area();
+  if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) save_history_for_ai_area();
   clear_all_ai_lines(scene());
   if (!question.isEmpty()) add_lines_for_ai_scene(question + "\n\n" + answer_head + '\n');
-  constexpr int columns = 56;
-  add_lines_for_ai_scene(break_prose(answer, columns));
+  add_lines_for_ai_scene(break_prose(answer, readable_columns(scene())));
   show_place_in_history();
 }
 
-void AiArea::save_history_for_ai_area() { ai_area_history_.save(scene().document().text()); }
+void AiArea::save_history_for_ai_area() { ai_area_history_.save(ai_area_text(scene())); }
 
 void AiArea::go_through_history(QString (AiAreaHistory::*beside)(const QString&) const) {
   save_history_for_ai_area();
-  const QString text = (ai_area_history_.*beside)(scene().document().text());
+  const QString text = (ai_area_history_.*beside)(ai_area_text(scene()));
   clear_all_ai_lines(scene());
   add_lines_for_ai_scene(text);
   show_place_in_history();
 }
 
 void AiArea::show_place_in_history() {
-  const QString text = scene().document().text();
+  const QString text = ai_area_text(scene());
   top_bar_->left_button->setEnabled(ai_area_history_.has_older_than(text));
   top_bar_->right_button->setEnabled(ai_area_history_.has_newer_than(text));
 }
