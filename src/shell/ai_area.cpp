@@ -43,6 +43,7 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
       res_path_(res_path),
       model_menu_(*menu_bar.ai_model_menu, models, window, host.state) {
   connect_menu(menu_bar);
+  connect(&models, &AiModelKeys::changed, this, &AiArea::show_what_to_do);
   connect(&models, &AiModelKeys::write_failed, &messenger_, &Messenger::show_tips);
   connect(&prompts_, &PromptList::write_failed, &messenger_, &Messenger::show_tips);
 }
@@ -65,6 +66,7 @@ void AiArea::make_dock() {
   top_bar_ = new AiAreaTopBar(language);
   auto* bottom_bar = new AiAreaBottomBar(client, prompts_, language);
   connect_bars(*bottom_bar);
+  show_what_to_do();
 
   auto* content = new QWidget;
   content->setMinimumWidth(least_area_width);
@@ -81,6 +83,19 @@ void AiArea::make_dock() {
   file_dock_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
   file_dock_widget2_->hide();
   window_.addDockWidget(Qt::RightDockWidgetArea, file_dock_widget2_);
+}
+
+// While nothing else stands there.
+void AiArea::show_what_to_do() {
+  if (!file_canvas_widget2_) return;
+  const UiText choose =
+      ui_text("First choose a model in the menu \"AI Model\",\nthen click \"Ask Ai\".",
+              "先在“AI 模型”菜单中选择模型，\n再点击“询问 AI”。");
+  const UiText ask = ui_text("Click \"Ask Ai\", or write your question here first.",
+                             "点击“询问 AI”，或先在此处写下您的问题。");
+  file_canvas_widget2_->canvas_view()->empty_text =
+      (models.current_ai_model_key().isEmpty() ? choose : ask).in(host_.state.language);
+  scene().update();
 }
 
 void AiArea::connect_bars(AiAreaBottomBar& bottom_bar) {

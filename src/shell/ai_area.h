@@ -47,6 +47,7 @@ class AiArea : public QObject {
   void connect_menu(const MainMenuBar& menu_bar);
   void make_dock();
   void connect_bars(AiAreaBottomBar& bottom_bar);
+  void show_what_to_do();
   void show_dock(bool shows);
   CanvasScene& scene();
 

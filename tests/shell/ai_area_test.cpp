@@ -1,0 +1,194 @@
+#include "shell/ai_area.h"
+
+#include <QDialogButtonBox>
+#include <QDockWidget>
+#include <QInputDialog>
+#include <QTextEdit>
+
+#include "assist/played_provider.h"
+#include "base/ordered_json.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/ai_lines.h"
+#include "canvas/widgets/note_bar.h"
+#include "shell/main_menu_bar.h"
+#include "shell/test_window.h"
+#include "test_registry.h"
+
+namespace {
+
+QByteArray answer_of_gemini(const QString& text) {
+  const JsonObject part{{"text", text}};
+  const JsonObject content{{"parts", JsonArray{part}}};
+  const JsonObject candidate{{"content", content}};
+  return PlayedProvider::reply(
+      200, json_text(JsonObject{{"candidates", JsonArray{candidate}}}).toUtf8());
+}
+
+// A window in which a model can be chosen and asked.
+struct AskingWindow : TestWindow {
+  explicit AskingWindow(const PlayedProvider& provider)
+      : TestWindow({{"boats.py", "class Boat:\n    def sail(self):\n        return 1\n"}}) {
+    const QString addresses = "gemini " + provider.address() + "\ngrok " + provider.address();
+    if (!write_file(resources + "/ai_addresses.txt", addresses.toUtf8())) qFatal("no addresses");
+  }
+
+  QDialog* dialog() const {
+    for (QDialog* each : window->findChildren<QDialog*>())
+      if (each->isVisible()) return each;
+    return nullptr;
+  }
+  void give(const QString& text) const {
+    QTRY_VERIFY(dialog());
+    auto* field = dialog()->findChild<QTextEdit*>();
+    QTest::keyClicks(field, text);
+    dialog()->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    QTRY_VERIFY(!dialog());
+  }
+  void choose_model(const QString& model, const QString& key) const {
+    QMenu& menu = *window->findChild<MainMenuBar*>()->ai_model_menu;
+    emit menu.aboutToShow();
+    choose(model);
+    give(key);
+  }
+  void show_area() const { window->findChild<MainMenuBar*>()->ai_area_action->trigger(); }
+  void ask(const QString& question) const {
+    press("Ask Ai");
+    give(question);
+  }
+  CanvasScene& area() const {
+    return *window->findChild<QDockWidget*>("AiArea")->findChild<CanvasWidget*>()->canvas_scene();
+  }
+  QString text() const { return ai_area_text(area()); }
+  bool is_enabled(const QString& text) const {
+    for (const QPushButton* button : window->findChildren<QPushButton*>())
+      if (button->text() == text) return button->isEnabled();
+    return false;
+  }
+
+  const QString resources = folder.filePath("resources/Plenwick_res");
+};
+
+}  // namespace
+
+class AiAreaTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void asks_a_model_and_leads_through_the_answers() {
+    const PlayedProvider provider({answer_of_gemini("One."), answer_of_gemini("Two.")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K-1\n23");
+    window.show_area();
+    QVERIFY(!window.is_enabled("Left"));
+    window.ask("First?");
+    QTRY_COMPARE(window.text(), "First?\n\nAi answer:\nOne.");
+    QVERIFY(provider.requests()[0].contains("key=K-123"));
+    QVERIFY(window.is_enabled("Ask Ai"));
+
+    window.ask("Second?");  // in place of the text that is offered
+    QTRY_COMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+    QVERIFY(window.is_enabled("Left") && !window.is_enabled("Right"));
+    window.press("Left");
+    QCOMPARE(window.text(), "First?\n\nAi answer:\nOne.");
+    QVERIFY(window.is_enabled("Right"));
+    window.press("Right");
+    QCOMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+
+    window.press("Clear");
+    QCOMPARE(window.text(), "");
+    window.press("Left");  // nothing is lost
+    QCOMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+  }
+
+  void keeps_the_question_when_there_is_no_answer() {
+    const PlayedProvider provider({PlayedProvider::reply(401, "{}"), answer_of_gemini("Yes.")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "wrong");
+    window.show_area();
+    window.ask("Why?");
+    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    QCOMPARE(window.text(), "Why?");
+    window.press("Ask again");
+    QTRY_COMPARE(window.text(), "Why?\n\nAi answer:\nYes.");
+    QTRY_VERIFY(!window.window->findChild<NoteBar*>());
+  }
+
+  void leaves_whoever_writes_there_alone() {
+    const PlayedProvider provider({answer_of_gemini("Late.")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.show_area();
+    window.ask("Why?");
+    CanvasScene& area = window.area();
+    area.first_canvas_view()->setFocus();
+    area.edit().enter({area.document().get_item_line_by_lineno_in_pyfile(1), -1});
+    QTest::keyClicks(window.window->focusWidget(), " And how?");
+    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    QTest::keyClicks(window.window->focusWidget(), " x");
+    QCOMPARE(window.text(), "Why? And how? x");
+    window.press("Show");
+    QCOMPARE(window.text(), "Why?\n\nAi answer:\nLate.");
+    window.press("Left");
+    QCOMPARE(window.text(), "Why? And how? x");
+  }
+
+  void model_and_keys_are_there_after_a_restart() {
+    const PlayedProvider provider({answer_of_gemini("Yes.")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K-1");
+    window.choose_model("grok-3-latest", "K-2");
+    window.start();
+    window.choose_model("gemini-2.5-pro", {});  // with the key that is stored
+    window.show_area();
+    window.ask("Why?");
+    QTRY_COMPARE(window.text(), "Why?\n\nAi answer:\nYes.");
+    QVERIFY(provider.requests()[0].contains("key=K-1"));
+  }
+
+  void puts_questions_together() {
+    const PlayedProvider provider({answer_of_gemini("Yes.")});
+    AskingWindow window(provider);
+    window.open("boats.py");
+    window.type({}, 3);
+    window.show_area();
+    auto* bar = window.window->findChild<AiAreaBottomBar*>();
+    emit bar->prompt_chosen(AiAreaBottomBar::Entry::Structure, {});
+    emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Explain\nthis");
+    const QString question = "class Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
+    QCOMPARE(window.text(), question);
+    window.press("Ask Ai");
+    QTRY_VERIFY(window.dialog());
+    QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question);
+  }
+
+  void saves_the_text_and_opens_it_again() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.show_area();
+    add_lines_for_ai_scene(window.area(), "Why?\n\nAi answer:\n  Yes.");
+    window.press("Save");
+    auto* dialog = window.window->findChild<QInputDialog*>();
+    dialog->setTextValue("talk.txt");
+    dialog->accept();
+    QTRY_VERIFY(QFileInfo::exists(window.path("ask_ai_history/talk.txt")));
+    window.press("Clear");
+    QVERIFY(window.drop("ask_ai_history/talk.txt"));
+    QTRY_COMPARE(window.text(), "Why?\nAi answer:\n  Yes.");
+  }
+
+  void closes_at_once_during_a_question() {
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.show_area();
+    window.ask("Why?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    QElapsedTimer timer;
+    timer.start();
+    window.window->close();
+    window.window.reset();
+    QVERIFY(timer.elapsed() < 2000);
+  }
+};
+
+const AddTest<AiAreaTest> add("ai_area_test");
+#include "ai_area_test.moc"
