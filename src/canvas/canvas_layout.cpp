@@ -15,6 +15,9 @@ constexpr double name_distance = 14;                  // from the left edge of t
 constexpr double room_right_of_lines = 36;
 constexpr double room_below_lines = 8;
 constexpr double room_around_grid = 200;
+// A talk with an AI has no line numbers, so the room for them lies outside of the picture.
+constexpr QPointF talk_start(16 - first_column_dis, 12);
+constexpr double room_around_talk = 12;
 
 QSize size_of(const CodeLine& line) {
   const CodeMetrics& metrics = CodeMetrics::of();
@@ -198,17 +201,30 @@ bool CanvasLayout::follow_typing(const QList<LinePtr>& changed) {
 
 QRectF CanvasLayout::bounds() const {
   const CanvasGrid& grid = *document_.canvas_whole_grid();
-  return {0, 0, content_right_ + room_around_grid, grid.bottom() + room_around_grid};
+  const double room = is_talk() ? room_around_talk : room_around_grid;
+  return {0, 0, content_right_ + room, grid.bottom() + room};
+}
+
+void CanvasLayout::fill_width(double width) {
+  if (std::exchange(view_width_, width) == width) return;
+  document_.structure_house()->list0().first()->needs_layout();
+  lay_out();
+}
+
+bool CanvasLayout::is_talk() const {
+  return document_.reading() == CanvasDocument::Reading::Conversation;
 }
 
 void CanvasLayout::lay_out() {
   CanvasGrid& grid = *document_.canvas_whole_grid();
   if (!grid.to_lay_out.is_set()) return;
-  grid.x = grid_start.x();
-  grid.y = grid_start.y();
+  const QPointF start = is_talk() ? talk_start : grid_start;
+  grid.x = start.x();
+  grid.y = start.y();
   stack(grid, box_distance, [this](GridRow& row) { lay_out(row); });
   fit_width(grid);
-  content_right_ = grid.right();
+  const LineColumn& lines = *document_.structure_house()->list0().last();
+  content_right_ = is_talk() ? lines.right() - lines.xdis : grid.right();
 }
 
 void CanvasLayout::lay_out(GridRow& row) {
@@ -254,7 +270,7 @@ void CanvasLayout::lay_out(House& house) {
     return;
   }
   CodeLine& name = *house.name_line();
-  measure(name);
+  if (!is_talk()) measure(name);
   static_cast<Box&>(name).x = name_distance - outside;
 
   const int edge = house.code_indent();
@@ -276,6 +292,7 @@ void CanvasLayout::lay_out(House& house) {
                          outside - name_distance - room_right_of_lines);
   house.x = outside;
   house.h += room_above;
+  if (is_talk()) house.w = std::max(house.w, view_width_);
   house.to_lay_out = {};
 }
 

@@ -21,6 +21,8 @@ class CanvasLayout {
   bool follow_typing(const QList<LinePtr>& changed);
   // All that is written, with room around it.
   QRectF bounds() const;
+  // The rows of a talk with an AI go to the right edge of its view.
+  void fill_width(double width);
 
   // Columns and places chosen by the user. None of this changes the file.
   void recreate_column_group_from_line(const LinePtr& line);
@@ -36,6 +38,7 @@ class CanvasLayout {
   void move_columns(const QList<ColumnPtr>& columns, double dy);
 
  private:
+  bool is_talk() const;
   // Each does so only where something may have changed, and gives the box its size; the box around
   // it decides where it goes.
   void lay_out();
@@ -46,4 +49,5 @@ class CanvasLayout {
 
   CanvasDocument& document_;
   double content_right_ = 0;  // without the room for more letters
+  double view_width_ = 0;     // of a talk
 };

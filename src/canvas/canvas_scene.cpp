@@ -35,6 +35,12 @@
 #include "canvas/search/scene_words.h"
 #include "canvas/windows/canvas_menu.h"
 
+namespace {
+
+constexpr double talk_scale = 0.875;  // at first
+
+}  // namespace
+
 struct CanvasScene::Parts {
   explicit Parts(CanvasScene& scene)
       : marks(scene),
@@ -93,6 +99,10 @@ CanvasScene::CanvasScene(CanvasWidget* widget, CanvasView* view, CanvasKind kind
   pyfile_path = widget->widget_file_path;
   canvas_view = view;
   view->setScene(this);
+  if (kind_ != CanvasKind::AiArea) return;
+  view->scale(talk_scale, talk_scale);
+  draw_whole_grid = true;
+  create_empty_canvas_scene_content();
 }
 
 CanvasScene::~CanvasScene() {
@@ -228,7 +238,7 @@ void CanvasScene::update(const QRectF& rect) {
 void CanvasScene::update_changes() {
   suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
-  const bool has_wide_marks = !compare().compare_lines.isEmpty() ||
+  const bool has_wide_marks = kind_ == CanvasKind::AiArea || !compare().compare_lines.isEmpty() ||
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();
@@ -319,6 +329,7 @@ void CanvasScene::follow_typing() {
   line_items_.follow_typing(change.changed);
   if (layout_.follow_typing(change.changed)) return show_layout();
   parts_->marks.follow_labels();
+  if (kind_ == CanvasKind::AiArea) update();  // what a line is shows in those around it, too
   if (layout_.bounds().right() > sceneRect().right()) make_room();
 }
 
@@ -333,6 +344,13 @@ void CanvasScene::update_view_blank_when_move() {
 }
 
 void CanvasScene::make_room() {
+  if (kind_ == CanvasKind::AiArea) {
+    // No wider than the view unless a line is, so that nothing can be moved without need.
+    const CanvasView& view = *first_canvas_view_;
+    const double width = std::floor(view.viewport()->width() / view.transform().m11());
+    layout_.fill_width(width);
+    return setSceneRect(layout_.bounds() | QRectF(0, 0, width, 1));
+  }
   const QRectF needed = layout_.bounds();
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
 }

@@ -15,6 +15,8 @@ class CanvasView : public SceneView {
  public:
   explicit CanvasView(CanvasHost& host, QWidget* parent = nullptr);
 
+  // In the middle of an AI area in which nothing is written.
+  QString empty_text;
   // The view keeps its height while another window shows a block of the same canvas.
   bool fix_pos = false;
 

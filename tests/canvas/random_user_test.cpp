@@ -11,6 +11,7 @@
 #include "base/python_text.h"
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
+#include "canvas/editing/ai_lines.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
@@ -387,6 +388,42 @@ class RandomUserTest : public QObject {
       QCOMPARE(scene.document().text(), last_text);
       QCOMPARE(file.fault(), "");
     }
+  }
+
+  void talks_with_an_ai_are_read_rightly_whatever_the_user_does() {
+    TestCanvas canvas;
+    CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    area.show();
+    QVERIFY(QTest::qWaitForWindowActive(&area));
+    area.canvas_view()->setFocus();
+    CanvasScene& scene = *area.canvas_scene();
+    const quint32 seed = qEnvironmentVariableIntValue("SEED");
+    RandomUser user(area, seed);
+    QRandomGenerator random(seed);
+    const QStringList texts{"Ai answer:", "```python\ndef f(\n```\nso\n", "```", "why\n\n\nnot",
+                            ""};
+    QStringList done;
+    for (int step = 0; step < 600; ++step) {
+      const int kind = random.bounded(40);
+      if (kind == 0) {
+        clear_all_ai_lines(scene);
+        done = {"clear"};
+      } else if (kind < 6) {
+        const QString text = texts[random.bounded(int(texts.size()))];
+        add_lines_for_ai_scene(scene, text);
+        done += "add " + text;
+      } else {
+        done += user.act();
+      }
+      const auto cursor = scene.edit().text_cursor();
+      scene.edit().leave();
+      done += fault_of(scene.document());
+      if (!done.last().isEmpty()) QFAIL(qPrintable(done.join("; ")));
+      done.removeLast();
+      if (cursor) scene.edit().enter(*cursor);
+      area.grab();
+    }
+    QCOMPARE(area.undo_stack.count(), 0);
   }
 
   // Where nothing is indented and no line is a header, both mean the same.

@@ -3,6 +3,7 @@
 #include <QColor>
 
 #include "analysis/code_colors.h"
+#include "canvas/document/conversation.h"
 
 // The colours of a canvas, each with one meaning. Texts can be read on every ground that lies under
 // code, and marks have a shape besides.
@@ -61,4 +62,20 @@ constexpr QRgb code_color(CodeKind kind) {
       return muted_text_color;
   }
   return 0;
+}
+
+// Of a line in a talk with an AI. Its code in Python has the colours above.
+constexpr QRgb speech_color(Speech speech) {
+  switch (speech) {
+    case Speech::Question:
+      return strong_text_color;
+    case Speech::Answer:
+      return text_color;
+    case Speech::None:
+    case Speech::Code:
+    case Speech::OtherCode:
+      return code_color(CodeKind::Plain);
+    default:
+      return muted_text_color;
+  }
 }

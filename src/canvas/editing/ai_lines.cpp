@@ -5,6 +5,7 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/drawing/code_metrics.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/layout/box_search.h"
@@ -18,18 +19,16 @@ QStringList lines_with_blanks(const CanvasScene& scene) {
   return lines;
 }
 
-// As much as fits of what begins with this line and goes down to the end.
+// At the top when it is higher than the view.
 void show_from(CanvasScene& scene, const CodeLine& first) {
+  constexpr double room = 12;
   SceneView& view = scene.view_in_use();
-  const QRectF row = row_of(first);
   const QRectF visible = view.visible_scene_rect();
-  const double height = scene.document().structure_house()->bottom() - row.top();
-  const QRectF wanted(0, row.top(), 1, std::min(height, visible.height()));
-  if (wanted.top() >= visible.top() && wanted.bottom() <= visible.bottom()) return;
-  const bool is_higher = height > visible.height() || wanted.top() < visible.top();
-  const double way = is_higher ? wanted.top() - visible.top() : wanted.bottom() - visible.bottom();
-  QScrollBar& bar = *view.verticalScrollBar();
-  bar.setValue(bar.value() + int(std::ceil(way * view.transform().m22())));
+  const double top = row_of(first).top() - room;
+  const double end = scene.layout().bounds().bottom();
+  if (top >= visible.top() && end <= visible.bottom()) return;
+  const double new_top = std::min(top, end - visible.height());
+  view.verticalScrollBar()->setValue(int(std::ceil(new_top * view.transform().m22())));
 }
 
 }  // namespace
@@ -71,3 +70,14 @@ QString get_question_with_code(const CanvasScene& scene) {
 }
 
 QString ai_area_text(const CanvasScene& scene) { return lines_with_blanks(scene).join('\n'); }
+
+int readable_columns(const CanvasScene& scene) {
+  constexpr int least_width = 300;  // else it has never been on the screen
+  constexpr int first_width = 500;
+  constexpr double room_beside = 40;
+  const CanvasView& view = *scene.first_canvas_view();
+  const int width = view.width() < least_width ? first_width : view.width();
+  const double room =
+      (width - view.verticalScrollBar()->sizeHint().width()) / view.transform().m11();
+  return std::clamp(int((room - room_beside) / CodeMetrics::of().advance()), 36, 90);
+}

@@ -14,3 +14,5 @@ void clear_all_ai_lines(CanvasScene& scene);
 QString get_question_with_code(const CanvasScene& scene);
 // The same with the blank lines, so that it looks as before when it is added again.
 QString ai_area_text(const CanvasScene& scene);
+// How many letters a line of prose can have there.
+int readable_columns(const CanvasScene& scene);

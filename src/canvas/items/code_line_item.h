@@ -91,6 +91,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   // Colours
   QColor fix_color;      // none: that of its tokens
   void colour_tokens();  // after that has changed
+  void set_color(const QColor& color);
   // How the lexer enters the line; it decides the colours.
   void set_lexer_state(LexerState state);
   LexerState lexer_state() const { return lexer_state_; }
@@ -139,7 +140,6 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
 
  protected:
   void paint(QPainter* painter, const QStyleOptionGraphicsItem* option, QWidget* widget) override;
-  QVariant itemChange(GraphicsItemChange change, const QVariant& value) override;
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;

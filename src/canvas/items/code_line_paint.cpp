@@ -71,13 +71,10 @@ void CanvasCodeLineItem::colour_tokens() {
   document()->markContentsDirty(0, line.length());
 }
 
-QVariant CanvasCodeLineItem::itemChange(GraphicsItemChange change, const QVariant& value) {
-  if (change == ItemSceneHasChanged) {
-    const CanvasScene* scene = canvas_scene();
-    if (scene && scene->kind() == CanvasKind::AiArea && !fix_color.isValid())
-      setDefaultTextColor(QColor(text_color));
-  }
-  return QGraphicsTextItem::itemChange(change, value);
+void CanvasCodeLineItem::set_color(const QColor& color) {
+  if (std::exchange(fix_color, color) == color) return;
+  setDefaultTextColor(color.isValid() ? color : QColor(code_color(CodeKind::Plain)));
+  colour_tokens();
 }
 
 QList<std::pair<int, QColor>> CanvasCodeLineItem::token_colors() const {
@@ -130,7 +127,8 @@ void CanvasCodeLineItem::paint(QPainter* painter, const QStyleOptionGraphicsItem
   const CanvasScene* scene = canvas_scene();
   if (effect.paint_method && !(scene && scene->kind() == CanvasKind::AiArea))
     return drawTextMethod(*painter);
-  if (scene && CodePainter(*painter, {}).shows_bars())
+  const LinePtr line = line_belongto.lock();
+  if (scene && (CodePainter(*painter, {}).shows_bars() || (line && !LineItems::shows_text(*line))))
     return;  // drawn by the scene, like all others
   QStyleOptionGraphicsItem text_option(*option);
   text_option.state &= ~QStyle::State_HasFocus;                 // draws a frame

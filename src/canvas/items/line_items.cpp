@@ -57,6 +57,12 @@ bool LineItems::has_items(const CodeLine& line) {
   return record && !record->items.empty();
 }
 
+bool LineItems::shows_text(const CodeLine& line) {
+  if (!has_items(line) || !is_fence(line.speech())) return has_items(line);
+  const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
+  return item.canvas_scene() && item.canvas_scene()->is_in_use(item);
+}
+
 QList<LinePtr> LineItems::lines_with_items(const QList<ColumnPtr>& columns) const {
   QList<LinePtr> lines;
   for (const std::weak_ptr<CodeLine>& made : made_) {
@@ -103,11 +109,8 @@ std::pair<CanvasCodeLineItem*, int> LineItems::code_item_at(const LinePtr& line,
 
 void LineItems::set_color(const LinePtr& line, const QColor& color) {
   for (CanvasItem* item : items_of(line)) {
-    if (item->item_type != CanvasItem::Code) continue;
-    auto& code = static_cast<CanvasCodeLineItem&>(*item);
-    code.fix_color = color;
-    code.setDefaultTextColor(color.isValid() ? color : QColor(code_color(CodeKind::Plain)));
-    code.colour_tokens();
+    if (item->item_type == CanvasItem::Code)
+      static_cast<CanvasCodeLineItem&>(*item).set_color(color);
   }
 }
 
@@ -194,8 +197,12 @@ void LineItems::repaint(const LinePtr& line) {
 // Beside pictures each piece of code has colours as if the line began with it.
 void LineItems::set_token_colors(CodeLine& line) {
   for (const CanvasItemPtr& item : record_of(line).items) {
-    if (item->item_type == CanvasItem::Code)
-      static_cast<CanvasCodeLineItem&>(*item).set_lexer_state(line.lexer_state());
+    if (item->item_type != CanvasItem::Code) continue;
+    auto& code = static_cast<CanvasCodeLineItem&>(*item);
+    code.set_lexer_state(line.lexer_state());
+    if (line.speech() == Speech::None) continue;
+    const bool has_tokens = line.speech() == Speech::Code;
+    code.set_color(has_tokens ? QColor() : QColor(speech_color(line.speech())));
   }
 }
 
@@ -228,7 +235,8 @@ bool LineItems::is_needed(const CodeLine& line) const {
   if (size_with_pictures(line)) return true;
   const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
   return &item == scene_.focusItem() || item.effect.playing || item.original_opacity != 1 ||
-         item.scale() != 1 || item.fix_color.isValid() || scene_.is_in_use(item);
+         item.scale() != 1 || (item.fix_color.isValid() && line.speech() == Speech::None) ||
+         scene_.is_in_use(item);
 }
 
 void LineItems::trim() {

@@ -44,6 +44,8 @@ class LineItems : public QObject {
   // The code in which a place of the line's text is, and the index there; -1 is the end.
   std::pair<CanvasCodeLineItem*, int> code_item_at(const LinePtr& line, int index);
   static bool has_items(const CodeLine& line);
+  // Whether they are painted. A fence shows what it says only while it is in edit.
+  static bool shows_text(const CodeLine& line);
   QList<LinePtr> lines_with_items(const QList<ColumnPtr>& columns) const;
   // Of a line with pictures or a font of its own; the text alone tells the size of all others.
   static std::optional<QSize> size_with_pictures(const CodeLine& line);

@@ -178,7 +178,8 @@ size_t SceneMarks::look_of(const CodeLine& line) {
 }
 
 bool SceneMarks::has_number(const CodeLine& line, bool is_current) const {
-  return (is_current || scene_.main_window().state.always_show_lineno) &&
+  return scene_.kind() != CanvasKind::AiArea &&
+         (is_current || scene_.main_window().state.always_show_lineno) &&
          line.kind() == CodeLine::Kind::Ordinary && line.codelineno_with_comment() > 0;
 }
 

@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/marks/conversation_painter.h"
 #include "canvas/marks/scene_marks.h"
 
 namespace {
@@ -79,6 +80,7 @@ void draw_small_name(QPainter& painter, const House& house, const QTransform& to
 void ScenePainter::draw(QPainter& painter, const QRectF& exposed) {
   painter.fillRect(exposed, QColor(desk_color));
   if (!scene_.draw_whole_grid) return;
+  if (scene_.kind() == CanvasKind::AiArea) return draw_conversation(scene_, painter, exposed);
   const CanvasGrid& grid = *scene_.document().canvas_whole_grid();
   for (const House* house : houses_in(grid, exposed))
     draw_sheet(painter, *house, exposed, scene_.main_window().state);

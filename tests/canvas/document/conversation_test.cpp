@@ -81,7 +81,7 @@ class ConversationTest : public QObject {
     same("a table", "| one | two | three |");
     same("a heading", "## one two three four");
     QTest::newRow("no new fence") << "one two ```x"
-                                  << "one two ```x";
+                                  << "one\ntwo ```x";
     same("blanks at the end", "one two th  ");
   }
 

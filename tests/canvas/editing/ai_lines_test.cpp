@@ -2,17 +2,24 @@
 
 #include <QScrollBar>
 
+#include "canvas/document/conversation.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
 namespace {
 
+const QString talk =
+    "What is 潮汐?\n\nAi answer:\nA tide, as in\n```python\ndef f(a):\n    return 'a'\n```\nor\n"
+    "```sh\nls class\n```\n";
+
 struct TestArea {
   TestArea() {
     widget.resize(520, 640);
     widget.show();
+    QCoreApplication::processEvents();  // it gets its size
   }
+  QImage picture() { return view.viewport()->grab().toImage(); }
   LinePtr line(int number) { return scene.document().get_item_line_by_lineno_in_pyfile(number); }
 
   TestCanvas canvas;
@@ -61,6 +68,46 @@ class AiLinesTest : public QObject {
     QVERIFY(!area.scene.item_in_edit());
     QTest::keyClicks(&area.view, "z");
     QCOMPARE(ai_area_text(area.scene), "");
+  }
+
+  void nothing_moves_without_need() {
+    TestArea area;
+    const QScrollBar& down = *area.view.verticalScrollBar();
+    const QScrollBar& across = *area.view.horizontalScrollBar();
+    const auto ways = [&] {
+      QCoreApplication::processEvents();
+      return QSize(across.maximum(), down.maximum());
+    };
+    add_lines_for_ai_scene(area.scene, talk);
+    QCOMPARE(ways(), QSize(0, 0));
+    area.widget.resize(700, 400);
+    QCOMPARE(ways(), QSize(0, 0));
+    area.widget.resize(400, 300);
+    QCOMPARE(ways(), QSize(0, 0));
+    add_lines_for_ai_scene(area.scene, break_prose(QString("one and two ").repeated(300),
+                                                   readable_columns(area.scene)));
+    QCOMPARE(ways().width(), 0);
+    QVERIFY(down.maximum() > 0);
+    const double top = area.view.visible_scene_rect().top();
+    QVERIFY(std::abs(area.line(13)->top() - top - 10) < 2);
+    add_lines_for_ai_scene(area.scene, "short");
+    QCOMPARE(down.value(), down.maximum());
+    clear_all_ai_lines(area.scene);
+    QCOMPARE(ways(), QSize(0, 0));
+  }
+
+  void a_line_looks_the_same_whether_it_was_in_edit_or_not() {
+    TestArea area;
+    add_lines_for_ai_scene(area.scene, talk);
+    const QImage painted = area.picture();
+    for (int number = 1; number <= 12; ++number) {
+      area.scene.edit().enter({area.line(number), 0});
+      QVERIFY(LineItems::has_items(*area.line(number)));
+      area.scene.edit().leave();
+      area.scene.posline = nullptr;
+      area.scene.update();
+      QVERIFY2(area.picture() == painted, qPrintable(area.line(number)->source()));
+    }
   }
 };
 

@@ -191,19 +191,6 @@ class CodeLinePaintTest : public QObject {
     QVERIFY(left >= 14 && left < 16);
     QVERIFY(right > 30 && right < 36);
   }
-
-  void answers_have_a_text_colour_of_their_own_around_code() {
-    using Runs = QList<std::pair<int, QColor>>;
-    TestCanvas canvas;
-    CanvasWidget area(canvas.host(), CanvasKind::AiArea);
-    Item answer("a class");
-    Item chosen("a class", Qt::red);
-    area.canvas_scene()->addItem(&answer);
-    area.canvas_scene()->addItem(&chosen);
-    QCOMPARE(answer.token_colors(),
-             (Runs{{2, QColor("#acb7c4")}, {5, QColor(code_color(CodeKind::Keyword))}}));
-    QCOMPARE(chosen.token_colors(), (Runs{{7, Qt::red}}));
-  }
 };
 
 const AddTest<CodeLinePaintTest> add("code_line_paint_test");
