@@ -156,7 +156,7 @@ class AiAreaEditingTest : public QObject {
     QCOMPARE(fault_of(area.scene().document()), "");
   }
 
-  void text_is_pasted_also_when_no_line_is_in_edit() {
+  void text_comes_in_also_when_no_line_is_in_edit() {
     AiArea area("a\nbcd\n");
     QGuiApplication::clipboard()->setText("1\n2");
     type(area.view(), "<Ctrl+V>");
@@ -164,6 +164,13 @@ class AiAreaEditingTest : public QObject {
     area.scene().edit().leave();
     area.choose(area.menu_at(area.point(1, 0)), 1);
     QCOMPARE(text_with_cursor(area.scene()), "1\n2|a\nbcd1\n2\n");
+    clear_all_ai_lines(area.scene());
+    type(area.view(), "new");
+    QCOMPARE(text_with_cursor(area.scene()), "new|\n");
+    clear_all_ai_lines(area.scene());
+    add_lines_for_ai_scene(area.scene(), "an\nanswer");
+    type(area.view(), "new");
+    QCOMPARE(area.text(), "an\nanswer\n");
   }
 
   void the_mouse_marks_and_moves_but_drags_no_lines() {
@@ -282,8 +289,9 @@ class AiAreaEditingTest : public QObject {
     };
     turn(-120, {});
     QVERIFY(bar.value() > 0);
+    const double scale = area.view().transform().m11();
     turn(120, Qt::ControlModifier);
-    QVERIFY(area.view().transform().m11() > 1);
+    QVERIFY(area.view().transform().m11() > scale);
     const int before = bar.value();
     area.drag({100, 300}, {100, 200}, {}, Qt::MiddleButton);
     QCOMPARE(bar.value(), before + 100);
