@@ -31,6 +31,7 @@ void HeldSpace::remember(CanvasScene& scene) {
   position_ = item_->textCursor().position();
   replaces_lines_ = scene.inhighlight();
   if (replaces_lines_) scene.record_typing();
+  if (replaces_lines_ && scene.kind() == CanvasKind::AiArea) area_text_ = scene.document().text();
   steps_ = scene.canvas_widget()->undo_stack.index();
 }
 
@@ -38,7 +39,10 @@ void HeldSpace::take_back(CanvasScene& scene) {
   if (released_at_ || std::exchange(moves_canvas_, true) || !steps_) return;
   const QUndoStack& steps = scene.canvas_widget()->undo_stack;
   if (steps.index() > *steps_ + replaces_lines_) return;  // a spoken word has come in since
-  if (replaces_lines_) {
+  if (!area_text_.isEmpty()) {
+    scene.undo().record(SceneUndo::Kind::change_items_all_scope,
+                        [&] { scene.document().take_text(area_text_); });
+  } else if (replaces_lines_) {
     while (steps.index() > *steps_) scene.undo().undo();
   } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText(false) != text_) {
     item_->setPlainText(text_);

@@ -426,8 +426,15 @@ class RandomUserTest : public QObject {
     QCOMPARE(area.undo_stack.count(), 0);
   }
 
+  void keys_work_as_in_a_plain_text_editor_data() {
+    QTest::addColumn<CanvasKind>("kind");
+    QTest::newRow("code") << CanvasKind::Code;
+    QTest::newRow("AI area") << CanvasKind::AiArea;
+  }
+
   // Where nothing is indented and no line is a header, both mean the same.
   void keys_work_as_in_a_plain_text_editor() {
+    QFETCH(CanvasKind, kind);
     static constexpr Key keys[] = {
         {Qt::Key_Return, no_key}, {Qt::Key_Return, no_key},     {Qt::Key_Backspace, no_key},
         {Qt::Key_Delete, no_key}, {Qt::Key_Backspace, control}, {Qt::Key_Delete, control},
@@ -443,7 +450,7 @@ class RandomUserTest : public QObject {
     editor.setLineWrapMode(QPlainTextEdit::NoWrap);
     editor.setFont(QFontDatabase::systemFont(QFontDatabase::FixedFont));
     editor.show();
-    TestCanvas canvas(text);
+    TestCanvas canvas(text, kind);
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     canvas.view().setFocus();
@@ -469,7 +476,7 @@ class RandomUserTest : public QObject {
         place.setPosition(place.position());  // or the next Up would know the old column
         editor.setTextCursor(place);
         done += "say " + word;
-        if (random.bounded(2)) {
+        if (kind == CanvasKind::Code && random.bounded(2)) {
           const auto cursor = scene.edit().text_cursor();
           press(canvas.view(), {Qt::Key_Z, control});
           QCOMPARE(scene.document().text(), old_text);

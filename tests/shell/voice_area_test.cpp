@@ -24,8 +24,8 @@ const char boats[] =
 constexpr int last_line = 5;
 
 // Somebody speaks while the file above is open.
-struct Speech : SpokenProgram {
-  Speech() : SpokenProgram({{"boats.py", boats}, {"other.py", "1\n"}}, "boats.py") {}
+struct SpokenTyping : SpokenProgram {
+  SpokenTyping() : SpokenProgram({{"boats.py", boats}, {"other.py", "1\n"}}, "boats.py") {}
 
   // A button on the bar or in the popup.
   void click_word(const QWidget* widget, const QString& word) const {
@@ -56,7 +56,7 @@ struct Speech : SpokenProgram {
 // count, as new lines are indented.
 class Hands {
  public:
-  Hands(Speech& speech, quint32 seed) : speech_(speech), random_(seed) {}
+  Hands(SpokenTyping& speech, quint32 seed) : speech_(speech), random_(seed) {}
 
   // What went wrong, or nothing.
   QString act() {
@@ -182,7 +182,7 @@ class Hands {
     }
   }
 
-  Speech& speech_;
+  SpokenTyping& speech_;
   QRandomGenerator random_;
 };
 
@@ -197,7 +197,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void a_spoken_word_goes_into_the_line_in_edit_and_the_file() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     speech.go_to(last_line);
     speech.say("self name");
@@ -217,7 +217,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void words_fit_into_text_that_is_there() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     speech.go_to(3);
     speech.press(Qt::Key_Home);
@@ -235,7 +235,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void words_go_where_the_user_works() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     CanvasHost& host = speech.view()->canvas_scene()->main_window();
     speech.go_to(last_line);
@@ -275,7 +275,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void delete_takes_what_is_between_two_marks() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     auto* marks = speech.pane()->findChild<CursorMarks*>();
     speech.go_to(3);
@@ -289,7 +289,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void the_hint_knows_whether_words_have_a_place() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     const auto words_are_welcome = [&speech] {
       return speech.hint().contains("words for the line");
@@ -305,7 +305,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void nothing_is_written_where_nobody_would_see_it() {
-    Speech speech;
+    SpokenTyping speech;
     speech.pipe.open(QFile::WriteOnly | QFile::Unbuffered);
     speech.go_to(last_line);
     speech.pipe.write("early\nready@@**\n");
@@ -330,7 +330,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void edits_of_marked_text_come_back_with_the_window() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     speech.go_to(last_line);
     speech.press(Qt::Key_Home, Qt::ShiftModifier);
@@ -345,7 +345,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void spelled_letters_become_words() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     speech.go_to(last_line);
     speech.press(Qt::Key_Alt);
@@ -366,7 +366,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void who_types_gets_words_without_any_voice() {
-    Speech speech;
+    SpokenTyping speech;
     speech.go_to(last_line);
     QTRY_VERIFY(!speech.view()->canvas_scene()->words().complete_counter_zuheci.isEmpty());
     QTest::keyClicks(speech.window->focusWidget(), "name");
@@ -378,7 +378,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void nothing_is_lost_while_somebody_types_and_speaks() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     speech.click("other.py");
     QTRY_COMPARE(speech.text(), "1\n");
@@ -395,35 +395,37 @@ class VoiceAreaTest : public QObject {
   }
 
   void whatever_goes_while_words_come_in_takes_nothing_along() {
-    using Act = std::function<void(Speech&)>;
+    using Act = std::function<void(SpokenTyping&)>;
     const std::pair<const char*, Act> acts[] = {
         {"another program changes the file",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            QVERIFY(write_file(speech.path("boats.py"), "y = 1\n"));
            speech.view()->canvas_scene()->saving().look();
          }},
         {"another program deletes the file",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            QVERIFY(QFile::remove(speech.path("boats.py")));
            speech.view()->canvas_scene()->saving().look();
          }},
         {"the canvas is read again",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            speech.view()->canvas_scene()->create_canvas_scene_content_from_py("y = 1\n");
          }},
         {"the line joins the one above",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            speech.press(Qt::Key_Home);
            speech.press(Qt::Key_Backspace);
          }},
         {"the line is taken back",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            for (int i = 0; i < 9; ++i) speech.press(Qt::Key_Z, Qt::ControlModifier);
          }},
-        {"the tab is closed", [](Speech& speech) { emit speech.tabs().tabCloseRequested(0); }},
-        {"the file is thrown away", [](Speech& speech) { speech.choose("boats.py", "delete 25"); }},
+        {"the tab is closed",
+         [](SpokenTyping& speech) { emit speech.tabs().tabCloseRequested(0); }},
+        {"the file is thrown away",
+         [](SpokenTyping& speech) { speech.choose("boats.py", "delete 25"); }},
         {"the search line closes",
-         [](Speech& speech) {
+         [](SpokenTyping& speech) {
            speech.press(Qt::Key_F, Qt::ControlModifier);
            speech.pipe.write("GOLF\nHOTEL\n");
            QTest::qWait(20);
@@ -431,7 +433,7 @@ class VoiceAreaTest : public QObject {
          }},
     };
     for (const auto& [name, act] : acts) {
-      Speech speech;
+      SpokenTyping speech;
       speech.begin();
       speech.go_to(last_line);
       speech.press(Qt::Key_Return);
@@ -457,7 +459,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void who_speaks_is_not_led_to_the_next_line() {
-    Speech speech;
+    SpokenTyping speech;
     QVERIFY(write_file(speech.path("moon.py"), "import time\ntime.sleep(0.5)\nlevel = 1\n"));
     QVERIFY(write_file(speech.path("other.py"), "import moon\n"));
     speech.click("other.py");
@@ -481,7 +483,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {
-    Speech speech;
+    SpokenTyping speech;
     speech.begin();
     QVERIFY(speech.pane()->isVisible());
     speech.go_to(last_line);

@@ -29,6 +29,8 @@ class LinePlacer {
 
   // The text of the clipboard, into the line in edit or as lines that follow the pointer.
   void paste_stored_item_lines();
+  // In the AI area: puts a line into edit if none is.
+  void enter_text();
   // The lines of another text follow, as those of the clipboard do.
   void take_text(const QString& text);
   Placement get_insert_position(const QPointF& point, const LinePtr& line) const;
@@ -55,7 +57,6 @@ class LinePlacer {
     int index = 0;
   };
 
-  void enter_text();
   static Spot spot_of(const Placement& placement, const QList<LinePtr>& placed);
   void place(QList<LinePtr> lines, const Placement& placement);
   Placement place_beside(const QPointF& point) const;

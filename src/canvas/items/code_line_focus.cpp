@@ -24,7 +24,7 @@ void report_focus(Qt::FocusReason reason) {
 }
 
 // Commands for code would go to the file that was in use last.
-DictationTarget::Type type_of(const CanvasScene& scene) {
+DictationTarget::Type dictation_type(const CanvasScene& scene) {
   return scene.kind() == CanvasKind::Code ? DictationTarget::Code : DictationTarget::Text;
 }
 
@@ -35,7 +35,7 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   report_focus(event->reason());
   CanvasScene& scene = *canvas_scene();
   if (!scene.focus_in_text_item(*this)) return;
-  scene.main_window().dictate_into(*this, type_of(scene));
+  scene.main_window().dictate_into(*this, dictation_type(scene));
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);
 }
@@ -57,7 +57,7 @@ void CanvasCodeLineItem::enter_in_edit(const QTextCursor& cursor, int index,
                                        const QString& insert_key) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return;
-  scene->main_window().dictate_into(*this, type_of(*scene));
+  scene->main_window().dictate_into(*this, dictation_type(*scene));
   setTextInteractionFlags(Qt::TextEditorInteraction);
   if (cursor.isNull())
     put_cursor_at_index(index);

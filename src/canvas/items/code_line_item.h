@@ -112,9 +112,8 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
   void highlight_between_indices(int index1, int index2, const QColor& color = {});
   void highlight_next_character();  // and all behind it
 
-  // Puts text in at the cursor and gives back the place behind it. On the AI area `mode` says where
-  // and how: 0 with a blank on each side, 1 at the end of the line, 2 as it is.
-  int insert_text(const QString& text, bool show_completions = true, int from_kaldi = 0);
+  // Puts text in at the cursor and gives back the place behind it.
+  int insert_text(const QString& text, bool show_completions = true);
   void insertPlainText(const QString& text) override;
   bool takes_words() const override;
   bool is_in_code() const override;

@@ -117,18 +117,10 @@ void CanvasCodeLineItem::clear_scene_searched_item_lines_at_press() {
   if (CanvasScene* scene = canvas_scene()) scene->forget_same_text();
 }
 
-int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words, int from_kaldi) {
+int CanvasCodeLineItem::insert_text(const QString& text, bool offers_words) {
   CanvasScene* scene = canvas_scene();
   const QString line = with_line_ends_as_blanks(text);
   QTextCursor cursor = textCursor();
-  if (scene && scene->kind() == CanvasKind::AiArea) {
-    if (from_kaldi == 1) cursor.movePosition(QTextCursor::End);
-    cursor.insertText(from_kaldi == 0 ? ' ' + line + ' ' : line);
-    if (from_kaldi == 0) cursor.movePosition(QTextCursor::Left);
-    setTextCursor(cursor);
-    scene->set_now_cursor_info(this, cursor.position());
-    return cursor.position();
-  }
   clear_scene_searched_item_lines_at_press();
   cursor.insertText(line);
   setTextCursor(cursor);
@@ -157,6 +149,9 @@ bool CanvasCodeLineItem::takes_words() const {
 
 // Between braces an f-string has code; others are taken for one.
 bool CanvasCodeLineItem::is_in_code() const {
+  const LinePtr line = line_belongto.lock();
+  const Speech speech = line ? line->speech() : Speech::None;
+  if (speech != Speech::None && speech != Speech::Code) return false;
   const auto [text, index] = get_line_text_and_cursor_pos();
   if (index >= LongText::least_size) return false;  // data
   const QStringView before = QStringView(text).first(index);

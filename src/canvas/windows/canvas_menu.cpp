@@ -17,7 +17,6 @@
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/scene_saving.h"
-#include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"

@@ -7,8 +7,10 @@
 #include <QWheelEvent>
 
 #include "canvas/document/document_check.h"
+#include "canvas/editing/ai_lines.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/typing.h"
 
 namespace {
@@ -154,7 +156,7 @@ class AiAreaEditingTest : public QObject {
     QCOMPARE(fault_of(area.scene().document()), "");
   }
 
-  void text_is_pasted_also_when_no_line_is_in_edit() {
+  void text_comes_in_also_when_no_line_is_in_edit() {
     AiArea area("a\nbcd\n");
     QGuiApplication::clipboard()->setText("1\n2");
     type(area.view(), "<Ctrl+V>");
@@ -162,6 +164,13 @@ class AiAreaEditingTest : public QObject {
     area.scene().edit().leave();
     area.choose(area.menu_at(area.point(1, 0)), 1);
     QCOMPARE(text_with_cursor(area.scene()), "1\n2|a\nbcd1\n2\n");
+    clear_all_ai_lines(area.scene());
+    type(area.view(), "new");
+    QCOMPARE(text_with_cursor(area.scene()), "new|\n");
+    clear_all_ai_lines(area.scene());
+    add_lines_for_ai_scene(area.scene(), "an\nanswer");
+    type(area.view(), "new");
+    QCOMPARE(area.text(), "an\nanswer\n");
   }
 
   void the_mouse_marks_and_moves_but_drags_no_lines() {
@@ -179,6 +188,135 @@ class AiAreaEditingTest : public QObject {
     QTest::mouseDClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 13));
     QCOMPARE(area.copied(), "the");
     QCOMPARE(area.text(), talk);
+  }
+
+  void the_menu_offers_only_what_works_there() {
+    AiArea area;
+    static const QRegularExpression number("^\\d+: | \\d*$");
+    const auto entries = [](const QMenu* menu) {
+      QStringList texts;
+      for (const QAction* action : menu ? menu->actions() : QList<QAction*>())
+        texts += action->isSeparator() ? "-" : action->text().remove(number);
+      return texts;
+    };
+    const QStringList wanted = {
+        "copy", "paste from system clipboard", "cut", "delete", "-", "Search (ctrl+F)"};
+    QMenu* menu = area.menu_at(area.point(6, 2));
+    QCOMPARE(entries(menu), wanted);
+    area.choose(menu, 0);
+    QCOMPARE(QGuiApplication::clipboard()->text(), "    return sum(a)\n");
+
+    area.drag(area.point(3, 0), area.point(3, 7));
+    area.choose(area.menu_at(area.point(3, 3)), 0);
+    QCOMPARE(QGuiApplication::clipboard()->text(), "Because");
+    area.drag(area.point(3, 8), area.point(5, 3));
+    menu = area.ask_for_menu(QContextMenuEvent::Keyboard);
+    QCOMPARE(entries(menu), wanted);
+    area.choose(menu, 2);
+    QCOMPARE(QGuiApplication::clipboard()->text(), "of the loop:\n```python\ndef");
+    QCOMPARE(text_with_cursor(area.scene()),
+             QString(talk).replace("of the loop:\n```python\ndef", "|"));
+    area.choose(area.menu_at(area.point(2, 3)), 3);
+    QVERIFY(!area.text().contains("Ai answer:"));
+
+    area.scene().edit().enter({area.line(1), 3});
+    const QPoint below = area.view().mapFromScene(0, row_of(*area.line(5)).bottom() + 50);
+    area.choose(area.menu_at(below), 1);
+    QVERIFY(area.text().startsWith("whyof the loop:\n```python\ndef is this\n"));
+    QCOMPARE(area.messages, QStringList());
+  }
+
+  void its_own_search_bar_follows_the_text() {
+    AiArea area;
+    area.scene().edit().enter({area.line(1), 0});
+    type(area.view(), "<Ctrl+F>");
+    QVERIFY(area.widget.is_searched());
+    auto* line = qobject_cast<QLineEdit*>(area.widget.focusWidget());
+    QVERIFY(line);
+    QTest::keyClicks(line, "A(");
+    const auto count = [&area] {
+      for (const QLabel* label : area.widget.search_bar().findChildren<QLabel*>())
+        if (label->text().endsWith("results")) return label->text();
+      return QString();
+    };
+    QTest::keyClick(line, Qt::Key_Return);
+    QCOMPARE(count(), "0  0 results");
+    line->selectAll();
+    QTest::keyClicks(line, "total");
+    QTest::keyClick(line, Qt::Key_Return);
+    QCOMPARE(count(), "0  1 results");
+    for (const QPushButton* button : area.widget.search_bar().findChildren<QPushButton*>())
+      QVERIFY(!button->text().startsWith("Replace"));
+
+    add_lines_for_ai_scene(area.scene(), "in total\n");
+    QTRY_COMPARE(count(), "0  2 results");
+    for (int i = 0; i < 3; ++i) QTest::keyClick(line, Qt::Key_Return);  // the first begins anew
+    QCOMPARE(count(), "2  2 results");
+    QTest::keyClick(line, Qt::Key_Escape);
+    QVERIFY(!area.widget.is_searched());
+    type(area.view(), "1");
+    QVERIFY(area.text().endsWith("in 1total\n"));
+    type(area.view(), "<Ctrl+F>");
+    area.view().setFocus();
+    type(area.view(), "<Escape>");
+    QVERIFY(!area.widget.is_searched());
+    QVERIFY(area.host().past_line_list.isEmpty());  // which lead through code
+  }
+
+  void spoken_words_go_into_the_line_in_edit() {
+    AiArea area("why\n");
+    put_cursor(area, "why|\n");
+    const DictationTarget& target = area.host().dictation_target;
+    QVERIFY(target.for_words());
+    QVERIFY(!target.for_words()->is_in_code());
+    target.for_words()->edit_by_voice([&] { target.for_words()->insertPlainText(" not"); });
+    QCOMPARE(text_with_cursor(area.scene()), "why not|\n");
+    // Or "delete" would take lines out of the file that was in use last.
+    QVERIFY(target.text_edit_2_type() != DictationTarget::Code);
+    type(area.view(), "<Ctrl+F>");
+    QTest::keyClick(area.widget.focusWidget(), Qt::Key_Escape);
+    QVERIFY(target.text_edit_2_type() != DictationTarget::Code);
+  }
+
+  void the_view_is_scrolled_and_zoomed() {
+    AiArea area(talk.repeated(50));
+    const QScrollBar& bar = *area.view().verticalScrollBar();
+    const auto turn = [&area](int angle, Qt::KeyboardModifiers keys) {
+      const QPointF place(area.viewport()->width() - 20, 50);
+      QWheelEvent event(place, area.viewport()->mapToGlobal(place), {}, {0, angle}, {}, keys,
+                        Qt::NoScrollPhase, false);
+      QCoreApplication::sendEvent(area.viewport(), &event);
+    };
+    turn(-120, {});
+    QVERIFY(bar.value() > 0);
+    const double scale = area.view().transform().m11();
+    turn(120, Qt::ControlModifier);
+    QVERIFY(area.view().transform().m11() > scale);
+    const int before = bar.value();
+    area.drag({100, 300}, {100, 200}, {}, Qt::MiddleButton);
+    QCOMPARE(bar.value(), before + 100);
+    area.drag(area.point(12, 1), area.point(13, 1));  // marks
+    QTest::keyPress(&area.view(), Qt::Key_Space);
+    area.drag({100, 200}, {100, 300});
+    QTest::keyRelease(&area.view(), Qt::Key_Space);
+    QCOMPARE(bar.value(), before);
+    QCOMPARE(area.text(), talk.repeated(50));
+  }
+
+  void large_texts_are_edited_like_small_ones() {
+    const QString words = QString("word ").repeated(4000);
+    AiArea area(talk.repeated(625) + words);
+    type(area.view(), "<Ctrl+End>1<Return>2<Ctrl+Home>3");
+    QCOMPARE(area.text(), "3" + talk.repeated(625) + words + "1\n2");
+    QTest::mouseDClick(area.viewport(), Qt::LeftButton, {}, area.point(1, 6));
+    QCOMPARE(area.copied(), "is");
+    area.scene().edit().enter({area.line(5001), 0});
+    QTest::mouseDClick(area.viewport(), Qt::LeftButton, {}, area.point(5001, 7));
+    QCOMPARE(area.copied(), "word");
+    type(area.view(), "<Ctrl+A>");
+    QCOMPARE(area.copied(), area.text());
+    type(area.view(), "<Delete>");
+    QCOMPARE(area.text(), "\n");
   }
 };
 

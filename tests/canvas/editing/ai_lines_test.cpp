@@ -67,7 +67,7 @@ class AiLinesTest : public QObject {
     clear_all_ai_lines(area.scene);
     QVERIFY(!area.scene.item_in_edit());
     QTest::keyClicks(&area.view, "z");
-    QCOMPARE(ai_area_text(area.scene), "");
+    QCOMPARE(ai_area_text(area.scene), "z");
   }
 
   void nothing_moves_without_need() {
