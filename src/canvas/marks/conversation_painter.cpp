@@ -61,7 +61,9 @@ void draw_question_bar(const CanvasScene& scene, QPainter& painter, const QList<
     const QRectF row = row_of(*line);
     bar |= QRectF(talk_margin, row.top(), width, row.height());
   }
+  painter.setRenderHint(QPainter::Antialiasing, false);
   painter.fillRect(bar, QColor(accent_color));
+  painter.setRenderHint(QPainter::Antialiasing);
 }
 
 void draw_empty_text(const CanvasView& view, QPainter& painter) {
