@@ -73,8 +73,8 @@ QString ai_area_text(const CanvasScene& scene) { return lines_with_blanks(scene)
 
 int readable_columns(const CanvasScene& scene) {
   constexpr int least_width = 300;  // else it has never been on the screen
-  constexpr int first_width = 500;
-  constexpr double room_beside = 40;
+  constexpr int first_width = 520;
+  constexpr double room_beside = 54;
   const CanvasView& view = *scene.first_canvas_view();
   const int width = view.width() < least_width ? first_width : view.width();
   const double room =
