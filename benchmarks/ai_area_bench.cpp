@@ -50,7 +50,8 @@ void clear_area() {
 
 void add_answer() {
   PaintWatch watch(area_alone().canvas_view()->viewport());
-  add_lines_for_ai_scene(*area_alone().canvas_scene(), next_answer);
+  CanvasScene& scene = *area_alone().canvas_scene();
+  add_lines_for_ai_scene(scene, break_prose(next_answer, readable_columns(scene)));
   watch.wait();
 }
 
