@@ -16,8 +16,8 @@ constexpr double room_right_of_lines = 36;
 constexpr double room_below_lines = 8;
 constexpr double room_around_grid = 200;
 // A talk with an AI has no line numbers, so the room for them lies outside of the picture.
-constexpr QPointF talk_start(16 - first_column_dis, 12);
-constexpr double room_around_talk = 12;
+constexpr QPointF talk_start(27 - first_column_dis, 12);
+constexpr double room_around_talk = 27;
 
 QSize size_of(const CodeLine& line) {
   const CodeMetrics& metrics = CodeMetrics::of();

@@ -38,7 +38,8 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
   canvas_view_->setFocusPolicy(Qt::ClickFocus);  // whoever comes with Tab would indent the line
   canvas_scene_ = new CanvasScene(this, canvas_view_, kind);
   auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins(10, 0, 10, 0);
+  const int beside = kind == CanvasKind::AiArea ? 0 : 10;  // its text has room around it
+  layout->setContentsMargins(beside, 0, beside, 0);
   layout->addWidget(canvas_view_);
 
   const auto add = [this](QAction* action, const char* keys, auto changed, auto step) {

@@ -53,6 +53,7 @@ qsizetype text_start(const QString& line) {
 }
 
 QString break_line(const QString& line, int columns) {
+  if (columns_of(line, 0) <= columns) return line;
   const qsizetype start = text_start(line);
   const int indent = columns_of(QStringView(line).first(start), 0);
   QString broken;

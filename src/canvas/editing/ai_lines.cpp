@@ -69,12 +69,16 @@ QString get_question_with_code(const CanvasScene& scene) {
   return lines.join('\n');
 }
 
-QString ai_area_text(const CanvasScene& scene) { return lines_with_blanks(scene).join('\n'); }
+QString ai_area_text(const CanvasScene& scene) {
+  const QStringList lines = lines_with_blanks(scene);
+  const bool ends_blank = lines.size() > 1 && lines.last().isEmpty();
+  return lines.join('\n') + (ends_blank ? "\n" : "");
+}
 
 int readable_columns(const CanvasScene& scene) {
   constexpr int least_width = 300;  // else it has never been on the screen
-  constexpr int first_width = 500;
-  constexpr double room_beside = 40;
+  constexpr int first_width = 520;
+  constexpr double room_beside = 54;
   const CanvasView& view = *scene.first_canvas_view();
   const int width = view.width() < least_width ? first_width : view.width();
   const double room =

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr double talk_margin = 5;  // left and right of bars and sheets
+constexpr double talk_margin = 16;  // left and right of bars and sheets
 constexpr double sheet_corner = 5;
 
 bool is_on_sheet(const CodeLine& line) {
@@ -27,7 +27,7 @@ void draw_sheet_of_code(const CanvasScene& scene, QPainter& painter, const CodeL
                        last.place() + 1 == scene.document().item_line_list_as_codelineno().size();
   const double top = row_of(first).top() - (begins_sheet(first) ? 0 : 2 * sheet_corner);
   const double bottom = row_of(last).bottom() + (is_last ? 0 : 2 * sheet_corner);
-  const double right = scene.sceneRect().right() - 2 * talk_margin;
+  const double right = scene.sceneRect().right() - talk_margin;
   painter.setPen(Qt::NoPen);
   painter.setBrush(QColor(sheet_color));
   painter.drawRoundedRect(QRectF(QPointF(talk_margin, top), QPointF(right, bottom)), sheet_corner,
@@ -61,7 +61,9 @@ void draw_question_bar(const CanvasScene& scene, QPainter& painter, const QList<
     const QRectF row = row_of(*line);
     bar |= QRectF(talk_margin, row.top(), width, row.height());
   }
+  painter.setRenderHint(QPainter::Antialiasing, false);
   painter.fillRect(bar, QColor(accent_color));
+  painter.setRenderHint(QPainter::Antialiasing);
 }
 
 void draw_empty_text(const CanvasView& view, QPainter& painter) {

@@ -49,8 +49,8 @@ class AiLinesTest : public QObject {
       QCOMPARE(get_question_with_code(area.scene), question);
       QCOMPARE(ai_area_text(area.scene), shown);
     }
-    add_lines_for_ai_scene(area.scene, "more");
-    QCOMPARE(ai_area_text(area.scene), all + "\nmore");
+    add_lines_for_ai_scene(area.scene, "more\n\n");
+    QCOMPARE(ai_area_text(area.scene), all + "\nmore\n\n");
   }
 
   void whoever_types_goes_on_in_the_same_line() {
