@@ -198,8 +198,9 @@ void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
   put_away_note();
   if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) save_history_for_ai_area();
   clear_all_ai_lines(scene());
-  if (!question.isEmpty()) add_lines_for_ai_scene(question + "\n\n" + answer_head + '\n');
-  add_lines_for_ai_scene(break_prose(answer, readable_columns(scene())));
+  // At once, so that a question stays in sight above a long answer.
+  const QString head = question.isEmpty() ? QString() : question + "\n\n" + answer_head + '\n';
+  add_lines_for_ai_scene(head + break_prose(answer, readable_columns(scene())));
   show_place_in_history();
 }
 

@@ -24,8 +24,8 @@ const char boats[] =
 constexpr int last_line = 5;
 
 // Somebody speaks while the file above is open.
-struct SpokenTyping : SpokenProgram {
-  SpokenTyping() : SpokenProgram({{"boats.py", boats}, {"other.py", "1\n"}}, "boats.py") {}
+struct Speech : SpokenProgram {
+  Speech() : SpokenProgram({{"boats.py", boats}, {"other.py", "1\n"}}, "boats.py") {}
 
   // A button on the bar or in the popup.
   void click_word(const QWidget* widget, const QString& word) const {
@@ -56,7 +56,7 @@ struct SpokenTyping : SpokenProgram {
 // count, as new lines are indented.
 class Hands {
  public:
-  Hands(SpokenTyping& speech, quint32 seed) : speech_(speech), random_(seed) {}
+  Hands(Speech& speech, quint32 seed) : speech_(speech), random_(seed) {}
 
   // What went wrong, or nothing.
   QString act() {
@@ -182,7 +182,7 @@ class Hands {
     }
   }
 
-  SpokenTyping& speech_;
+  Speech& speech_;
   QRandomGenerator random_;
 };
 
@@ -197,7 +197,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void a_spoken_word_goes_into_the_line_in_edit_and_the_file() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     speech.go_to(last_line);
     speech.say("self name");
@@ -217,7 +217,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void words_fit_into_text_that_is_there() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     speech.go_to(3);
     speech.press(Qt::Key_Home);
@@ -235,7 +235,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void words_go_where_the_user_works() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     CanvasHost& host = speech.view()->canvas_scene()->main_window();
     speech.go_to(last_line);
@@ -275,7 +275,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void delete_takes_what_is_between_two_marks() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     auto* marks = speech.pane()->findChild<CursorMarks*>();
     speech.go_to(3);
@@ -289,7 +289,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void the_hint_knows_whether_words_have_a_place() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     const auto words_are_welcome = [&speech] {
       return speech.hint().contains("words for the line");
@@ -305,7 +305,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void nothing_is_written_where_nobody_would_see_it() {
-    SpokenTyping speech;
+    Speech speech;
     speech.pipe.open(QFile::WriteOnly | QFile::Unbuffered);
     speech.go_to(last_line);
     speech.pipe.write("early\nready@@**\n");
@@ -330,7 +330,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void edits_of_marked_text_come_back_with_the_window() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     speech.go_to(last_line);
     speech.press(Qt::Key_Home, Qt::ShiftModifier);
@@ -345,7 +345,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void spelled_letters_become_words() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     speech.go_to(last_line);
     speech.press(Qt::Key_Alt);
@@ -366,7 +366,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void who_types_gets_words_without_any_voice() {
-    SpokenTyping speech;
+    Speech speech;
     speech.go_to(last_line);
     QTRY_VERIFY(!speech.view()->canvas_scene()->words().complete_counter_zuheci.isEmpty());
     QTest::keyClicks(speech.window->focusWidget(), "name");
@@ -378,7 +378,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void nothing_is_lost_while_somebody_types_and_speaks() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     speech.click("other.py");
     QTRY_COMPARE(speech.text(), "1\n");
@@ -395,37 +395,35 @@ class VoiceAreaTest : public QObject {
   }
 
   void whatever_goes_while_words_come_in_takes_nothing_along() {
-    using Act = std::function<void(SpokenTyping&)>;
+    using Act = std::function<void(Speech&)>;
     const std::pair<const char*, Act> acts[] = {
         {"another program changes the file",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            QVERIFY(write_file(speech.path("boats.py"), "y = 1\n"));
            speech.view()->canvas_scene()->saving().look();
          }},
         {"another program deletes the file",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            QVERIFY(QFile::remove(speech.path("boats.py")));
            speech.view()->canvas_scene()->saving().look();
          }},
         {"the canvas is read again",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            speech.view()->canvas_scene()->create_canvas_scene_content_from_py("y = 1\n");
          }},
         {"the line joins the one above",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            speech.press(Qt::Key_Home);
            speech.press(Qt::Key_Backspace);
          }},
         {"the line is taken back",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            for (int i = 0; i < 9; ++i) speech.press(Qt::Key_Z, Qt::ControlModifier);
          }},
-        {"the tab is closed",
-         [](SpokenTyping& speech) { emit speech.tabs().tabCloseRequested(0); }},
-        {"the file is thrown away",
-         [](SpokenTyping& speech) { speech.choose("boats.py", "delete 25"); }},
+        {"the tab is closed", [](Speech& speech) { emit speech.tabs().tabCloseRequested(0); }},
+        {"the file is thrown away", [](Speech& speech) { speech.choose("boats.py", "delete 25"); }},
         {"the search line closes",
-         [](SpokenTyping& speech) {
+         [](Speech& speech) {
            speech.press(Qt::Key_F, Qt::ControlModifier);
            speech.pipe.write("GOLF\nHOTEL\n");
            QTest::qWait(20);
@@ -433,7 +431,7 @@ class VoiceAreaTest : public QObject {
          }},
     };
     for (const auto& [name, act] : acts) {
-      SpokenTyping speech;
+      Speech speech;
       speech.begin();
       speech.go_to(last_line);
       speech.press(Qt::Key_Return);
@@ -459,7 +457,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void who_speaks_is_not_led_to_the_next_line() {
-    SpokenTyping speech;
+    Speech speech;
     QVERIFY(write_file(speech.path("moon.py"), "import time\ntime.sleep(0.5)\nlevel = 1\n"));
     QVERIFY(write_file(speech.path("other.py"), "import moon\n"));
     speech.click("other.py");
@@ -483,7 +481,7 @@ class VoiceAreaTest : public QObject {
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {
-    SpokenTyping speech;
+    Speech speech;
     speech.begin();
     QVERIFY(speech.pane()->isVisible());
     speech.go_to(last_line);

@@ -184,7 +184,7 @@ class CodeLine : public Box {
   // How the lexer enters the line; with it tokenize_line() gives its tokens.
   LexerState lexer_state() const { return start_; }
   // What it is in a talk with an AI.
-  Speech speech() const { return speech_; }
+  TalkLine talk_line() const { return talk_line_; }
 
   std::unique_ptr<LineExtras> extras;
 
@@ -234,7 +234,7 @@ class CodeLine : public Box {
   Kind kind_;
   LineEnd line_end_ = LineEnd::None;
   Mark mark_ = Mark::None;
-  Speech speech_ = Speech::None;
+  TalkLine talk_line_ = TalkLine::None;
   bool opens_house_ = false;
   Role role_;
   LexerState start_;

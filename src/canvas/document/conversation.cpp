@@ -96,29 +96,29 @@ QStringView fence_language(QStringView line) {
   return named.first(std::find_if(named.begin(), named.end(), is_blank) - named.begin());
 }
 
-Speech speech_of(QStringView line, Speech above) {
+TalkLine talk_line_of(QStringView line, TalkLine above) {
   const QStringView text = line.trimmed();
-  if (above == Speech::None || above == Speech::Question)
-    return text == answer_head ? Speech::AnswerHead : Speech::Question;
+  if (above == TalkLine::None || above == TalkLine::Question)
+    return text == answer_head ? TalkLine::AnswerHead : TalkLine::Question;
   const bool begins_fence = text.startsWith(u"```");
   const QStringView rest = without_backticks(text);
-  if (above == Speech::Fence || above == Speech::Code)
-    return begins_fence && rest.isEmpty() ? Speech::FenceEnd : Speech::Code;
-  if (above == Speech::OtherFence || above == Speech::OtherCode)
-    return begins_fence && rest.isEmpty() ? Speech::FenceEnd : Speech::OtherCode;
-  if (!begins_fence || rest.contains(u'`')) return Speech::Answer;
+  if (above == TalkLine::Fence || above == TalkLine::Code)
+    return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::Code;
+  if (above == TalkLine::OtherFence || above == TalkLine::OtherCode)
+    return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::OtherCode;
+  if (!begins_fence || rest.contains(u'`')) return TalkLine::Answer;
   const QStringView language = fence_language(text);
   const bool is_python = language.isEmpty() || language.startsWith(u"py", Qt::CaseInsensitive);
-  return is_python ? Speech::Fence : Speech::OtherFence;
+  return is_python ? TalkLine::Fence : TalkLine::OtherFence;
 }
 
 QString break_prose(const QString& answer, int columns) {
   QStringList lines = answer.split('\n');
-  Speech speech = Speech::AnswerHead;
+  TalkLine talk_line = TalkLine::AnswerHead;
   bool is_in_list = false;
   for (QString& line : lines) {
-    speech = speech_of(line, speech);
-    if (speech != Speech::Answer || line.trimmed().isEmpty()) continue;
+    talk_line = talk_line_of(line, talk_line);
+    if (talk_line != TalkLine::Answer || line.trimmed().isEmpty()) continue;
     const int indent = indent_width(line);
     const bool is_entry = text_start(line) > indentation_length(line);
     is_in_list = is_entry || (is_in_list && indent > 0);

@@ -5,7 +5,7 @@
 // How a talk with an AI reads: a question, the line "Ai answer:", and the answer with code between
 // fences. The text alone says what is what.
 
-enum class Speech : quint8 {
+enum class TalkLine : quint8 {
   None,  // Python, as in any other file
   Question,
   AnswerHead,
@@ -20,10 +20,11 @@ enum class Speech : quint8 {
 extern const QString answer_head;  // "Ai answer:"
 
 // What a line is, by the line above it: Question for the first one, when that is None.
-Speech speech_of(QStringView line, Speech above);
+TalkLine talk_line_of(QStringView line, TalkLine above);
 
-constexpr bool is_fence(Speech speech) {
-  return speech == Speech::Fence || speech == Speech::OtherFence || speech == Speech::FenceEnd;
+constexpr bool is_fence(TalkLine talk_line) {
+  return talk_line == TalkLine::Fence || talk_line == TalkLine::OtherFence ||
+         talk_line == TalkLine::FenceEnd;
 }
 // The language that a fence names, or nothing.
 QStringView fence_language(QStringView line);

@@ -11,17 +11,20 @@ TokenFollower::Change TokenFollower::follow(const QList<LinePtr>& lines, LineRan
 TokenFollower::Change TokenFollower::follow_conversation(const QList<LinePtr>& lines,
                                                          LineRange changed) {
   const auto state_below = [](const CodeLine& line) {
-    return line.speech_ == Speech::Code ? line_shape(line.source_, line.start_).end : LexerState();
+    return line.talk_line_ == TalkLine::Code ? line_shape(line.source_, line.start_).end
+                                             : LexerState();
   };
   Change change;
   for (int i = changed.first; i < lines.size(); ++i) {
     CodeLine& line = *lines[i];
     const CodeLine* above = i > 0 ? lines[i - 1].get() : nullptr;
-    const Speech speech = speech_of(line.source_, above ? above->speech_ : Speech::None);
-    const LexerState start =
-        speech == Speech::Code ? state_before(line.source_, state_below(*above)) : LexerState();
-    if (i >= changed.end && line.speech_ == speech && line.start_ == start) break;
-    line.speech_ = speech;
+    const TalkLine talk_line =
+        talk_line_of(line.source_, above ? above->talk_line_ : TalkLine::None);
+    const LexerState start = talk_line == TalkLine::Code
+                                 ? state_before(line.source_, state_below(*above))
+                                 : LexerState();
+    if (i >= changed.end && line.talk_line_ == talk_line && line.start_ == start) break;
+    line.talk_line_ = talk_line;
     line.start_ = start;
     line.role_ = {.has_code = true};
     change.tokens.add(i, i + 1);

@@ -65,15 +65,15 @@ constexpr QRgb code_color(CodeKind kind) {
 }
 
 // Of a line in a talk with an AI. Its code in Python has the colours above.
-constexpr QRgb speech_color(Speech speech) {
-  switch (speech) {
-    case Speech::Question:
+constexpr QRgb talk_color(TalkLine talk_line) {
+  switch (talk_line) {
+    case TalkLine::Question:
       return strong_text_color;
-    case Speech::Answer:
+    case TalkLine::Answer:
       return text_color;
-    case Speech::None:
-    case Speech::Code:
-    case Speech::OtherCode:
+    case TalkLine::None:
+    case TalkLine::Code:
+    case TalkLine::OtherCode:
       return code_color(CodeKind::Plain);
     default:
       return muted_text_color;

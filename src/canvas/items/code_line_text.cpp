@@ -150,8 +150,8 @@ bool CanvasCodeLineItem::takes_words() const {
 // Between braces an f-string has code; others are taken for one.
 bool CanvasCodeLineItem::is_in_code() const {
   const LinePtr line = line_belongto.lock();
-  const Speech speech = line ? line->speech() : Speech::None;
-  if (speech != Speech::None && speech != Speech::Code) return false;
+  const TalkLine talk_line = line ? line->talk_line() : TalkLine::None;
+  if (talk_line != TalkLine::None && talk_line != TalkLine::Code) return false;
   const auto [text, index] = get_line_text_and_cursor_pos();
   if (index >= LongText::least_size) return false;  // data
   const QStringView before = QStringView(text).first(index);

@@ -58,7 +58,7 @@ bool LineItems::has_items(const CodeLine& line) {
 }
 
 bool LineItems::shows_text(const CodeLine& line) {
-  if (!has_items(line) || !is_fence(line.speech())) return has_items(line);
+  if (!has_items(line) || !is_fence(line.talk_line())) return has_items(line);
   const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
   return item.canvas_scene() && item.canvas_scene()->is_in_use(item);
 }
@@ -200,9 +200,9 @@ void LineItems::set_token_colors(CodeLine& line) {
     if (item->item_type != CanvasItem::Code) continue;
     auto& code = static_cast<CanvasCodeLineItem&>(*item);
     code.set_lexer_state(line.lexer_state());
-    if (line.speech() == Speech::None) continue;
-    const bool has_tokens = line.speech() == Speech::Code;
-    code.set_color(has_tokens ? QColor() : QColor(speech_color(line.speech())));
+    if (line.talk_line() == TalkLine::None) continue;
+    const bool has_tokens = line.talk_line() == TalkLine::Code;
+    code.set_color(has_tokens ? QColor() : QColor(talk_color(line.talk_line())));
   }
 }
 
@@ -235,7 +235,7 @@ bool LineItems::is_needed(const CodeLine& line) const {
   if (size_with_pictures(line)) return true;
   const auto& item = static_cast<const CanvasCodeLineItem&>(*find_record(line)->items[0]);
   return &item == scene_.focusItem() || item.effect.playing || item.original_opacity != 1 ||
-         item.scale() != 1 || (item.fix_color.isValid() && line.speech() == Speech::None) ||
+         item.scale() != 1 || (item.fix_color.isValid() && line.talk_line() == TalkLine::None) ||
          scene_.is_in_use(item);
 }
 

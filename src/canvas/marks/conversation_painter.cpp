@@ -12,18 +12,18 @@ constexpr double talk_margin = 16;  // left and right of bars and sheets
 constexpr double sheet_corner = 5;
 
 bool is_on_sheet(const CodeLine& line) {
-  return is_fence(line.speech()) || line.speech() == Speech::Code ||
-         line.speech() == Speech::OtherCode;
+  return is_fence(line.talk_line()) || line.talk_line() == TalkLine::Code ||
+         line.talk_line() == TalkLine::OtherCode;
 }
 
 bool begins_sheet(const CodeLine& line) {
-  return line.speech() == Speech::Fence || line.speech() == Speech::OtherFence;
+  return line.talk_line() == TalkLine::Fence || line.talk_line() == TalkLine::OtherFence;
 }
 
 // Of the code whose first and last line in sight these are. Where it goes on, so does the sheet.
 void draw_sheet_of_code(const CanvasScene& scene, QPainter& painter, const CodeLine& first,
                         const CodeLine& last) {
-  const bool is_last = last.speech() == Speech::FenceEnd ||
+  const bool is_last = last.talk_line() == TalkLine::FenceEnd ||
                        last.place() + 1 == scene.document().item_line_list_as_codelineno().size();
   const double top = row_of(first).top() - (begins_sheet(first) ? 0 : 2 * sheet_corner);
   const double bottom = row_of(last).bottom() + (is_last ? 0 : 2 * sheet_corner);
@@ -49,14 +49,14 @@ void draw_sheets(const CanvasScene& scene, QPainter& painter, const QList<CodeLi
 // Blank lines below a question don't belong to it.
 bool has_question_from(const QList<LinePtr>& lines, int place) {
   while (place < lines.size() && lines[place]->text_find().isEmpty()) ++place;
-  return place < lines.size() && lines[place]->speech() == Speech::Question;
+  return place < lines.size() && lines[place]->talk_line() == TalkLine::Question;
 }
 
 void draw_question_bar(const CanvasScene& scene, QPainter& painter, const QList<CodeLine*>& lines) {
   const double width = 2 / std::min(1.0, painter.worldTransform().m11());
   QRectF bar;
   for (const CodeLine* line : lines) {
-    if (line->speech() != Speech::Question) continue;
+    if (line->talk_line() != TalkLine::Question) continue;
     if (!has_question_from(scene.document().item_line_list_as_codelineno(), line->place())) break;
     const QRectF row = row_of(*line);
     bar |= QRectF(talk_margin, row.top(), width, row.height());
@@ -80,12 +80,12 @@ void draw_empty_text(const CanvasView& view, QPainter& painter) {
 void add_talk_line(CodePainter& code, const CodeLine& line) {
   const QPointF place(line.left(), line.top());
   if (!code.shows_bars() && LineItems::shows_text(line)) return;
-  if (line.speech() == Speech::Code)
+  if (line.talk_line() == TalkLine::Code)
     code.add_code(place, line.text_find(), line.lexer_state());
-  else if (!is_fence(line.speech()))
-    code.add_text(place, line.text_find(), speech_color(line.speech()));
+  else if (!is_fence(line.talk_line()))
+    code.add_text(place, line.text_find(), talk_color(line.talk_line()));
   else if (begins_sheet(line))
-    code.add_text(place, fence_language(line.text_find()), speech_color(line.speech()),
+    code.add_text(place, fence_language(line.text_find()), talk_color(line.talk_line()),
                   CodeFont::Small);
 }
 

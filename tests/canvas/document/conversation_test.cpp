@@ -9,8 +9,8 @@ class ConversationTest : public QObject {
 
  private slots:
   void each_line_is_a_part_of_the_talk() {
-    using enum Speech;
-    const QList<std::pair<const char*, Speech>> lines{
+    using enum TalkLine;
+    const QList<std::pair<const char*, TalkLine>> lines{
         {"def f(:", Question},
         {"```", Question},
         {"", Question},
@@ -29,11 +29,11 @@ class ConversationTest : public QObject {
         {"it breaks off", Code},
     };
     QString text;
-    for (const auto& [line, speech] : lines) text += QString(line) + '\n';
+    for (const auto& [line, talk_line] : lines) text += QString(line) + '\n';
     const CanvasDocument document(text, CanvasDocument::Reading::Conversation);
     for (int i = 0; i < lines.size(); ++i) {
       const CodeLine& line = *document.item_line_list_as_codelineno()[i];
-      QVERIFY2(line.speech() == lines[i].second, lines[i].first);
+      QVERIFY2(line.talk_line() == lines[i].second, lines[i].first);
       QCOMPARE(line.lexer_state().is_open(), i == 7);
       QVERIFY(!line.house());
     }

@@ -11,7 +11,7 @@ QString describe(const Box* box) {
   const LexerState state = line->lexer_state();
   return QString(
              "line %1, kind %2, '%3' indented by %4 (%5 brackets, quote %6, triple %7, \\ %8), "
-             "speech %9")
+             "talk_line %9")
       .arg(line->codelineno_with_comment())
       .arg(int(line->kind()))
       .arg(line->text_find())
@@ -20,7 +20,7 @@ QString describe(const Box* box) {
       .arg(int(state.quote))
       .arg(state.triple)
       .arg(state.backslash)
-      .arg(int(line->speech()));
+      .arg(int(line->talk_line()));
 }
 
 bool is_same_line(const CodeLine& line, const CodeLine& other) {
@@ -30,7 +30,7 @@ bool is_same_line(const CodeLine& line, const CodeLine& other) {
   // Only lines of the file have been through the lexer.
   return is_same &&
          (line.kind() != CodeLine::Kind::Ordinary ||
-          (line.speech() == other.speech() && line.lexer_state() == other.lexer_state() &&
+          (line.talk_line() == other.talk_line() && line.lexer_state() == other.lexer_state() &&
            line.white_space() == other.white_space()));
 }
 
