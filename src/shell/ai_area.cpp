@@ -199,8 +199,8 @@ void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
   if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) save_history_for_ai_area();
   clear_all_ai_lines(scene());
   // At once, so that a question stays in sight above a long answer.
-  const QString head = question.isEmpty() ? QString() : question + "\n\n" + answer_head + '\n';
-  add_lines_for_ai_scene(head + break_prose(answer, readable_columns(scene())));
+  const QString head = question.isEmpty() ? answer_head : question + "\n\n" + answer_head;
+  add_lines_for_ai_scene(head + '\n' + break_prose(answer, readable_columns(scene())));
   show_place_in_history();
 }
 

@@ -6,6 +6,7 @@
 #include <QDialogButtonBox>
 #include <QLineEdit>
 
+#include "assist/answer_wait.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/marks/syntax_tips.h"
@@ -233,7 +234,11 @@ bool SpokenWindow::search_typed_text() { return services_.search.search_typed_te
 bool SpokenWindow::close_search_window() { return services_.search.close_search_window(); }
 
 void SpokenWindow::chat(const QString& text, bool jixu, const ChatAnswer& answer) {
+  AiClient& client = services_.ai.client;
   services_.ai.chat.chat(text, jixu, answer);
+  auto* wait = new AnswerWait(client, services_.host.state.language);
+  connect(&client, &AiClient::asking_changed, wait, &QObject::deleteLater);
+  services_.voice.show_below_field(wait);
 }
 
 void SpokenWindow::show_word_list(WordList list) { services_.voice.show_word_list(list); }

@@ -52,6 +52,11 @@ VoiceLineEdit& VoiceArea::zimu_input_edit() {
   return *pane_->zimu_input_edit;
 }
 
+void VoiceArea::show_below_field(QWidget* strip) {
+  show_pane();
+  pane_->show_below_field(strip);
+}
+
 bool VoiceArea::shows_pane() const { return pane_ && pane_->isVisible(); }
 
 bool VoiceArea::delete_text_between_positions() {

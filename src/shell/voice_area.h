@@ -29,6 +29,8 @@ class VoiceArea : public QObject {
   // The field of the voice input, which comes into sight.
   VoiceLineEdit& zimu_input_edit();
   bool shows_pane() const;
+  // Below the field, until it deletes itself.
+  void show_below_field(QWidget* strip);
   bool delete_text_between_positions();
   // Combinations go when they are asked for again.
   void show_word_list(VoiceWindow::WordList list);

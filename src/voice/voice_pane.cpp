@@ -127,7 +127,8 @@ VoicePane::VoicePane(CanvasHost& host)
       zimu_input_edit(new VoiceLineEdit(host)),
       cursor_position_label(new CursorMarks(host)),
       language_(host.state.language),
-      place_label_(new QLabel(this)) {
+      place_label_(new QLabel(this)),
+      below_field_(new QVBoxLayout) {
   constexpr int pane_width = 260;
   constexpr int hint_lines = 4;  // so that nothing below moves when the hint changes
   setFixedWidth(pane_width);
@@ -175,7 +176,8 @@ VoicePane::VoicePane(CanvasHost& host)
   grid->addWidget(close_button, 0, 0,
                   Qt::AlignTop | Qt::AlignRight);  // behind the short first line
   grid->addWidget(zimu_input_edit, 1, 0);
-  grid->addWidget(cursor_position_label, 2, 0);
+  grid->addLayout(below_field_, 2, 0);
+  grid->addWidget(cursor_position_label, 3, 0);
   auto* column = new QVBoxLayout(this);
   column->setContentsMargins({});
   column->addWidget(upper_part);
@@ -183,6 +185,8 @@ VoicePane::VoicePane(CanvasHost& host)
 }
 
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }
+
+void VoicePane::show_below_field(QWidget* strip) { below_field_->addWidget(strip); }
 
 // On the upper edge of the field, where it covers no text.
 void VoicePane::show_place(const QString& place) {

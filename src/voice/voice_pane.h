@@ -7,6 +7,7 @@
 class CanvasHost;
 class CursorMarks;
 class QLabel;
+class QVBoxLayout;
 class VoiceLineEdit;
 
 // What the voice input is doing, and what can be said now.
@@ -45,6 +46,8 @@ class VoicePane : public QWidget {
   // Where "finish" puts the text of the field.
   void show_place(const QString& place);
   bool is_empty() const;  // nothing stands in the field
+  // What the user waits for there. It takes no room when it goes.
+  void show_below_field(QWidget* strip);
   // A splitter would keep the room for a wider hint free.
   QSize sizeHint() const override { return minimumSize(); }
 
@@ -60,4 +63,5 @@ class VoicePane : public QWidget {
  private:
   const Language language_;
   QLabel* const place_label_;
+  QVBoxLayout* const below_field_;
 };
