@@ -17,7 +17,7 @@ bool AiAreaHistory::is_same(const QString& text, const QString& other) {
 }
 
 void AiAreaHistory::save(const QString& text) {
-  if (place_of(text) < texts_.size()) return;
+  if (written_lines(text).isEmpty() || place_of(text) < texts_.size()) return;
   texts_ += text;
   if (texts_.size() > most_texts) texts_.removeFirst();
 }
@@ -29,7 +29,8 @@ bool AiAreaHistory::has_newer_than(const QString& text) const {
 }
 
 QString AiAreaHistory::beside(const QString& text, int way) const {
-  return texts_[(place_of(text) + way + texts_.size()) % texts_.size()];
+  const QStringList ring = place_of(text) < texts_.size() ? texts_ : texts_ + QStringList(text);
+  return ring[(place_of(text) + way + ring.size()) % ring.size()];
 }
 
 qsizetype AiAreaHistory::place_of(const QString& text) const {

@@ -9,12 +9,11 @@ class AiAreaHistory {
   static bool is_same(const QString& text, const QString& other);
 
   bool is_empty() const { return texts_.isEmpty(); }
-  // As the newest one, unless it is there already.
+  // As the newest one, unless it is there already or blank.
   void save(const QString& text);
-  // Those beside a text that was saved. They stand in a ring.
+  // They stand in a ring. A text that was not saved would be the newest.
   QString older_than(const QString& text) const { return beside(text, -1); }
   QString newer_than(const QString& text) const { return beside(text, 1); }
-  // A text that was not saved would be the newest.
   bool has_older_than(const QString& text) const;
   bool has_newer_than(const QString& text) const;
 

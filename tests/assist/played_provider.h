@@ -25,7 +25,12 @@ class PlayedProvider {
            " Status\r\nContent-Length: " + QByteArray::number(body.size()) + "\r\n" + headers +
            "\r\n" + body;
   }
+  // Until say() breaks it.
   static QByteArray silence() { return {}; }
+  void say(const QByteArray& reply) const {
+    socket_->write(reply);
+    socket_->disconnectFromHost();
+  }
 
  private:
   void read(QTcpSocket& socket) {
@@ -38,12 +43,12 @@ class PlayedProvider {
     socket.readAll();
     requests_.append(request);
     const QByteArray reply = replies_.value(qMin(requests_.size(), replies_.size()) - 1);
-    if (reply.isEmpty()) return;
-    socket.write(reply);
-    socket.disconnectFromHost();
+    socket_ = &socket;
+    if (!reply.isEmpty()) say(reply);
   }
 
   const QByteArrayList replies_;
   QByteArrayList requests_;
+  QTcpSocket* socket_ = nullptr;  // of the last question
   QTcpServer server_;
 };

@@ -30,6 +30,11 @@ struct AskingWindow : TestWindow {
       : TestWindow({{"boats.py", "class Boat:\n    def sail(self):\n        return 1\n"}}) {
     const QString addresses = "gemini " + provider.address() + "\ngrok " + provider.address();
     if (!write_file(resources + "/ai_addresses.txt", addresses.toUtf8())) qFatal("no addresses");
+    restart();
+  }
+  void restart() {
+    start(project);
+    QTRY_VERIFY(row("boats.py"));  // all that was kept has been read
   }
 
   QDialog* dialog() const {
@@ -40,7 +45,7 @@ struct AskingWindow : TestWindow {
   void give(const QString& text) const {
     QTRY_VERIFY(dialog());
     auto* field = dialog()->findChild<QTextEdit*>();
-    QTest::keyClicks(field, text);
+    field->insertPlainText(text);  // as it is pasted
     dialog()->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
     QTRY_VERIFY(!dialog());
   }
@@ -113,15 +118,19 @@ class AiAreaTest : public QObject {
   }
 
   void leaves_whoever_writes_there_alone() {
-    const PlayedProvider provider({answer_of_gemini("Late.")});
+    const PlayedProvider provider({PlayedProvider::silence()});
     AskingWindow window(provider);
     window.choose_model("gemini-2.5-pro", "K");
     window.show_area();
     window.ask("Why?");
+    window.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
     CanvasScene& area = window.area();
     area.first_canvas_view()->setFocus();
     area.edit().enter({area.document().get_item_line_by_lineno_in_pyfile(1), -1});
     QTest::keyClicks(window.window->focusWidget(), " And how?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    provider.say(answer_of_gemini("Late."));
     QTRY_VERIFY(window.window->findChild<NoteBar*>());
     QTest::keyClicks(window.window->focusWidget(), " x");
     QCOMPARE(window.text(), "Why? And how? x");
@@ -136,7 +145,7 @@ class AiAreaTest : public QObject {
     AskingWindow window(provider);
     window.choose_model("gemini-2.5-pro", "K-1");
     window.choose_model("grok-3-latest", "K-2");
-    window.start();
+    window.restart();
     window.choose_model("gemini-2.5-pro", {});  // with the key that is stored
     window.show_area();
     window.ask("Why?");
