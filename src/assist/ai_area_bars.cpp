@@ -1,13 +1,98 @@
 #include "assist/ai_area_bars.h"
 
+#include <QHBoxLayout>
+#include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
 
-AiAreaTopBar::AiAreaTopBar(Language)
-    : left_button(new QPushButton(this)),
-      right_button(new QPushButton(this)),
-      save_button(new QPushButton(this)),
-      clear_button(new QPushButton(this)) {}
+#include "assist/ai_client.h"
+#include "assist/answer_wait.h"
+#include "assist/prompt_list.h"
 
-AiAreaBottomBar::AiAreaBottomBar(AiClient&, const PromptList&, Language)
-    : ask_button(new QPushButton(this)), prompt_button(new QToolButton(this)) {}
+namespace {
+
+QPushButton* make_bar_button(const UiText& text, Language language) {
+  auto* button = new QPushButton(text.in(language));
+  button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
+  button->setAutoDefault(true);          // Return presses it, too
+  return button;
+}
+
+// In one short line.
+QString menu_text(const QString& prompt) {
+  constexpr int longest = 60;
+  const QString text = prompt.first(std::min<qsizetype>(prompt.size(), 1000)).simplified();
+  return text.size() > longest ? text.first(longest) + "…" : text;
+}
+
+}  // namespace
+
+AiAreaTopBar::AiAreaTopBar(Language language)
+    : left_button(make_bar_button(ui_text("Left", "上一条"), language)),
+      right_button(make_bar_button(ui_text("Right", "下一条"), language)),
+      save_button(make_bar_button(ui_text("Save", "保存"), language)),
+      clear_button(make_bar_button(ui_text("Clear", "清空"), language)) {
+  setAutoFillBackground(true);
+  left_button->setToolTip(ui_text("Earlier conversation", "较早的对话").in(language));
+  right_button->setToolTip(ui_text("Later conversation", "较晚的对话").in(language));
+  auto* row = new QHBoxLayout(this);
+  row->setContentsMargins(10, 4, 10, 4);
+  row->setSpacing(6);
+  row->addStretch();
+  row->addWidget(left_button);
+  row->addWidget(right_button);
+  row->addSpacing(10);
+  row->addWidget(save_button);
+  row->addWidget(clear_button);
+}
+
+AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, Language language)
+    : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI"), language)),
+      prompt_button(new QToolButton),
+      prompts_(prompts),
+      language_(language) {
+  setAutoFillBackground(true);
+  prompt_button->setText(ui_text("Prompt", "提示词").in(language));
+  prompt_button->setFocusPolicy(Qt::TabFocus);
+  prompt_button->setPopupMode(QToolButton::InstantPopup);
+  auto* prompt_menu = new QMenu(prompt_button);
+  prompt_menu->setToolTipsVisible(true);
+  prompt_button->setMenu(prompt_menu);
+  connect(prompt_menu, &QMenu::aboutToShow, this, [this, prompt_menu] { fill(*prompt_menu); });
+
+  auto* column = new QVBoxLayout(this);
+  column->setContentsMargins({});
+  column->setSpacing(0);
+  column->addWidget(new AnswerWait(client, language));
+  auto* row = new QHBoxLayout;
+  row->setContentsMargins(10, 6, 10, 8);
+  row->setSpacing(6);
+  row->addWidget(ask_button);
+  row->addWidget(prompt_button);
+  row->addStretch();
+  column->addLayout(row);
+
+  const auto follow_client = [this, &client] { ask_button->setEnabled(!client.is_asking()); };
+  connect(&client, &AiClient::asking_changed, this, follow_client);
+  follow_client();
+}
+
+void AiAreaBottomBar::fill(QMenu& prompt_menu) {
+  prompt_menu.clear();
+  const auto add = [&](const QString& text, Entry entry, const QString& prompt = {}) {
+    return prompt_menu.addAction(QString(text).replace('&', "&&"), this,
+                                 [=, this] { emit prompt_chosen(entry, prompt); });
+  };
+  for (const QString& prompt : prompts_.prompts()) {
+    const QString text = menu_text(prompt);
+    QAction* action = add(text, Entry::Prompt, prompt);
+    if (text != prompt) action->setToolTip(Qt::convertFromPlainText(prompt, Qt::WhiteSpaceNormal));
+  }
+  const std::pair<UiText, Entry> fixed_entries[] = {
+      {ui_text("Add", "添加提示词"), Entry::Add},
+      {ui_text("@Add the current edited code line", "@添加当前编辑的代码行"), Entry::Line},
+      {ui_text("@Add the current edited code function", "@添加当前编辑的函数"), Entry::Function},
+      {ui_text("@Add structure which the current function in", "@添加当前函数所在的结构"),
+       Entry::Structure}};
+  for (const auto& [text, entry] : fixed_entries) add(text.in(language_), entry);
+}

@@ -6,6 +6,7 @@
 
 class AiClient;
 class PromptList;
+class QMenu;
 class QPushButton;
 class QToolButton;
 
@@ -35,4 +36,10 @@ class AiAreaBottomBar : public QWidget {
 
  signals:
   void prompt_chosen(AiAreaBottomBar::Entry entry, const QString& prompt);
+
+ private:
+  void fill(QMenu& prompt_menu);
+
+  const PromptList& prompts_;
+  const Language language_;
 };

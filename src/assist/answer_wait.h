@@ -1,10 +1,13 @@
 #pragma once
 
+#include <QElapsedTimer>
+#include <QTimer>
 #include <QWidget>
 
 #include "base/ui_text.h"
 
 class AiClient;
+class QLabel;
 
 // A strip that is there while an answer of the AI is awaited: which model, since when, and a button
 // to give up.
@@ -12,4 +15,19 @@ class AnswerWait : public QWidget {
   Q_OBJECT
  public:
   AnswerWait(AiClient& client, Language language);
+
+ protected:
+  void showEvent(QShowEvent* event) override;
+  void hideEvent(QHideEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+
+ private:
+  void follow_client();
+  void show_progress();
+
+  AiClient& client_;
+  const Language language_;
+  QLabel* const label_;
+  QElapsedTimer asked_;
+  QTimer movement_;  // only while it can be seen
 };

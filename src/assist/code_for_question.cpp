@@ -1,7 +1,41 @@
 #include "assist/code_for_question.h"
 
-QString edited_code_line(const CanvasScene&) { return {}; }
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/py_output.h"
 
-QString edited_code_function(const CanvasScene&) { return {}; }
+namespace {
 
-QString edited_code_structure(const CanvasScene&) { return {}; }
+// On a header the function that begins with it.
+HousePtr edited_house(const CanvasScene& scene) {
+  const LinePtr line = scene.posline_in_file();
+  if (!line) return nullptr;
+  const HousePtr begun = line->house();
+  return begun ? begun : get_uphouse(*line);
+}
+
+QString code_of(const House& house) {
+  PyOutput output;
+  if (const LinePtr header = house.name_line()->line_mapping())
+    item_line_output_to_py_for_update_py_only(*header, output);
+  house_output_to_py_for_update_py_only(house, output);
+  return output.update_py_content.chopped(1);
+}
+
+}  // namespace
+
+QString edited_code_line(const CanvasScene& scene) {
+  const LinePtr line = scene.posline_in_file();
+  return line ? line->text_find().toString() : QString();
+}
+
+QString edited_code_function(const CanvasScene& scene) {
+  const HousePtr house = edited_house(scene);
+  return house ? code_of(*house) : QString();
+}
+
+QString edited_code_structure(const CanvasScene& scene) {
+  const HousePtr house = edited_house(scene);
+  const HousePtr around = house ? get_uphouse(*house->name_line()) : nullptr;
+  return around ? code_of(*around) : QString();
+}

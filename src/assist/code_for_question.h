@@ -8,7 +8,7 @@ class CanvasScene;
 // there is none.
 
 QString edited_code_line(const CanvasScene& scene);
-// The function with its header; outside of all functions the lines of the file that stand there.
+// The function or class with its header; outside of them the whole file.
 QString edited_code_function(const CanvasScene& scene);
-// What stands around that function: its class with the header, or the outermost lines of the file.
+// What stands around that: a function or class with its header, or the whole file.
 QString edited_code_structure(const CanvasScene& scene);

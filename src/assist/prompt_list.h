@@ -5,7 +5,8 @@
 
 #include "base/ui_text.h"
 
-// Questions to the AI that the user keeps, in a file with a blank line between two of them.
+// Questions to the AI that the user keeps, in a file with a blank line between two of them. The
+// file is the user's: it is only appended to.
 class PromptList : public QObject {
   Q_OBJECT
  public:
@@ -14,7 +15,7 @@ class PromptList : public QObject {
   // Reads the file in this folder, which is created when it is missing.
   void read_prompts_file(const QString& res_folder_path);
 
-  const QStringList& prompts() const { return prompts_; }
+  QStringList prompts() const { return prompts_ + unsaved_; }
   // Blank lines in it go, since they would end it. A blank text changes nothing.
   void add_prompt(const QString& text);
 
@@ -23,5 +24,10 @@ class PromptList : public QObject {
   void write_failed(const UiText& error);
 
  private:
-  QStringList prompts_;
+  void update();
+
+  QString prompt_file_path_;
+  QStringList prompts_;  // that the file holds
+  QStringList unsaved_;  // the next update tries it again
+  bool is_updating_ = false;
 };

@@ -1,7 +1,112 @@
 #include "assist/question_dialogs.h"
 
+#include <QAbstractTextDocumentLayout>
 #include <QDialog>
+#include <QDialogButtonBox>
+#include <QFormLayout>
+#include <QLabel>
+#include <QPushButton>
+#include <QShortcut>
+#include <QTextEdit>
 
-QDialog* ask_ai_dialog(QWidget* parent, Language, const QuestionFields&, const GivenText&) {
-  return new QDialog(parent);
+#include "canvas/drawing/canvas_colors.h"
+
+namespace {
+
+// Rows of text boxes, which are as high as their texts.
+class QuestionDialog : public QDialog {
+ public:
+  QuestionDialog(const UiText& title, const UiText& labeltext, Language language, QWidget* parent);
+
+  // With a text that the user can replace by typing, or keep with an arrow key.
+  const QTextEdit* add_text_box(const UiText& label, const QString& text,
+                                const UiText& placeholder);
+  void add_buttons(const UiText& accept_text, const UiText& cancel_text);
+
+ private:
+  void fit_text_edit_height(QTextEdit& text_edit);
+
+  const Language language_;
+  QFormLayout* const rows_;
+};
+
+QuestionDialog::QuestionDialog(const UiText& title, const UiText& labeltext, Language language,
+                               QWidget* parent)
+    : QDialog(parent), language_(language), rows_(new QFormLayout(this)) {
+  setAttribute(Qt::WA_DeleteOnClose);
+  setWindowTitle(title.in(language));
+  setMinimumWidth(700);
+  rows_->setContentsMargins(16, 16, 16, 16);
+  rows_->setSpacing(10);
+  if (labeltext.in(language).isEmpty()) return;
+  auto* label = new QLabel;
+  label->setTextFormat(Qt::PlainText);
+  label->setText(labeltext.in(language));
+  label->setWordWrap(true);
+  label->setMaximumWidth(1000);  // a long path is one word
+  label->setTextInteractionFlags(Qt::TextSelectableByMouse);
+  rows_->addRow(label);
+}
+
+const QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text,
+                                              const UiText& placeholder) {
+  auto* text_edit = new QTextEdit;
+  text_edit->setAcceptRichText(false);
+  text_edit->setTabChangesFocus(true);
+  text_edit->setPlainText(text);
+  text_edit->selectAll();
+  QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Ignored);
+  policy.setVerticalStretch(1);
+  text_edit->setSizePolicy(policy);
+  rows_->addRow(ui_text("%1:", "%1：").arg(label.in(language_)).in(language_), text_edit);
+  text_edit->setPlaceholderText(placeholder.in(language_));
+  text_edit->ensurePolished();  // the style sheet gives placeholders half of a colour
+  QPalette colors = text_edit->palette();
+  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
+  text_edit->setPalette(colors);
+  fit_text_edit_height(*text_edit);
+  connect(text_edit->document()->documentLayout(),
+          &QAbstractTextDocumentLayout::documentSizeChanged, text_edit,
+          [this, text_edit] { fit_text_edit_height(*text_edit); });
+  return text_edit;
+}
+
+void QuestionDialog::add_buttons(const UiText& accept_text, const UiText& cancel_text) {
+  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  QPushButton* accept_button = buttons->button(QDialogButtonBox::Ok);
+  accept_button->setText(accept_text.in(language_));
+  buttons->button(QDialogButtonBox::Cancel)->setText(cancel_text.in(language_));
+  rows_->addRow(buttons);
+  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
+  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  // Return alone begins a new line.
+  for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
+    connect(new QShortcut(Qt::CTRL | key, this), &QShortcut::activated, this, &QDialog::accept);
+  accept_button->setToolTip(QKeySequence(Qt::CTRL | Qt::Key_Return).toString());
+}
+
+// The window grows and shrinks with it; by how much the user has enlarged it stays.
+void QuestionDialog::fit_text_edit_height(QTextEdit& text_edit) {
+  const QMargins margins = text_edit.contentsMargins();
+  const int height =
+      int(text_edit.document()->size().height()) + margins.top() + margins.bottom() + 10;
+  const int others_height = this->height() - text_edit.minimumHeight();
+  text_edit.setMinimumHeight(std::clamp(height, 30, 150));
+  rows_->activate();  // takes back the old limit of the window
+  if (isVisible()) resize(width(), others_height + text_edit.minimumHeight());
+}
+
+}  // namespace
+
+QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields& fields,
+                       const GivenText& answer) {
+  auto* dialog = new QuestionDialog(fields.title, fields.labeltext, language, parent);
+  const QTextEdit* question =
+      dialog->add_text_box(fields.Question_label, fields.question, fields.placeholder);
+  dialog->add_buttons(fields.accept_text, fields.cancel_text);
+  QObject::connect(dialog, &QDialog::finished, dialog, [question, answer](int result) {
+    answer(result == QDialog::Accepted ? std::optional(question->toPlainText()) : std::nullopt);
+  });
+  dialog->show();
+  return dialog;
 }

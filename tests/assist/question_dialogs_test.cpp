@@ -1,0 +1,85 @@
+#include "assist/question_dialogs.h"
+
+#include <QDialog>
+#include <QDialogButtonBox>
+#include <QLabel>
+#include <QPushButton>
+#include <QTextEdit>
+
+#include "test_registry.h"
+
+namespace {
+
+// A dialog as a user has it before him, and what was answered.
+struct AskedUser {
+  explicit AskedUser(const QuestionFields& fields = {})
+      : dialog(ask_ai_dialog(&window, Language::English, fields,
+                             [this](const std::optional<QString>& text) { answers += text; })),
+        box(dialog->findChild<QTextEdit*>()) {
+    if (!QTest::qWaitForWindowActive(dialog.data())) qFatal("no dialog");
+  }
+  void press(int key, Qt::KeyboardModifiers modifiers = {}) const {
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key(key), modifiers);
+  }
+  void click(QDialogButtonBox::StandardButton button) const {
+    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
+  }
+
+  QWidget window;
+  QList<std::optional<QString>> answers;
+  const QPointer<QDialog> dialog;
+  const QPointer<QTextEdit> box;
+};
+
+}  // namespace
+
+class QuestionDialogsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void each_way_out_gives_one_answer() {
+    using Way = std::function<void(const AskedUser&)>;
+    const std::pair<Way, std::optional<QString>> ways[] = {
+        {[](const AskedUser& user) { user.click(QDialogButtonBox::Ok); }, "a\n<b>"},
+        {[](const AskedUser& user) { user.press(Qt::Key_Return, Qt::ControlModifier); }, "a\n<b>"},
+        {[](const AskedUser& user) { user.click(QDialogButtonBox::Cancel); }, std::nullopt},
+        {[](const AskedUser& user) { user.press(Qt::Key_Escape); }, std::nullopt},
+        {[](const AskedUser& user) { user.dialog->close(); }, std::nullopt}};
+    for (const auto& [leave, answer] : ways) {
+      const AskedUser user({.question = "a\n<b>"});
+      QVERIFY(user.answers.isEmpty());
+      leave(user);
+      QCOMPARE(user.answers, {answer});
+      QTRY_VERIFY(!user.dialog);
+    }
+  }
+
+  void typing_replaces_the_proposed_question_and_an_arrow_keeps_it() {
+    const AskedUser user({.question = "first\nsecond"});
+    QCOMPARE(QApplication::focusWidget(), user.box);
+    user.press(Qt::Key_Right);
+    user.press(Qt::Key_Return);
+    user.press('C');
+    QCOMPARE(user.box->toPlainText(), "first\nsecond\nc");
+    const AskedUser other({.question = "first\nsecond"});
+    other.press('C');
+    QCOMPARE(other.box->toPlainText(), "c");
+    other.press(Qt::Key_Tab);
+    QVERIFY(!other.box->hasFocus());
+    QCOMPARE(other.box->toPlainText(), "c");
+  }
+
+  void the_box_is_as_high_as_its_text() {
+    const AskedUser user({.question = QString("long ").repeated(50)});  // in three lines
+    const int height = user.box->height();
+    QVERIFY2(height > 60 && height < 100, qPrintable(QString::number(height)));
+    const int others = user.dialog->height() - height;
+    user.box->setPlainText(QString("\n").repeated(50));
+    QTRY_COMPARE(user.box->height(), 150);
+    user.box->clear();
+    QTRY_VERIFY(user.box->height() < 50);
+    QCOMPARE(user.dialog->height(), others + user.box->height());
+  }
+};
+
+const AddTest<QuestionDialogsTest> add("question_dialogs_test");
+#include "question_dialogs_test.moc"
