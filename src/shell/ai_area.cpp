@@ -177,21 +177,31 @@ void AiArea::ask_ai_from_text() {
 
 void AiArea::ask(const QString& question) {
   put_away_note();
-  if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) show_text(question);
-  client.ask_ai_normal_once(
-      question, [this, question](const Result<QString>& answer) { take_answer(answer, question); });
+  const QString shown = broken_question(question);
+  if (!AiAreaHistory::is_same(ai_area_text(scene()), shown)) show_text(shown);
+  client.ask_ai_normal_once(question, [=, this](const Result<QString>& answer) {
+    if (answer) return take_answer(*answer, shown);
+    show_note(answer.error(), ui_text("Ask again", "重新询问"), [=, this] { ask(question); });
+  });
+}
+
+// What was typed into the dialog has long lines. Those from the area can be code, and stay.
+QString AiArea::broken_question(const QString& question) {
+  const QStringList in_area = ai_area_text(scene()).split('\n');
+  const QSet<QString> kept(in_area.begin(), in_area.end());
+  QStringList lines = question.split('\n');
+  for (QString& line : lines)
+    if (!kept.contains(line)) line = break_prose(line, readable_columns(scene()));
+  return lines.join('\n');
 }
 
 // Whoever writes in the area meanwhile goes on.
-void AiArea::take_answer(const Result<QString>& answer, const QString& question) {
-  if (!answer)
-    return show_note(answer.error(), ui_text("Ask again", "重新询问"),
-                     [this, question] { ask(question); });
+void AiArea::take_answer(const QString& answer, const QString& question) {
   const bool is_writing = canvas_with_keyboard() && scene().item_in_edit() &&
                           !AiAreaHistory::is_same(ai_area_text(scene()), question);
-  if (!is_writing) return receive_ai_answer(*answer, question);
+  if (!is_writing) return receive_ai_answer(answer, question);
   show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
-            [this, text = *answer, question] { receive_ai_answer(text, question); });
+            [=, this] { receive_ai_answer(answer, question); });
 }
 
 void AiArea::receive_ai_answer(const QString& answer, const QString& question) {

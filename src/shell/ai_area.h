@@ -53,7 +53,8 @@ class AiArea : public QObject {
 
   void ask_ai_from_text();
   void ask(const QString& question);
-  void take_answer(const Result<QString>& answer, const QString& question);
+  QString broken_question(const QString& question);
+  void take_answer(const QString& answer, const QString& question);
   void receive_ai_answer(const QString& answer, const QString& question);
 
   void save_history_for_ai_area();
