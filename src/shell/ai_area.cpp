@@ -48,6 +48,9 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
   connect(&prompts_, &PromptList::write_failed, &messenger_, &Messenger::show_tips);
 }
 
+// Its canvas needs what it talks to.
+AiArea::~AiArea() { delete file_dock_widget2_; }
+
 void AiArea::begin() {
   models.load(res_path_);
   prompts_.read_prompts_file(res_path_);
@@ -109,7 +112,7 @@ void AiArea::connect_bars(AiAreaBottomBar& bottom_bar) {
   on_click(bottom_bar.ask_button, [this] { ask_ai_from_text(); });
   connect(&bottom_bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
   // A text that somebody writes is newer than all in the history.
-  connect(&scene().saving(), &SceneSaving::text_changed, this, [this] {
+  connect(&scene().saving(), &SceneSaving::text_changed, top_bar_, [this] {
     top_bar_->left_button->setEnabled(!ai_area_history_.is_empty());
     top_bar_->right_button->setEnabled(false);
   });

@@ -24,6 +24,7 @@ class AiArea : public QObject {
   // What is to be kept stands in the folder `res_path`.
   AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host, Messenger& messenger,
          NameDialog& name_dialog, const QString& res_path);
+  ~AiArea() override;
 
   AiModelKeys models;
   AiClient client;

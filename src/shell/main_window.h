@@ -92,9 +92,9 @@ class MainWindow : public QMainWindow {
   VoiceArea voice_area_{*this, *Splitter_, *menu_bar_, canvas_services_, spoken_window_};
   ListeningArea listening_area_{*this, *menu_bar_, canvas_services_, messenger_, voice_area_};
   AssistArea assist_area_{canvas_services_, messenger_, *mdi_tab_widget_};
-  AiArea ai_area_;
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
+  AiArea ai_area_;
   Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

@@ -191,6 +191,10 @@ class AiAreaTest : public QObject {
     window.show_area();
     window.ask("Why?");
     QTRY_COMPARE(provider.requests().size(), 1);
+    window.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
+    window.area().first_canvas_view()->setFocus();
+    QTest::keyClicks(window.window->focusWidget(), "x");
     QElapsedTimer timer;
     timer.start();
     window.window->close();
