@@ -9,45 +9,10 @@
 
 namespace {
 
-constexpr char ai_model[] = "ai_model";
-
 std::mutex words_writing;  // held from reading a vocabulary until it is written
-
-constexpr const char* known_ai_models[] = {"gemini-1.5-pro-latest",
-                                           "gemini-1.5-flash-latest",
-                                           "gemini-2.0-flash-exp",
-                                           "gemini-2.5-pro",
-                                           "gemini-2.5-flash",
-                                           "gemini-2.5-flash-lite-preview",
-                                           "grok-3-latest",
-                                           "grok-4-latest",
-                                           "moonshot-v1-8k",
-                                           "moonshot-v1-32k",
-                                           "moonshot-v1-128k",
-                                           "kimi-k2-0711-preview",
-                                           "kimi-latest",
-                                           "qwen-plus",
-                                           "qwen3-coder-plus",
-                                           "qwen-plus-latest",
-                                           "others"};
-
-bool is_known_ai_model(const QString& name) {
-  return std::find(std::begin(known_ai_models), std::end(known_ai_models), name) !=
-         std::end(known_ai_models);
-}
 
 QString path_of(const QString& folder, const QString& name) {
   return folder + '/' + name + "_words.txt";
-}
-
-// Its rights stay when the file is replaced.
-void make_file(const QString& path, const QString& name) {
-  constexpr auto owner_only = QFile::ReadOwner | QFile::WriteOwner;
-  constexpr auto all = owner_only | QFile::ReadGroup | QFile::ReadOther;
-  const bool is_secret = name == ai_model;
-  QFile file(path);
-  if (!file.exists()) file.open(QFile::NewOnly, is_secret ? owner_only : all);
-  if (is_secret) file.setPermissions(owner_only);  // the user may have made it
 }
 
 Result<> write_words(const QString& folder, const QString& name, const QStringList& words) {
@@ -73,7 +38,7 @@ double similarity(QStringView word, QStringView other) {
 
 Result<QStringList> load_word_lists(const QString& folder, const QString& name) {
   const QString path = path_of(folder, name);
-  make_file(path, name);
+  QFile(path).open(QFile::WriteOnly | QFile::NewOnly);
   const Result<QString> text = read_text(path);
   if (!text) return Error{text.error()};
   QStringList entries;
@@ -101,7 +66,6 @@ Result<> update_words_file(const QString& folder, const QString& name, const QSt
   if (!words) return Error{words.error()};
   if (words->removeAll(del_word) == 0) return {};
   if (const Result<> written = write_words(folder, name, *words); !written) return written;
-  if (name == ai_model) return {};  // a deleted key is gone
   Result<QStringList> deleted = load_word_lists(folder, "deleted_" + name);
   return deleted ? write_words(folder, "deleted_" + name, *deleted << del_word)
                  : Result<>(Error{deleted.error()});
@@ -149,11 +113,6 @@ WordLists load_all_word_lists(const QString& folder) {
   for (const QString& entry : load("similar")) {
     const QStringList words = split_words(entry);
     if (words.size() > 1) lists.similar_dict[words.first()] += words.sliced(1);
-  }
-  for (const QString& entry : load(ai_model)) {
-    const QStringList fields = split_words(entry);
-    if (fields.size() == 2 && (fields[0] == "using" || is_known_ai_model(fields[0])))
-      lists.ai_model_keys[fields[0]] = fields[1];
   }
   if (const QStringList paths = load("kaldi_model"); paths.size() > 1) {
     lists.recognizer_install_path = paths[0];

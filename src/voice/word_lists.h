@@ -1,14 +1,12 @@
 #pragma once
 
 #include <QHash>
-#include <QMap>
 #include <QStringList>
 
 #include "base/result.h"
 
 // The user's vocabularies, each a text file in the settings folder: a word in every line, or a few
-// that belong together. A missing file is created empty. The one with the keys of AI models can be
-// read by its owner only.
+// that belong together. A missing file is created empty.
 
 // The lines without the white space around them; empty ones are left out.
 Result<QStringList> load_word_lists(const QString& folder, const QString& name = "english");
@@ -50,10 +48,6 @@ struct WordLists {
   QHash<QString, QStringList> similar_dict;  // what is heard instead of a word
   QString recognizer_install_path;
   QString recognizer_model_path;
-  QMap<QString, QString> ai_model_keys;  // by model; "using" has the name of the chosen one
-
-  QString current_ai_model() const { return ai_model_keys.value("using"); }
-  QString current_ai_model_key() const { return ai_model_keys.value(current_ai_model()); }
 };
 // What cannot be read is empty.
 WordLists load_all_word_lists(const QString& folder);

@@ -39,7 +39,7 @@ class AiModelKeysTest : public QObject {
     QTest::newRow("none") << QByteArray() << ""
                           << "";
     QTest::newRow("model and key") << QByteArray(
-                                          "gemini-2.5-pro K1\nqwen-plus K2\n"
+                                          "gemini-2.5-pro K0\nqwen-plus K2\ngemini-2.5-pro K1\n"
                                           "using gemini-2.5-pro\n")
                                    << "gemini-2.5-pro"
                                    << "K1";

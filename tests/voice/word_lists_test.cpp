@@ -1,17 +1,12 @@
 #include "voice/word_lists.h"
 
-#include <sys/stat.h>
-
 #include "base/files.h"
 #include "test_registry.h"
 
 class WordListsTest : public QObject {
   Q_OBJECT
  private slots:
-  void init() {
-    folder_.emplace();
-    umask(0);  // or the rights might be right by chance
-  }
+  void init() { folder_.emplace(); }
 
   void entries_are_the_lines_that_hold_something() {
     write("common", "connect\r\n\u3000print it \n\n \t\nconnect\rco");
@@ -70,32 +65,11 @@ class WordListsTest : public QObject {
     QCOMPARE(read("short"), "x\n");
   }
 
-  void keys_can_be_read_by_their_owner_only() {
-    const auto rights = [this] {
-      struct stat file;
-      return stat(qPrintable(path("ai_model_words.txt")), &file) == 0 ? file.st_mode & 0777 : 0;
-    };
-    QVERIFY(load_word_lists(path(), "ai_model"));
-    QCOMPARE(rights(), 0600);
-    QVERIFY(write_word_list_and_recreate_recognizer(path(), "ai_model", {"others secret"}));
-    QCOMPARE(rights(), 0600);
-    QVERIFY(QFile::remove(path("ai_model_words.txt")));
-    QVERIFY(write_word_list_and_recreate_recognizer(path(), "ai_model", {"others secret"}));
-    QCOMPARE(rights(), 0600);
-    write("ai_model", "others secret\xff");  // in an editor
-    QVERIFY(chmod(qPrintable(path("ai_model_words.txt")), 0644) == 0);
-    QVERIFY(!load_word_lists(path(), "ai_model").error().english.contains("secret"));
-    QCOMPARE(rights(), 0600);
-  }
-
   void knows_what_the_user_has_set() {
     write("english", "alpha\nbeta\n");
     write("short", "b\na\nb\n");
     write("similar", "print prin pint\nfoo\nprint sprint\n");
     write("kaldi_model", "/opt/recogniser\n/opt/model one\nmore\n");
-    write("ai_model",
-          "gemini-2.5-pro old\nusing gemini-2.5-pro\nunknown key\nothers two words\n"
-          "gemini-2.5-pro new\n");
     const WordLists lists = load_all_word_lists(path());
     QCOMPARE(lists.all_words_to_complete, QStringList({"alpha", "beta"}));
     QCOMPARE(lists.short_word_list, QStringList({"b", "a"}));
@@ -103,16 +77,12 @@ class WordListsTest : public QObject {
     QCOMPARE(lists.similar_dict["print"], QStringList({"prin", "pint", "sprint"}));
     QCOMPARE(lists.recognizer_install_path, "/opt/recogniser");
     QCOMPARE(lists.recognizer_model_path, "/opt/model one");
-    QCOMPARE(lists.ai_model_keys.keys(), QStringList({"gemini-2.5-pro", "using"}));
-    QCOMPARE(lists.current_ai_model_key(), "new");
   }
 
   void without_files_nothing_is_set() {
     const WordLists lists = load_all_word_lists(path());
     QCOMPARE(lists.short_word_list, QStringList("short"));
     QVERIFY(lists.similar_dict.isEmpty() && lists.recognizer_install_path.isEmpty());
-    QCOMPARE(lists.current_ai_model(), "");
-    QCOMPARE(lists.current_ai_model_key(), "");
   }
 
  private:
