@@ -180,8 +180,8 @@ void CanvasView::resizeEvent(QResizeEvent* event) {
   place_tip_label();
   // The others leave the numbers of lines to the canvas in use.
   CanvasScene* scene = canvas_scene();
-  const bool is_talk = scene && scene->kind() == CanvasKind::AiArea;
-  if (is_talk || (scene && scene->main_window().get_non_folder_the_last_paint_scene() == scene))
+  if (scene && (scene->kind() == CanvasKind::AiArea ||
+                scene->main_window().get_non_folder_the_last_paint_scene() == scene))
     scene->update_view_blank_when_move();
 }
 

@@ -8,19 +8,6 @@
 #include "canvas/editing/line_placer.h"
 #include "canvas/search/scene_search_bar.h"
 
-namespace {
-
-QString marked_text(const CanvasScene& scene) {
-  const HighlightedText& marked = scene.highlighted_text();
-  const auto in_line = marked.selection_in_line();
-  if (scene.inhighlight() || !in_line) return marked.text();
-  return in_line->line->text_find()
-      .sliced(in_line->start, in_line->end - in_line->start)
-      .toString();
-}
-
-}  // namespace
-
 void copy_shiqu(CanvasScene& scene, const QString& word) {
   if (word == "del") scene.clipboard().delete_act();
   if (word == "copy") scene.clipboard().copy_words_flag_fun();
@@ -31,5 +18,5 @@ void copy_shiqu(CanvasScene& scene, const QString& word) {
   if (word == "search") scene.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl();
   if (word == "ask_ai")
     scene.main_window().add_lines_for_ai_scene(
-        remove_gongyou_space_before_lines(marked_text(scene)));
+        remove_gongyou_space_before_lines(scene.highlighted_text().text()));
 }

@@ -54,7 +54,6 @@ void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
     const int count = int(document.item_line_list_as_codelineno().size());
     document.insert_lines({{count, lines}});
   });
-  scene.text_has_changed();
   show_from(scene, *first);
 }
 

@@ -190,6 +190,8 @@ QList<HighlightedText::Part> HighlightedText::parts_in_file() const {
 }
 
 QString HighlightedText::text(Houses houses) const {
+  if (const auto range = is_empty() ? selection_in_line() : std::nullopt)
+    return range->line->text_find().sliced(range->start, range->end - range->start).toString();
   QStringList lines;
   for (const Part& part : parts_in_file()) {
     const QStringView text = part.line->text_find();

@@ -3,7 +3,6 @@
 #include <QClipboard>
 #include <QGuiApplication>
 #include <QMimeData>
-#include <QRegularExpression>
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
@@ -61,16 +60,10 @@ QList<LinePtr> LineClipboard::chosen_lines(Functions functions) const {
 }
 
 QString LineClipboard::copy(Functions functions) {
-  QString text;
-  if (scene_.inhighlight()) {
-    using Houses = HighlightedText::Houses;
-    text = scene_.highlighted_text().text(functions == Functions::Whole ? Houses::Bring
-                                                                        : Houses::Leave);
-  } else if (const auto range = scene_.highlighted_text().selection_in_line()) {
-    text = range->line->text_find().sliced(range->start, range->end - range->start).toString();
-  } else {
-    return copy_lines(chosen_lines(functions));
-  }
+  if (!is_marked()) return copy_lines(chosen_lines(functions));
+  using Houses = HighlightedText::Houses;
+  const QString text =
+      scene_.highlighted_text().text(functions == Functions::Whole ? Houses::Bring : Houses::Leave);
   if (!text.isEmpty()) add_text_to_clipboard(text);
   return text;
 }
@@ -227,7 +220,6 @@ void LineClipboard::paste_into_edit(const QString& text) {
 
 // As it is: no block of Python has to take it in.
 void LineClipboard::paste_text(const QString& text) {
-  static const QRegularExpression line_end("\\r\\n|[\\n\\r]");
   Cursor end;
   scene_.undo().record(Kind::change_items_all_scope, [&] {
     std::optional<Cursor> place = take_out_marked();
@@ -238,7 +230,7 @@ void LineClipboard::paste_text(const QString& text) {
     const QString old = line->source();
     const qsizetype at = goes_above ? 0 : line->white_space().size() + place->index;
     const auto behind = goes_above ? line->text_find().size() - place->index : old.size() - at;
-    QStringList sources = text.split(line_end);
+    QStringList sources = with_line_feeds(text).split('\n');
     sources.first().prepend(old.first(at));
     sources.last() += old.sliced(at);
 
