@@ -65,11 +65,11 @@ void AiModelKeys::load(const QString& res_folder_path) {
   }
 }
 
-bool AiModelKeys::change_ai_model(const QString& model, const QString& key) {
+void AiModelKeys::change_ai_model(const QString& model, const QString& key) {
   // A copied key can bring line breaks and characters that nobody sees.
   QString visible_key = key;
   visible_key.removeIf([](QChar each) { return each.isSpace() || !each.isPrint(); });
-  if (visible_key.isEmpty() && !has_key(model)) return false;
+  if (visible_key.isEmpty() && !has_key(model)) return;
   if (!visible_key.isEmpty()) set_entry(model, visible_key);
   set_entry(using_entry, model);
   current_ai_model_ = model;
@@ -82,7 +82,6 @@ bool AiModelKeys::change_ai_model(const QString& model, const QString& key) {
     });
   }
   emit changed();
-  return true;
 }
 
 QString AiModelKeys::key(const QString& model) const {

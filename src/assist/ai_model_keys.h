@@ -22,9 +22,9 @@ class AiModelKeys : public QObject {
   QString current_ai_model_key() const { return key(current_ai_model_); }
   bool has_key(const QString& model) const { return !key(model).isEmpty(); }
 
-  // The model is the current one from now on. An empty key stands for the one that it has; false
-  // when it has none, and then nothing changes.
-  bool change_ai_model(const QString& model, const QString& key);
+  // The model is the current one from now on. An empty key stands for the one that it has; when it
+  // has none, nothing changes.
+  void change_ai_model(const QString& model, const QString& key);
 
  signals:
   void changed();

@@ -65,7 +65,6 @@ void PromptList::add_prompt(const QString& text) {
   const QString prompt = strip(without_blank_lines(text).join('\n'));
   if (prompt.isEmpty()) return;
   unsaved_ += prompt;
-  emit changed();
   update();
 }
 
@@ -80,7 +79,6 @@ void PromptList::update() {
     if (prompts) {
       prompts_ = *prompts;
       unsaved_.remove(0, tried);
-      emit changed();
     } else {
       emit write_failed(prompts.error());
     }

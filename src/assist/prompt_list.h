@@ -20,7 +20,6 @@ class PromptList : public QObject {
   void add_prompt(const QString& text);
 
  signals:
-  void changed();
   void write_failed(const UiText& error);
 
  private:

@@ -71,14 +71,14 @@ class AiModelKeysTest : public QObject {
       AiModelKeys models;
       models.load(file.folder.path());
       const QSignalSpy changed(&models, &AiModelKeys::changed);
-      QVERIFY(!models.change_ai_model("kimi-latest", " \n"));
+      models.change_ai_model("kimi-latest", " \n");
       QCOMPARE(models.current_ai_model(), "qwen-plus");
       QCOMPARE(changed.size(), 0);
 
       file.open_to_all();
-      QVERIFY(models.change_ai_model("kimi-latest", QString(" K2\r\n\u00a0k 2\u200b\u2028")));
+      models.change_ai_model("kimi-latest", " K2\r\n\u00a0k 2\u200b\u2028");
       QCOMPARE(models.current_ai_model_key(), "K2k2");
-      QVERIFY(models.change_ai_model("qwen-plus", ""));
+      models.change_ai_model("qwen-plus", "");
       QCOMPARE(models.current_ai_model_key(), "K1");
       QCOMPARE(changed.size(), 2);
       QVERIFY(models.has_key("kimi-latest") && !models.has_key("grok-4-latest"));
@@ -94,7 +94,7 @@ class AiModelKeysTest : public QObject {
     const QSignalSpy failed(&models, &AiModelKeys::write_failed);
     QFile::remove(file.path);
     QVERIFY(QDir().mkdir(file.path));
-    QVERIFY(models.change_ai_model("qwen-plus", "Secret"));
+    models.change_ai_model("qwen-plus", "Secret");
     QTRY_COMPARE(failed.size(), 1);
     const UiText error = failed[0][0].value<UiText>();
     QVERIFY(error.english.startsWith("Could not save " + file.path));
