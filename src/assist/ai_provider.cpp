@@ -97,12 +97,12 @@ const QList<AiFailure>& ai_failures() {
       {{401, 403},
        {"API_KEY_INVALID", "Incorrect API key"},
        ui_text("The provider does not accept your key for %1. Please choose the model again in the "
-               "menu \"AI Model\" and enter a valid key.",
+               "menu “AI Model” and enter a valid key.",
                "服务商不接受 %1 的密钥。请在“AI 模型”菜单中重新选择该模型并输入有效的密钥。")},
       {{404, 410},
        {"model_not_found", "Model not found"},
        ui_text("The provider does not know the model %1 any more, or your account can't use it. "
-               "Please choose another one in the menu \"AI Model\".",
+               "Please choose another one in the menu “AI Model”.",
                "服务商已不提供模型 %1，或您的账户无权使用。请在“AI 模型”菜单中选择其他模型。")},
       {{429, 500},
        {},
@@ -149,12 +149,12 @@ Result<AiRequest> make_ai_request(const AiQuestion& question, const QString& add
   const auto provider = std::ranges::find_if(
       ai_providers, [&model](const auto& each) { return model.startsWith(each.models); });
   if (provider == std::end(ai_providers))
-    return Error{ui_text("No provider is known for the model \"%1\". Please choose another one in "
-                         "the menu \"AI Model\".",
+    return Error{ui_text("No provider is known for the model “%1”. Please choose another one in "
+                         "the menu “AI Model”.",
                          "没有已知的服务商提供模型“%1”。请在“AI 模型”菜单中选择其他模型。")
                      .arg(model)};
   if (question.key.isEmpty())
-    return Error{ui_text("%1 has no key yet. Please choose it in the menu \"AI Model\" and enter "
+    return Error{ui_text("%1 has no key yet. Please choose it in the menu “AI Model” and enter "
                          "your key.",
                          "%1 还没有密钥。请在“AI 模型”菜单中选择它并输入密钥。")
                      .arg(model)};

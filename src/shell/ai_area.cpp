@@ -92,9 +92,9 @@ void AiArea::make_dock() {
 void AiArea::show_what_to_do() {
   if (!file_canvas_widget2_) return;
   const UiText choose =
-      ui_text("First choose a model in the menu \"AI Model\",\nthen click \"Ask Ai\".",
+      ui_text("First choose a model in the menu “AI Model”,\nthen click “Ask Ai”.",
               "先在“AI 模型”菜单中选择模型，\n再点击“询问 AI”。");
-  const UiText ask = ui_text("Click \"Ask Ai\", or write your question here first.",
+  const UiText ask = ui_text("Click “Ask Ai”, or write your question here first.",
                              "点击“询问 AI”，或先在此处写下您的问题。");
   file_canvas_widget2_->canvas_view()->empty_text =
       (models.current_ai_model_key().isEmpty() ? choose : ask).in(host_.state.language);

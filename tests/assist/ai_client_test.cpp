@@ -130,7 +130,7 @@ class AiClientTest : public QObject {
     const QString broken = "The connection broke off in the middle of the answer.";
 
     add("no model", "", {}, {"Please fill in ai_model_key through the menu bar first."});
-    add("no provider", "others", {}, {"No provider is known for the model \"others\"."});
+    add("no provider", "others", {}, {"No provider is known for the model “others”."});
     add("wrong key", "qwen-plus", error_reply(401, "invalid_api_key", "No."), {wrong_key, "No."});
     for (const char* way : {"Bearer", "Basic realm=\"x\""})
       add(way, "qwen-plus",
