@@ -127,8 +127,7 @@ void MainWindow::join_areas() {
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
-  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_,
-          [this](const QString&, const QString& text) { ai_area_.show_text(text); });
+  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_, &AiArea::show_text);
   connect(&ai_area_, &AiArea::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
@@ -250,10 +249,7 @@ void MainWindow::show_and_raise() {
 // What the widget with the focus has left over.
 void MainWindow::keyPressEvent(QKeyEvent* event) {
   QMainWindow::keyPressEvent(event);
-  CanvasWidget* in_ai_area = ai_area_.canvas_with_keyboard();
-  const bool is_for_ai_area =
-      in_ai_area && (event->key() == Qt::Key_F || in_ai_area->is_searched());
-  CanvasWidget* canvas = is_for_ai_area ? in_ai_area : canvas_registry_.get_active_canvas_widget();
+  CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget();
   if (!canvas) return;
   if (event->key() == Qt::Key_Escape) {
     canvas->hide_search_line();

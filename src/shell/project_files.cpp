@@ -22,7 +22,7 @@ constexpr qint64 large_file = 10 * megabyte;
 Result<QString> text_of_file(const QString& path) {
   if (QFileInfo(path).size() > large_file)
     return Error{ui_text("%1 is too long for the AI area, which takes text files of up to 10 MB.",
-                         "%1 太大，AI 区只接受不超过 10 MB 的文本文件。")
+                         "%1 太大，AI区只接受不超过 10 MB 的文本文件。")
                      .arg(path)};
   const Result<QString> text = PyFileStore(path, {}).read();
   if (!text) return text;
@@ -61,8 +61,8 @@ void ProjectFiles::open_file(const QString& path) {
 void ProjectFiles::read_text_file(const QString& path) {
   in_background(
       this, [path] { return text_of_file(path); },
-      [this, path](const Result<QString>& text) {
-        text ? emit text_file_read(path, *text) : host_.message_box(text.error());
+      [this](const Result<QString>& text) {
+        text ? emit text_file_read(*text) : host_.message_box(text.error());
       });
 }
 

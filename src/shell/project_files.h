@@ -30,7 +30,7 @@ class ProjectFiles : public QObject {
 
  signals:
   // For the AI area. Nothing goes back into the file.
-  void text_file_read(const QString& path, const QString& text);
+  void text_file_read(const QString& text);
   // The canvas is about to show this text.
   void file_read(CanvasScene* scene, const QString& text);
 

@@ -40,7 +40,7 @@ class ProjectFilesTest : public QObject {
       if (read.isEmpty())
         QVERIFY(box()->text().contains(complaint));
       else
-        QCOMPARE(read[0][1].toString(), text);
+        QCOMPARE(read[0][0].toString(), text);
     }
   }
 };
