@@ -1,6 +1,5 @@
 #include "shell/ai_area.h"
 
-#include <QApplication>
 #include <QDialog>
 #include <QDockWidget>
 #include <QMainWindow>
@@ -65,7 +64,6 @@ void AiArea::connect_menu(const MainMenuBar& menu_bar) {
 void AiArea::make_dock() {
   const Language language = host_.state.language;
   file_canvas_widget2_ = new CanvasWidget(host_, CanvasKind::AiArea);
-  scene().create_empty_canvas_scene_content();
   top_bar_ = new AiAreaTopBar(language);
   auto* bottom_bar = new AiAreaBottomBar(client, prompts_, language);
   connect_bars(*bottom_bar);
@@ -138,14 +136,8 @@ QDockWidget* AiArea::dock_in_sight() const {
   return is_in_sight ? file_dock_widget2_ : nullptr;
 }
 
-CanvasWidget* AiArea::canvas_with_keyboard() const {
-  const bool has_keyboard =
-      file_canvas_widget2_ && file_canvas_widget2_->isAncestorOf(QApplication::focusWidget());
-  return has_keyboard ? file_canvas_widget2_ : nullptr;
-}
-
 CanvasScene& AiArea::scene() {
-  if (!file_dock_widget2_ && !file_canvas_widget2_) make_dock();
+  if (!file_canvas_widget2_) make_dock();
   return *file_canvas_widget2_->canvas_scene();
 }
 
@@ -155,7 +147,7 @@ void AiArea::add_lines_for_ai_scene(const QString& text) {
 }
 
 void AiArea::show_text(const QString& text) {
-  save_history_for_ai_area();
+  ai_area_history_.save(ai_area_text(scene()));
   clear_all_ai_lines(scene());
   if (!text.isEmpty()) add_lines_for_ai_scene(text);
   show_place_in_history();
@@ -181,9 +173,9 @@ void AiArea::ask_ai_from_text() {
 void AiArea::ask(const QString& question) {
   put_away_note();
   const QString shown = broken_question(question);
-  if (!AiAreaHistory::is_same(ai_area_text(scene()), shown)) show_text(shown);
+  if (!shows(shown)) show_text(shown);
   client.ask_ai_normal_once(question, [=, this](const Result<QString>& answer) {
-    if (answer) return take_answer(*answer, shown);
+    if (answer) return receive_ai_answer(*answer, shown);
     show_note(answer.error(), ui_text("Ask again", "重新询问"), [=, this] { ask(question); });
   });
 }
@@ -198,33 +190,29 @@ QString AiArea::broken_question(const QString& question) {
   return lines.join('\n');
 }
 
-// Whoever writes in the area meanwhile goes on.
-void AiArea::take_answer(const QString& answer, const QString& question) {
-  const bool is_writing = canvas_with_keyboard() && scene().item_in_edit() &&
-                          !AiAreaHistory::is_same(ai_area_text(scene()), question);
-  if (!is_writing) return receive_ai_answer(answer, question);
-  show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
-            [=, this] { receive_ai_answer(answer, question); });
+bool AiArea::shows(const QString& text) {
+  return AiAreaHistory::is_same(ai_area_text(scene()), text);
 }
 
+// Whoever writes in the area meanwhile goes on, and finds the answer in the history, too.
 void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
-  put_away_note();
-  if (!AiAreaHistory::is_same(ai_area_text(scene()), question)) save_history_for_ai_area();
-  clear_all_ai_lines(scene());
-  // At once, so that a question stays in sight above a long answer.
+  // In one piece, so that a question stays in sight above a long answer.
   const QString head = question.isEmpty() ? answer_head : question + "\n\n" + answer_head;
-  add_lines_for_ai_scene(head + '\n' + break_prose(answer, readable_columns(scene())));
-  show_place_in_history();
+  const QString text = head + '\n' + break_prose(answer, readable_columns(scene()));
+  const QWidget* focus = file_canvas_widget2_->window()->focusWidget();
+  if (shows(question)) {
+    clear_all_ai_lines(scene());  // it comes with the answer
+  } else if (scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus)) {
+    ai_area_history_.save(text);
+    show_place_in_history();
+    return show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
+                     [=, this] { show_text(text); });
+  }
+  show_text(text);
 }
-
-void AiArea::save_history_for_ai_area() { ai_area_history_.save(ai_area_text(scene())); }
 
 void AiArea::go_through_history(QString (AiAreaHistory::*beside)(const QString&) const) {
-  save_history_for_ai_area();
-  const QString text = (ai_area_history_.*beside)(ai_area_text(scene()));
-  clear_all_ai_lines(scene());
-  add_lines_for_ai_scene(text);
-  show_place_in_history();
+  show_text((ai_area_history_.*beside)(ai_area_text(scene())));
 }
 
 void AiArea::show_place_in_history() {
@@ -287,7 +275,11 @@ void AiArea::show_note(const UiText& text, const UiText& answer,
   note_ = new NoteBar(file_canvas_widget2_);
   static_cast<QVBoxLayout*>(file_canvas_widget2_->layout())->insertWidget(0, note_);
   note_->show_note(text.in(language),
-                   {{answer.in(language), give},
+                   {{answer.in(language),
+                     [this, give] {
+                       put_away_note();
+                       give();
+                     }},
                     {ui_text("Close", "关闭").in(language), [this] { put_away_note(); }}});
 }
 

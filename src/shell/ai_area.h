@@ -38,8 +38,6 @@ class AiArea : public QObject {
   void show_text(const QString& text);
   // None while it is not in sight.
   QDockWidget* dock_in_sight() const;
-  // None while the keyboard is elsewhere.
-  CanvasWidget* canvas_with_keyboard() const;
 
  signals:
   void file_saved();  // in the project's folder
@@ -55,10 +53,9 @@ class AiArea : public QObject {
   void ask_ai_from_text();
   void ask(const QString& question);
   QString broken_question(const QString& question);
-  void take_answer(const QString& answer, const QString& question);
+  bool shows(const QString& text);
   void receive_ai_answer(const QString& answer, const QString& question);
 
-  void save_history_for_ai_area();
   void go_through_history(QString (AiAreaHistory::*beside)(const QString&) const);
   void show_place_in_history();
   void save_all_ai_lines();

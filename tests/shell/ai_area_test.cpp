@@ -117,6 +117,11 @@ class AiAreaTest : public QObject {
     QTRY_VERIFY(!window.window->findChild<NoteBar*>());
   }
 
+  void leaves_whoever_writes_there_alone_data() {
+    QTest::addColumn<QString>("button");
+    QTest::newRow("the answer is asked for") << "Show";
+    QTest::newRow("it is in the history") << "Left";
+  }
   void leaves_whoever_writes_there_alone() {
     const PlayedProvider provider({PlayedProvider::silence()});
     AskingWindow window(provider);
@@ -134,9 +139,10 @@ class AiAreaTest : public QObject {
     QTRY_VERIFY(window.window->findChild<NoteBar*>());
     QTest::keyClicks(window.window->focusWidget(), " x");
     QCOMPARE(window.text(), "Why? And how? x");
-    window.press("Show");
+    QFETCH(QString, button);
+    window.press(button);
     QCOMPARE(window.text(), "Why?\n\nAi answer:\nLate.");
-    window.press("Left");
+    window.press("Right");
     QCOMPARE(window.text(), "Why? And how? x");
   }
 
