@@ -273,7 +273,6 @@ void AiArea::show_note(const UiText& text, const UiText& answer,
   show_dock(true);
   const Language language = host_.state.language;
   note_ = new NoteBar(file_canvas_widget2_);
-  static_cast<QVBoxLayout*>(file_canvas_widget2_->layout())->insertWidget(0, note_);
   note_->show_note(text.in(language),
                    {{answer.in(language),
                      [this, give] {
@@ -283,9 +282,6 @@ void AiArea::show_note(const UiText& text, const UiText& answer,
                     {ui_text("Close", "关闭").in(language), [this] { put_away_note(); }}});
 }
 
-// Its own button may have been pressed.
 void AiArea::put_away_note() {
-  if (!note_) return;
-  note_->hide();
-  note_->deleteLater();
+  if (note_) note_->put_away();
 }

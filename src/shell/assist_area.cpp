@@ -1,7 +1,6 @@
 #include "shell/assist_area.h"
 
 #include <QPushButton>
-#include <QVBoxLayout>
 
 #include "base/system_opener.h"
 #include "canvas/widgets/note_bar.h"
@@ -58,11 +57,8 @@ void AssistArea::show_state(QPushButton& button) const {
   button.setToolTip(keys.in(language) + '\n' + states[int(agent.state())].in(language));
 }
 
-// Its own button may have been pressed.
 void AssistArea::put_away_note() {
-  if (!note_) return;
-  note_->hide();
-  note_->deleteLater();
+  if (note_) note_->put_away();
 }
 
 // A click opens it, and whoever types goes on.
@@ -70,7 +66,6 @@ void AssistArea::show_address(const QUrl& address) {
   const Language language = host_.state.language;
   put_away_note();
   note_ = new NoteBar(&canvases_);
-  static_cast<QVBoxLayout*>(canvases_.layout())->insertWidget(0, note_);
   connect(note_, &NoteBar::address_clicked, this, [this](const QString& clicked) {
     open_path_in_system(clicked, this,
                         [this](const UiText& error) { messenger_.show_message(error, 6000); });

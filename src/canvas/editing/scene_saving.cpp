@@ -6,7 +6,6 @@
 #include <QTextBlock>
 #include <QTextDocument>
 #include <QTextLayout>
-#include <QVBoxLayout>
 
 #include "base/background.h"
 #include "base/files.h"
@@ -39,9 +38,7 @@ bool is_in_sight(const QWidget& widget) {
 }
 
 void settle(const QPointer<NoteBar>& note) {
-  if (!note) return;
-  note->hide();
-  note->deleteLater();  // one of its buttons may have been pressed
+  if (note) note->put_away();
 }
 
 }  // namespace
@@ -327,9 +324,7 @@ void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
   for (const auto& [answer, operation] : answers)
     buttons += {answer.in(language), [this, operation] { (this->*operation)(); }};
   if (!note) {
-    CanvasWidget& canvas = *scene_.canvas_widget();
-    note = new NoteBar(&canvas);
-    static_cast<QVBoxLayout*>(canvas.layout())->insertWidget(0, note);
+    note = new NoteBar(scene_.canvas_widget());
     // Whoever was about to leave the canvas has not seen it either.
     QTimer::singleShot(1000, note, [this, &bar = *note, text] {
       CanvasHost& host = scene_.main_window();

@@ -19,6 +19,12 @@ NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_
   row->addLayout(answers_);
   connect(label_, &QLabel::linkActivated, this, &NoteBar::address_clicked);
   answers_->setAlignment(Qt::AlignRight);
+  static_cast<QVBoxLayout*>(parent->layout())->insertWidget(0, this);
+}
+
+void NoteBar::put_away() {
+  hide();
+  deleteLater();
 }
 
 void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {

@@ -12,6 +12,7 @@ class QLabel;
 class NoteBar : public QFrame {
   Q_OBJECT
  public:
+  // Above all else in the column of this widget.
   explicit NoteBar(QWidget* parent);
 
   struct Answer {
@@ -21,6 +22,8 @@ class NoteBar : public QFrame {
   void show_note(const QString& text, const QList<Answer>& answers);
   // The same with an address below that can be clicked.
   void show_note(const QString& text, const QUrl& address, const QList<Answer>& answers);
+  // One of its own buttons may have been pressed.
+  void put_away();
 
  signals:
   void address_clicked(const QString& address);
