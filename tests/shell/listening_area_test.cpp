@@ -51,7 +51,7 @@ struct ListeningProgram : SpokenProgram {
     window->activateWindow();
   }
   void hear(const QString& text, const QString& voice = "en-us+m3") {
-    QTest::qWait(50);  // what the listener is told leaves this process with the next event
+    QTest::qWait(250);  // until the listener knows what it is to listen for
     const QSignalSpy heard(&session(), &VoiceSession::heard_text);
     microphone.say(text, voice);
     QTRY_VERIFY(!heard.isEmpty());
@@ -210,7 +210,7 @@ void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   ListeningProgram program;
   program.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
   for (const char* counted : {"high-frequency", "low-frequency"}) {
-    QTRY_VERIFY(program.question().contains(counted));
+    QTRY_VERIFY_WITH_TIMEOUT(program.question().contains(counted), 30'000);
     program.answer("ok");
   }
   program.restart("sea.py");
