@@ -272,7 +272,7 @@ bool chuli_xunwen_command(Voice voice) {
   const QString question = asked->toPlainText();
   voice.window.chat(question, jixu, [voice, asked, question](const Result<QString>& answer) {
     if (!asked) return;  // the window is closing
-    if (!answer) return voice.show_message(answer.error(), 5000);
+    if (!answer) return voice.show_message(answer.error(), 10000);
     VoiceLineEdit& field = voice.window.zimu_input_edit();  // which may have been closed
     const QString text = field.toPlainText();
     if (text == question || is_blank(text)) return show_answer(field, *answer);
