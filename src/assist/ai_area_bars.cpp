@@ -86,7 +86,9 @@ void AiAreaBottomBar::fill(QMenu& prompt_menu) {
   for (const QString& prompt : prompts_.prompts()) {
     const QString text = menu_text(prompt);
     QAction* action = add(text, Entry::Prompt, prompt);
-    if (text != prompt) action->setToolTip(Qt::convertFromPlainText(prompt, Qt::WhiteSpaceNormal));
+    if (text == prompt) continue;
+    const QString beginning = prompt.left(1500).section('\n', 0, 24);
+    action->setToolTip(Qt::convertFromPlainText(beginning, Qt::WhiteSpaceNormal));
   }
   const std::pair<UiText, Entry> fixed_entries[] = {
       {ui_text("Add", "添加提示词"), Entry::Add},

@@ -72,10 +72,11 @@ const QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString
 }
 
 void QuestionDialog::add_buttons(const UiText& accept_text, const UiText& cancel_text) {
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  QPushButton* accept_button = buttons->button(QDialogButtonBox::Ok);
-  accept_button->setText(accept_text.in(language_));
-  buttons->button(QDialogButtonBox::Cancel)->setText(cancel_text.in(language_));
+  // Standard buttons would take the toolkit's texts when the user changes the language.
+  auto* buttons = new QDialogButtonBox;
+  QPushButton* accept_button =
+      buttons->addButton(accept_text.in(language_), QDialogButtonBox::AcceptRole);
+  buttons->addButton(cancel_text.in(language_), QDialogButtonBox::RejectRole);
   rows_->addRow(buttons);
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

@@ -25,14 +25,17 @@ void AiModelMenu::fill(QMenu& menu) {
 void AiModelMenu::change_ai_model(const QString& model) {
   delete key_dialog_;  // for another model
   UiText label = ui_text("Please enter api-key for %1:", "请输入 %1 的 API 密钥：").arg(model);
-  if (models_.has_key(model)) {
+  const bool has_key = models_.has_key(model);
+  if (has_key) {
     label.english += "\nLeave it empty to go on with the key that is stored.";
     label.chinese += "\n留空则继续使用已保存的密钥。";
   }
-  key_dialog_ = ask_ai_dialog(
-      &window_, settings_.language,
-      {.labeltext = label, .title = {}, .Question_label = ui_text("API-Key", "API 密钥")},
-      [this, model](const std::optional<QString>& key) {
-        if (key) models_.change_ai_model(model, *key);
-      });
+  key_dialog_ = ask_ai_dialog(&window_, settings_.language,
+                              {.labeltext = label,
+                               .title = {},
+                               .Question_label = ui_text("API-Key", "API 密钥"),
+                               .placeholder = has_key ? QuestionFields().placeholder : UiText()},
+                              [this, model](const std::optional<QString>& key) {
+                                if (key) models_.change_ai_model(model, *key);
+                              });
 }

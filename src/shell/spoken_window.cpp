@@ -236,9 +236,10 @@ bool SpokenWindow::close_search_window() { return services_.search.close_search_
 void SpokenWindow::chat(const QString& text, bool jixu, const ChatAnswer& answer) {
   AiClient& client = services_.ai.client;
   services_.ai.chat.chat(text, jixu, answer);
-  auto* wait = new AnswerWait(client, services_.host.state.language);
-  connect(&client, &AiClient::asking_changed, wait, &QObject::deleteLater);
-  services_.voice.show_below_field(wait);
+  if (answer_wait_) return;  // for the earlier question
+  answer_wait_ = new AnswerWait(client, services_.host.state.language);
+  connect(&client, &AiClient::asking_changed, answer_wait_, &QObject::deleteLater);
+  services_.voice.show_below_field(answer_wait_);
 }
 
 void SpokenWindow::show_word_list(WordList list) { services_.voice.show_word_list(list); }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <QObject>
+#include <QPointer>
+#include <QWidget>
 
 #include "voice/voice_window.h"
 
@@ -77,4 +78,5 @@ class SpokenWindow : public QObject, public VoiceWindow {
   bool show_or_close_tips();
 
   const SpokenServices services_;
+  QPointer<QWidget> answer_wait_;
 };

@@ -49,5 +49,6 @@ void ask_for_edited_text(const QString& initial_text, Language language,
 NewPromptDialog::NewPromptDialog(Language language, QWidget* parent)
     : TextDialog(ui_text("Please Input New Prompt:", "请输入新的提示词："), ui_text("OK", "确定"),
                  language, parent) {
+  text_edit_->setTabChangesFocus(true);
   buttons_->addButton(ui_text("Cancel", "取消").in(language), QDialogButtonBox::RejectRole);
 }

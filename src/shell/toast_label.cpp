@@ -12,7 +12,8 @@ ToastLabel::ToastLabel(const QString& message, int duration, QWidget* parent)
   setStyleSheet("color: red; font-size: 20px");
   setAttribute(Qt::WA_TransparentForMouseEvents);
   setWordWrap(true);
-  ensurePolished();  // the height depends on the font of the style sheet
+  setContentsMargins(12, 0, 12, 0);  // scroll bars lie above it
+  ensurePolished();                  // the height depends on the font of the style sheet
   setFixedHeight(heightForWidth(parent->width()));
   resize(parent->width(), height());
   QTimer::singleShot(duration, this, &QObject::deleteLater);

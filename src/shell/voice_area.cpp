@@ -187,6 +187,7 @@ void VoiceArea::show_pane() {
     });
     connect(pane_->zimu_input_edit, &QTextEdit::textChanged, this,
             [this] { pane_->show_place(session.commit.place_of_text()); });
+    connect(pane_, &VoicePane::lower_part_moved, this, &VoiceArea::place_bar);
     connect(pane_, &VoicePane::mode_switch_wanted, &session.letter_mode,
             &LetterMode::switch_letter_and_word);
     connect(pane_, &VoicePane::finish_wanted, this, [this] {
@@ -199,9 +200,18 @@ void VoiceArea::show_pane() {
   pane_->show();
 }
 
-void VoiceArea::show_hint() {
+// Below the pane's text, where it covers neither code nor what stands beside the pane.
+void VoiceArea::place_bar() {
+  constexpr int from_edge = 10;
   constexpr int gap = 24;
   constexpr int without_pane = 100;
+  if (!shows_pane()) return widgets.set_bar_corner(from_edge, without_pane);
+  const QLabel& last = *pane_->cursor_position_label;
+  const QPoint corner = last.mapTo(&window_, last.rect().bottomRight());
+  widgets.set_bar_corner(window_.width() - 1 - corner.x(), corner.y() + gap);
+}
+
+void VoiceArea::show_hint() {
   const Hearing now = session.hearing();
   emit situation_changed();
   if (session.vosk_ready()) {
@@ -209,9 +219,8 @@ void VoiceArea::show_hint() {
       connect(menu, &QMenu::aboutToHide, this, &VoiceArea::show_hint, later);
     if (std::exchange(is_covered_, now.is_covered()) != now.is_covered()) show_numbers();
   }
-  if (!shows_pane()) return widgets.set_bar_top(without_pane);
-  const QLabel& last = *pane_->cursor_position_label;
-  widgets.set_bar_top(last.mapTo(&window_, QPoint(0, last.height() + gap)).y());
+  place_bar();
+  if (!shows_pane()) return;
   pane_->cursor_position_label->update_cursor_position_label();
   pane_->show_place(session.commit.place_of_text());
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());

@@ -50,6 +50,7 @@ class VoiceArea : public QObject {
   void fill_word_lists();
   void put_in_pane(QTextEdit& list);
   void show_pane();
+  void place_bar();
   void show_hint();
 
   QMainWindow& window_;

@@ -142,7 +142,8 @@ void CandidateWordBar::clear_compile() {
   now_homophones_.clear();
 }
 
-void CandidateWordBar::set_top(int y) {
+void CandidateWordBar::set_corner(int from_right, int y) {
+  from_right_ = from_right;
   top_ = y;
   place();
 }
@@ -304,13 +305,14 @@ QList<CandidateWordBar::Cells> CandidateWordBar::letter_cells() const {
   return columns;
 }
 
-// At the right edge of the window. Rows for which there is no room beside the line in edit are cut.
+// Rows for which there is no room beside the line in edit are cut.
 void CandidateWordBar::place() {
-  constexpr int from_edge = 10;
+  constexpr int from_lower_edge = 10;
   constexpr int from_line = 3;
   const int window_height = parentWidget()->height();
-  const int top = std::clamp(window_height - from_edge - full_height_, 0, top_);
-  QRect place(parentWidget()->width() - from_edge - width(), top, width(), full_height_);
+  const int top = std::clamp(window_height - from_lower_edge - full_height_, 0, top_);
+  const int left = std::max(0, parentWidget()->width() - from_right_ - width());
+  QRect place(left, top, width(), full_height_);
   if (const QRect line = line_in_edit(); line.intersects(place)) {
     const int above = line.top() - from_line;
     const int below = window_height - line.bottom() - from_line;

@@ -38,8 +38,9 @@ class CandidateWordBar : public QWidget {
   void clear_compile();
   // What sounds like the last text.
   QStringList now_homophones() const { return now_homophones_; }
-  // In the main window; the bar may be elsewhere while it would cover the line in edit.
-  void set_top(int y);
+  // Its upper right corner in the main window, and how far the right edge of that is. The bar may
+  // be elsewhere while it would cover the line in edit.
+  void set_corner(int from_right, int y);
 
  signals:
   void letters_picked(const QString& word);  // takes the place of the letters spelled so far
@@ -80,6 +81,7 @@ class CandidateWordBar : public QWidget {
   QList<LetterWordButtons*> columns_;
   QList<SpokenPart> shown_parts_;  // in the columns; words may have come in since
   QTimer show_timer_;
+  int from_right_ = 10;
   int top_ = 100;
   int full_height_ = 0;
 };

@@ -43,7 +43,7 @@ bool leave_stage(Voice voice) {
 }
 
 bool leave_marked_text(Voice voice) {
-  CanvasScene* scene = voice.scene();
+  CanvasScene* scene = voice.text_scene();
   if (!scene || !scene->inhighlight()) return false;
   scene->highlighted_text().clear();
   scene->edit().out_guding();

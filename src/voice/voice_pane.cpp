@@ -182,6 +182,13 @@ VoicePane::VoicePane(CanvasHost& host)
   column->setContentsMargins({});
   column->addWidget(upper_part);
   column->addStretch(1);
+  installEventFilter(this);
+  cursor_position_label->installEventFilter(this);
+}
+
+bool VoicePane::eventFilter(QObject* watched, QEvent* event) {
+  if (event->type() == QEvent::Move || event->type() == QEvent::Resize) emit lower_part_moved();
+  return QWidget::eventFilter(watched, event);
 }
 
 bool VoicePane::is_empty() const { return zimu_input_edit->document()->isEmpty(); }

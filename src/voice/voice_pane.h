@@ -59,6 +59,10 @@ class VoicePane : public QWidget {
   void close_wanted();
   void mode_switch_wanted();  // from words to letters, or back
   void finish_wanted();       // the text goes back into the file
+  void lower_part_moved();
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
   const Language language_;

@@ -20,6 +20,8 @@ struct VoiceParts {
 
   // The canvas that the user works on, or none.
   CanvasScene* scene() const { return host.get_non_folder_the_last_paint_scene(); }
+  // The same, or the AI area while that has the keyboard: what is marked there is meant.
+  CanvasScene* text_scene() const;
   // Over the code, so that menus, files and the search bar stay in sight.
   void show_message(const UiText& text, int duration = 2000) const;
   // The voice field while words go there, else none.

@@ -22,8 +22,8 @@ CandidateWordBar& VoiceWidgets::edit_buttons_widget() {
   return *bar_;
 }
 
-void VoiceWidgets::set_bar_top(int y) {
-  if (bar_) bar_->set_top(y);
+void VoiceWidgets::set_bar_corner(int from_right, int y) {
+  if (bar_) bar_->set_corner(from_right, y);
 }
 
 void VoiceWidgets::add_similar_word_for_word(const QString& heard, const QString& word) {

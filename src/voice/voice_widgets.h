@@ -20,8 +20,8 @@ class VoiceWidgets : public QObject, public WordHelpers {
   EditButtons edit_buttons;
   // The bar, made with the first word that is heard.
   CandidateWordBar& edit_buttons_widget();
-  void set_bar_top(int y);  // in the window
-  WordLists vocabularies;   // of the user
+  void set_bar_corner(int from_right, int y);
+  WordLists vocabularies;  // of the user
   // `heard` came while the user was asked to read `word` aloud.
   void add_similar_word_for_word(const QString& heard, const QString& word);
 

@@ -41,49 +41,51 @@ bool ask_for_line(Voice voice, const UiText& hint) {
 // Lines and marked text
 
 // Whether there was something to take out.
-bool makes_step(Voice voice, void (LineClipboard::*take_out)()) {
-  CanvasScene* scene = voice.scene();
+bool changes_text(Voice voice, void (LineClipboard::*take_out)()) {
+  CanvasScene* scene = voice.text_scene();
   if (!scene) return false;
   scene->record_typing();
-  const int steps = scene->canvas_widget()->undo_stack.index();
+  const QString text = scene->document().text();
   (scene->clipboard().*take_out)();
-  return scene->canvas_widget()->undo_stack.index() != steps;
+  return scene->document().text() != text;
 }
 
 bool copy(Voice voice) {
-  return voice.scene() && !voice.scene()->clipboard().copy_words_flag_fun().isEmpty();
+  return voice.text_scene() && !voice.text_scene()->clipboard().copy_words_flag_fun().isEmpty();
 }
 
-bool cut(Voice voice) { return makes_step(voice, &LineClipboard::cut_itemss); }
+bool cut(Voice voice) { return changes_text(voice, &LineClipboard::cut_itemss); }
 
 // Into the line in edit. Without one the next number tells where.
 bool paste(Voice voice) {
-  if (!voice.scene()) return false;
-  LinePlacer& placer = voice.scene()->placer();
+  if (!voice.text_scene()) return false;
+  LinePlacer& placer = voice.text_scene()->placer();
   placer.paste_stored_item_lines();
-  if (placer.items_followed.isEmpty()) return voice.scene()->edit().text_cursor().has_value();
+  if (placer.items_followed.isEmpty()) return voice.text_scene()->edit().text_cursor().has_value();
   return ask_for_line(voice, ui_text("the number of the line to paste at", "标号，选择粘贴行"));
 }
 
 bool is_marked(Voice voice) {
-  return voice.scene() && !voice.scene()->highlighted_text().all_ranges().isEmpty();
+  return voice.text_scene() && !voice.text_scene()->highlighted_text().all_ranges().isEmpty();
 }
 
 // What is marked or chosen, else the current line.
 bool chuli_shanchu_command_huabu(Voice voice) {
-  CanvasScene* scene = voice.scene();
+  CanvasScene* scene = voice.text_scene();
   if (!scene) return false;
   QList<LinePtr>& selected = scene->selection().selected_item_lines;
   if (!is_marked(voice) && selected.isEmpty() && can_be_edited(present_line(scene->posline)))
     selected = {present_line(scene->posline)};
-  return makes_step(voice, &LineClipboard::delete_act);
+  return changes_text(voice, &LineClipboard::delete_act);
 }
 
 // In the voice field and in a search line letters are meant, not lines of code.
 bool remove(Voice voice) {
   if (!is_marked(voice) && voice.window.delete_text_between_positions()) return true;
   const bool is_code = voice.host.dictation_target.text_edit_2_type() == DictationTarget::Code;
-  if (is_code || !voice.intake.text_edit_2()) return chuli_shanchu_command_huabu(voice);
+  const bool is_marked_text = voice.text_scene() != voice.scene() && is_marked(voice);
+  if (is_code || is_marked_text || !voice.intake.text_edit_2())
+    return chuli_shanchu_command_huabu(voice);
   voice.stages.change_voice_stage_and_label_show(VoiceStage::DeleteLeft);
   return true;
 }
@@ -169,10 +171,11 @@ bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->
 
 bool undo(Voice voice) {
   if (voice.field()) return chuli_houtui_command(voice);
-  if (!voice.scene()) return false;
-  voice.scene()->record_typing();
-  if (!voice.scene()->canvas_widget()->undo_stack.canUndo()) return false;
-  voice.scene()->undo().undo();
+  CanvasScene* scene = voice.text_scene();
+  if (!scene) return false;
+  scene->record_typing();
+  if (!scene->canvas_widget()->undo_stack.canUndo()) return false;
+  scene->undo().undo();
   return true;
 }
 
@@ -269,7 +272,7 @@ bool chuli_xunwen_command(Voice voice) {
   const QString question = asked->toPlainText();
   voice.window.chat(question, jixu, [voice, asked, question](const Result<QString>& answer) {
     if (!asked) return;  // the window is closing
-    if (!answer) return voice.show_message(answer.error(), 5000);
+    if (!answer) return voice.show_message(answer.error(), 10000);
     VoiceLineEdit& field = voice.window.zimu_input_edit();  // which may have been closed
     const QString text = field.toPlainText();
     if (text == question || is_blank(text)) return show_answer(field, *answer);

@@ -21,8 +21,10 @@ struct AskedUser {
   void press(int key, Qt::KeyboardModifiers modifiers = {}) const {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key(key), modifiers);
   }
-  void click(QDialogButtonBox::StandardButton button) const {
-    dialog->findChild<QDialogButtonBox*>()->button(button)->click();
+  void click(const QString& text) const {
+    for (QAbstractButton* button : dialog->findChild<QDialogButtonBox*>()->buttons())
+      if (button->text() == text) return button->click();
+    qFatal("no such button");
   }
 
   QWidget window;
@@ -39,9 +41,9 @@ class QuestionDialogsTest : public QObject {
   void each_way_out_gives_one_answer() {
     using Way = std::function<void(const AskedUser&)>;
     const std::pair<Way, std::optional<QString>> ways[] = {
-        {[](const AskedUser& user) { user.click(QDialogButtonBox::Ok); }, "a\n<b>"},
+        {[](const AskedUser& user) { user.click("Finish"); }, "a\n<b>"},
         {[](const AskedUser& user) { user.press(Qt::Key_Return, Qt::ControlModifier); }, "a\n<b>"},
-        {[](const AskedUser& user) { user.click(QDialogButtonBox::Cancel); }, std::nullopt},
+        {[](const AskedUser& user) { user.click("Cancel"); }, std::nullopt},
         {[](const AskedUser& user) { user.press(Qt::Key_Escape); }, std::nullopt},
         {[](const AskedUser& user) { user.dialog->close(); }, std::nullopt}};
     for (const auto& [leave, answer] : ways) {

@@ -45,8 +45,8 @@ struct AskingWindow : TestWindow {
   void give(const QString& text) const {
     QTRY_VERIFY(dialog());
     auto* field = dialog()->findChild<QTextEdit*>();
-    field->insertPlainText(text);  // as it is pasted
-    dialog()->findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Ok)->click();
+    field->insertPlainText(text);                                          // as it is pasted
+    dialog()->findChild<QDialogButtonBox*>()->buttons().first()->click();  // "Finish"
     QTRY_VERIFY(!dialog());
   }
   void choose_model(const QString& model, const QString& key) const {

@@ -1,12 +1,15 @@
 #include "shell/voice_area.h"
 
+#include "assist/answer_wait.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
 #include "run/debugger_panel.h"
+#include "shell/main_menu_bar.h"
 #include "shell/spoken_program.h"
+#include "shell/spoken_window.h"
 #include "test_registry.h"
 #include "voice/candidate_word_bar.h"
 #include "voice/cursor_marks.h"
@@ -478,6 +481,28 @@ class VoiceAreaTest : public QObject {
     speech.say("BRAVO");
     QVERIFY(speech.text().endsWith("ALPHA BRAVO\n"));
     QVERIFY(moon.document().text().endsWith("level = 1\n"));
+  }
+
+  void words_are_offered_below_the_pane_also_beside_the_ai_area() {
+    Speech speech;
+    speech.begin();
+    speech.window->resize(1400, 800);
+    speech.go_to(last_line);
+    speech.say("name");
+    speech.window->findChild<MainMenuBar*>()->ai_area_action->trigger();
+    const VoicePane& pane = *speech.pane();
+    const auto room_below_field = [&] {
+      const QPoint top = pane.cursor_position_label->mapTo(speech.window.get(), QPoint());
+      return QRect(top, pane.mapTo(speech.window.get(), pane.rect().bottomRight()));
+    };
+    QTRY_VERIFY(room_below_field().contains(speech.bar()->geometry()));
+    const auto ask = [&speech] {
+      speech.window->findChild<SpokenWindow*>()->chat("why", false, [](const Result<QString>&) {});
+    };
+    ask();
+    ask();
+    QCOMPARE(pane.findChildren<AnswerWait*>().size(), 1);
+    QTRY_VERIFY(pane.findChildren<AnswerWait*>().isEmpty());
   }
 
   void the_pane_goes_with_the_voice_unless_something_is_in_it() {

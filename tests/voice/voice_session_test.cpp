@@ -3,6 +3,7 @@
 #include <QLayout>
 #include <QMenu>
 
+#include "canvas/editing/highlighted_text.h"
 #include "test_registry.h"
 #include "voice/spoken_canvas.h"
 #include "voice/utterance_router.h"
@@ -74,6 +75,31 @@ class VoiceSessionTest : public QObject {
     QTest::keyClicks(canvas.widget.focusWidget(), "abc");
     canvas.session.take("撤销");
     QCOMPARE(canvas.text(), "\n");
+  }
+
+  void with_the_keyboard_in_the_ai_area_its_text_is_meant() {
+    for (const auto& [command, last_line, rest] : {std::tuple("删除", 1, "y\nso\n"),
+                                                   {"删除", 2, "\n"},
+                                                   {"剪切", 2, "\n"},
+                                                   {"复制", 2, "why\nso\n"},
+                                                   {"撤销", 2, "why\nso\n"}}) {
+      Conversation canvas("a|");
+      QTest::keyClicks(canvas.widget.focusWidget(), "b");
+      CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+      canvas.widget.layout()->addWidget(&area);
+      CanvasScene& scene = *area.canvas_scene();
+      scene.create_canvas_scene_content_from_py("why\nso\n");
+      const auto line = [&scene](int number) {
+        return scene.document().get_item_line_by_lineno_in_pyfile(number);
+      };
+      area.canvas_view()->setFocus();
+      scene.edit().enter({line(1), 0});
+      scene.highlighted_text().select({line(1), 0}, {line(last_line), 2});
+      canvas.session.take(command);
+      QCOMPARE(scene.document().text(), rest);
+      QCOMPARE(canvas.text(), "ab\n");
+      QCOMPARE(canvas.messages.isEmpty(), command != QString("撤销"));
+    }
   }
 
   void backspace_in_the_field_takes_a_step_of_indentation() {
