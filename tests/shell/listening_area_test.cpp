@@ -50,8 +50,10 @@ struct ListeningProgram : SpokenProgram {
     QTRY_VERIFY(view());
     window->activateWindow();
   }
+  // They are counted in the background, and told when nothing has changed for a while.
+  static void let_words_reach_listener() { QTest::qWait(500); }
   void hear(const QString& text, const QString& voice = "en-us+m3") {
-    QTest::qWait(250);  // until the listener knows what it is to listen for
+    let_words_reach_listener();
     const QSignalSpy heard(&session(), &VoiceSession::heard_text);
     microphone.say(text, voice);
     QTRY_VERIFY(!heard.isEmpty());
@@ -208,6 +210,7 @@ void ListeningAreaTest::taught_words_are_understood_after_a_restart() {
 
 void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   ListeningProgram program;
+  program.let_words_reach_listener();
   program.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
   for (const char* counted : {"high-frequency", "low-frequency"}) {
     QTRY_VERIFY_WITH_TIMEOUT(program.question().contains(counted), 30'000);
