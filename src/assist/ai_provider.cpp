@@ -106,9 +106,9 @@ const QList<AiFailure>& ai_failures() {
                "服务商已不提供模型 %1，或您的账户无权使用。请在“AI 模型”菜单中选择其他模型。")},
       {{429, 500},
        {},
-       ui_text("%1 has too much to do at the moment. Please ask again in a few minutes, or choose "
+       ui_text("%1 can't answer at the moment. Please ask again in a few minutes, or choose "
                "another model.",
-               "%1 当前过于繁忙。请过几分钟再问，或选择其他模型。")},
+               "%1 暂时无法回答。请过几分钟再问，或选择其他模型。")},
   };
   return failures;
 }
@@ -145,7 +145,7 @@ Result<AiRequest> make_ai_request(const AiQuestion& question, const QString& add
   const QString& model = question.model;
   if (model.isEmpty())
     return Error{ui_text("Please fill in ai_model_key through the menu bar first.",
-                         "请先通过菜单栏填写 ai_model_key。")};
+                         "请先在“AI 模型”菜单中选择模型并输入密钥。")};
   const auto provider = std::ranges::find_if(
       ai_providers, [&model](const auto& each) { return model.startsWith(each.models); });
   if (provider == std::end(ai_providers))

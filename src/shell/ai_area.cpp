@@ -150,6 +150,7 @@ void AiArea::show_text(const QString& text) {
   ai_area_history_.save(ai_area_text(scene()));
   clear_all_ai_lines(scene());
   if (!text.isEmpty()) add_lines_for_ai_scene(text);
+  put_away_note();  // it spoke of the text before
   show_place_in_history();
 }
 
@@ -229,7 +230,9 @@ void AiArea::save_all_ai_lines() {
   const QString folder = host_.state.folder_path + "/ask_ai_history";
   const auto save = [text, folder](const QString& name) {
     QDir().mkpath(folder);
-    return save_text_to_numbered_file(text, folder, {}, name);
+    // The project's tree would not show it without the ending, which alone is no name.
+    const QString stem = name.endsWith(".txt") ? name.chopped(4) : name;
+    return save_text_to_numbered_file(text, folder, {}, stem.isEmpty() ? stem : stem + ".txt");
   };
   const auto tell = [this](const Result<>& saved) {
     if (!saved) return messenger_.show_tips(saved.error());

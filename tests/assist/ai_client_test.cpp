@@ -124,7 +124,7 @@ class AiClientTest : public QObject {
     const QString wrong_key = "The provider does not accept your key for ";
     const QString no_credit = "Your account with the provider of ";
     const QString unknown = "The provider does not know the model ";
-    const QString busy = " has too much to do at the moment.";
+    const QString busy = " can't answer at the moment.";
     const QString page = "A web page answered in place of ";
     const QString empty = " gave an empty answer.";
     const QString broken = "The connection broke off in the middle of the answer.";
@@ -246,11 +246,11 @@ class AiClientTest : public QObject {
     QTest::addColumn<int>("times");
     QTest::addColumn<QString>("answer");
     QTest::newRow("in vain") << "gemini-2.5-pro" << Replies{overloaded} << 3
-                             << "gemini-2.5-pro has too much to do at the moment.";
+                             << "gemini-2.5-pro can't answer at the moment.";
     QTest::newRow("the last one helps")
         << "gemini-2.5-pro" << Replies{overloaded, overloaded, gemini_reply("Yes")} << 3 << "Yes";
     QTest::newRow("others only once")
-        << "qwen-plus" << Replies{overloaded} << 1 << "qwen-plus has too much to do at the moment.";
+        << "qwen-plus" << Replies{overloaded} << 1 << "qwen-plus can't answer at the moment.";
   }
   void an_overloaded_provider_is_asked_three_times() {
     QFETCH(QString, model);

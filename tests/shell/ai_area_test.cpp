@@ -105,7 +105,8 @@ class AiAreaTest : public QObject {
   }
 
   void keeps_the_question_when_there_is_no_answer() {
-    const PlayedProvider provider({PlayedProvider::reply(401, "{}"), answer_of_gemini("Yes.")});
+    const PlayedProvider provider({PlayedProvider::reply(401, "{}"), answer_of_gemini("Yes."),
+                                   PlayedProvider::reply(401, "{}")});
     AskingWindow window(provider);
     window.choose_model("gemini-2.5-pro", "wrong");
     window.show_area();
@@ -114,6 +115,11 @@ class AiAreaTest : public QObject {
     QCOMPARE(window.text(), "Why?");
     window.press("Ask again");
     QTRY_COMPARE(window.text(), "Why?\n\nAi answer:\nYes.");
+    QTRY_VERIFY(!window.window->findChild<NoteBar*>());
+
+    window.ask("And how?");
+    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    window.press("Clear");
     QTRY_VERIFY(!window.window->findChild<NoteBar*>());
   }
 
@@ -175,18 +181,31 @@ class AiAreaTest : public QObject {
     QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question);
   }
 
+  void saves_the_text_and_opens_it_again_data() {
+    QTest::addColumn<QString>("typed");
+    QTest::addColumn<QString>("file");
+    QTest::newRow("a name") << "talk.txt"
+                            << "ask_ai_history/talk.txt";
+    QTest::newRow("without the ending") << "talk"
+                                        << "ask_ai_history/talk.txt";
+    QTest::newRow("the ending alone") << ".txt"
+                                      << "ask_ai_history/ Why.txt";
+  }
+
   void saves_the_text_and_opens_it_again() {
+    QFETCH(const QString, typed);
+    QFETCH(const QString, file);
     const PlayedProvider provider;
     AskingWindow window(provider);
     window.show_area();
     add_lines_for_ai_scene(window.area(), "Why?\n\nAi answer:\n  Yes.");
     window.press("Save");
     auto* dialog = window.window->findChild<QInputDialog*>();
-    dialog->setTextValue("talk.txt");
+    dialog->setTextValue(typed);
     dialog->accept();
-    QTRY_VERIFY(QFileInfo::exists(window.path("ask_ai_history/talk.txt")));
+    QTRY_VERIFY(QFileInfo::exists(window.path(file)));
     window.press("Clear");
-    QVERIFY(window.drop("ask_ai_history/talk.txt"));
+    QVERIFY(window.drop(file));
     QTRY_COMPARE(window.text(), "Why?\nAi answer:\n  Yes.");
   }
 
