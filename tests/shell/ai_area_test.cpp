@@ -173,15 +173,50 @@ class AiAreaTest : public QObject {
     const PlayedProvider provider;
     AskingWindow window(provider);
     window.show_area();
-    add_lines_for_ai_scene(window.area(), "Why?\n\nAi answer:\n  Yes.");
-    window.press("Save");
-    auto* dialog = window.window->findChild<QInputDialog*>();
-    dialog->setTextValue("talk.txt");
-    dialog->accept();
-    QTRY_VERIFY(QFileInfo::exists(window.path("ask_ai_history/talk.txt")));
+    const QString talk = "Why?\n\nAi answer:\n  Yes.";
+    add_lines_for_ai_scene(window.area(), talk);
+    for (const QString name : {"talk", ".txt", "talk.txt"}) {
+      window.press("Save");
+      auto* dialog = window.window->findChild<QInputDialog*>();
+      dialog->setTextValue(name);
+      dialog->accept();
+      QTRY_VERIFY(!window.window->findChild<QInputDialog*>());
+    }
+    const QDir folder(window.path("ask_ai_history"));
+    QTRY_COMPARE(folder.entryList(QDir::Files | QDir::Hidden),
+                 QStringList({" Why.txt", "talk.txt", "talk.txt_1.txt"}));
     window.press("Clear");
     QVERIFY(window.drop("ask_ai_history/talk.txt"));
-    QTRY_COMPARE(window.text(), "Why?\nAi answer:\n  Yes.");
+    QTRY_COMPARE(window.text(), talk);
+  }
+
+  void can_be_used_without_a_mouse() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.open("boats.py");
+    window.type({}, 1);
+    window.show_area();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClicks(QApplication::focusWidget(), "Why?");
+    QCOMPARE(window.text(), "Why?");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QTRY_VERIFY(window.dialog());
+  }
+
+  void stays_as_wide_as_the_user_has_made_it() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.window->resize(1600, 800);
+    QCoreApplication::processEvents();
+    window.show_area();
+    auto* dock = window.window->findChild<QDockWidget*>("AiArea");
+    QTRY_COMPARE(dock->width(), 520);
+    window.window->resizeDocks({dock}, {700}, Qt::Horizontal);
+    QTRY_COMPARE(dock->width(), 700);
+    dock->close();
+    window.show_area();
+    QTRY_COMPARE(dock->width(), 700);
   }
 
   void closes_at_once_during_a_question() {
