@@ -159,12 +159,16 @@ class AiAreaTest : public QObject {
     window.open("boats.py");
     window.type({}, 3);
     window.show_area();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClicks(QApplication::focusWidget(), "See:");
     auto* bar = window.window->findChild<AiAreaBottomBar*>();
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Structure, {});
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Explain\nthis");
-    const QString question = "class Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
+    const QString question =
+        "See:\nclass Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
     QCOMPARE(window.text(), question);
-    window.press("Ask Ai");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     QTRY_VERIFY(window.dialog());
     QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question);
   }
@@ -188,20 +192,6 @@ class AiAreaTest : public QObject {
     window.press("Clear");
     QVERIFY(window.drop("ask_ai_history/talk.txt"));
     QTRY_COMPARE(window.text(), talk);
-  }
-
-  void can_be_used_without_a_mouse() {
-    const PlayedProvider provider;
-    AskingWindow window(provider);
-    window.open("boats.py");
-    window.type({}, 1);
-    window.show_area();
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
-    QTest::keyClicks(QApplication::focusWidget(), "Why?");
-    QCOMPARE(window.text(), "Why?");
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
-    QTRY_VERIFY(window.dialog());
   }
 
   void stays_as_wide_as_the_user_has_made_it() {
