@@ -64,7 +64,6 @@ void AiArea::make_dock() {
   const Language language = host_.state.language;
   file_canvas_widget2_ = new CanvasWidget(host_, CanvasKind::AiArea);
   scene().create_empty_canvas_scene_content();
-  file_canvas_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
   top_bar_ = new AiAreaTopBar(language);
   auto* bottom_bar = new AiAreaBottomBar(client, prompts_, language);
   connect_bars(*bottom_bar);
@@ -82,6 +81,7 @@ void AiArea::make_dock() {
   file_dock_widget2_ = new QDockWidget(ui_text("AI Area", "AI区").in(language), &window_);
   file_dock_widget2_->setObjectName("AiArea");
   file_dock_widget2_->setWidget(content);
+  file_canvas_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
   file_dock_widget2_->hide();
   window_.addDockWidget(Qt::RightDockWidgetArea, file_dock_widget2_);
 }
