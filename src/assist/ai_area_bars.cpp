@@ -72,7 +72,11 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, La
   row->addStretch();
   column->addLayout(row);
 
-  const auto follow_client = [this, &client] { ask_button->setEnabled(!client.is_asking()); };
+  const auto follow_client = [this, &client] {
+    const bool is_asking = client.is_asking();
+    ask_button->setEnabled(!is_asking);
+    setFocusProxy(is_asking ? static_cast<QWidget*>(prompt_button) : ask_button);
+  };
   connect(&client, &AiClient::asking_changed, this, follow_client);
   follow_client();
 }

@@ -4,6 +4,7 @@
 #include <QGraphicsSceneContextMenuEvent>
 #include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
+#include <QStyle>
 
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -347,7 +348,13 @@ void CanvasScene::make_room() {
   if (kind_ == CanvasKind::AiArea) {
     // No wider than the view unless a line is, so that nothing can be moved without need.
     const CanvasView& view = *first_canvas_view_;
-    const double width = std::floor(view.viewport()->width() / view.transform().m11());
+    const int most = view.maximumViewportSize().width();
+    double room = view.viewport()->width();
+    if (room < most) {  // The toolkit doesn't ask the style sheet how wide the scroll bar is.
+      const int bar_width = view.style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, &view);
+      room = std::min<double>(room, most - bar_width);
+    }
+    const double width = std::floor(room / view.transform().m11());
     layout_.fill_width(width);
     return setSceneRect(layout_.bounds() | QRectF(0, 0, width, 1));
   }

@@ -9,6 +9,7 @@
 #include "assist/code_for_question.h"
 #include "assist/question_dialogs.h"
 #include "base/background.h"
+#include "base/python_text.h"
 #include "base/text_files.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -57,7 +58,7 @@ void AiArea::begin() {
 
 void AiArea::connect_menu(const MainMenuBar& menu_bar) {
   connect(menu_bar.view_menu, &QMenu::aboutToShow, this,
-          [this, &menu_bar] { menu_bar.ai_area_action->setChecked(dock_in_sight()); });
+          [this, &menu_bar] { menu_bar.ai_area_action->setChecked(!panes_in_sight().isEmpty()); });
   connect(menu_bar.ai_area_action, &QAction::triggered, this, &AiArea::show_dock);
 }
 
@@ -81,7 +82,7 @@ void AiArea::make_dock() {
   file_dock_widget2_ = new QDockWidget(ui_text("AI Area", "AI区").in(language), &window_);
   file_dock_widget2_->setObjectName("AiArea");
   file_dock_widget2_->setWidget(content);
-  file_dock_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
+  file_canvas_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
   file_dock_widget2_->hide();
   window_.addDockWidget(Qt::RightDockWidgetArea, file_dock_widget2_);
 }
@@ -123,17 +124,19 @@ void AiArea::show_dock(bool shows) {
   if (file_dock_widget2_->isHidden()) {
     const int code_width = window_.findChild<CanvasMdiArea*>()->width();
     keep_width_for_code(window_, code_width, least_area_width);
+    const int old_width = file_dock_widget2_->width();
+    const int width = old_width > least_area_width ? old_width : first_area_width;
+    const int most = std::max(code_width - code_beside_area, least_area_width);
     file_dock_widget2_->show();
-    const bool has_room = code_width - first_area_width >= code_beside_area;
-    window_.resizeDocks({file_dock_widget2_}, {has_room ? first_area_width : least_area_width},
-                        Qt::Horizontal);
+    window_.resizeDocks({file_dock_widget2_}, {std::min(width, most)}, Qt::Horizontal);
   }
   file_dock_widget2_->raise();
 }
 
-QDockWidget* AiArea::dock_in_sight() const {
+QList<QWidget*> AiArea::panes_in_sight() const {
   const bool is_in_sight = file_dock_widget2_ && !file_dock_widget2_->visibleRegion().isEmpty();
-  return is_in_sight ? file_dock_widget2_ : nullptr;
+  if (!is_in_sight) return {};
+  return {file_canvas_widget2_, file_dock_widget2_->findChild<AiAreaBottomBar*>()};
 }
 
 CanvasScene& AiArea::scene() {
@@ -223,16 +226,17 @@ void AiArea::show_place_in_history() {
 }
 
 void AiArea::save_all_ai_lines() {
-  const QString text = get_question_with_code(scene());
-  if (text.isEmpty())
+  const QString text = ai_area_text(scene());
+  if (is_blank(text))
     return messenger_.show_message(file_canvas_widget2_->canvas_view(),
                                    ui_text("There is nothing to save.", "没有可保存的内容。"));
   const QString folder = host_.state.folder_path + "/ask_ai_history";
-  const auto save = [text, folder](const QString& name) {
+  // Without a name the file would be hidden, and with another ending nobody could open it.
+  const auto save = [text, folder](QString name) {
+    if (name.endsWith(".txt")) name.chop(4);
+    if (!is_blank(name)) name += ".txt";
     QDir().mkpath(folder);
-    // The project's tree would not show it without the ending, which alone is no name.
-    const QString stem = name.endsWith(".txt") ? name.chopped(4) : name;
-    return save_text_to_numbered_file(text, folder, {}, stem.isEmpty() ? stem : stem + ".txt");
+    return save_text_to_numbered_file(text, folder, {}, strip(name));
   };
   const auto tell = [this](const Result<>& saved) {
     if (!saved) return messenger_.show_tips(saved.error());

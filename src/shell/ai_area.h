@@ -36,8 +36,8 @@ class AiArea : public QObject {
   void add_lines_for_ai_scene(const QString& text);
   // In place of what is there.
   void show_text(const QString& text);
-  // None while it is not in sight.
-  QDockWidget* dock_in_sight() const;
+  // Its text and its buttons: a Tab in the text belongs to that. None while it is not in sight.
+  QList<QWidget*> panes_in_sight() const;
 
  signals:
   void file_saved();  // in the project's folder

@@ -223,7 +223,7 @@ void MainWindow::go_to_next_pane() {
   QWidget* folders = project_pane_.file_canvas_view;
   QList<QWidget*> panes{folders};
   if (canvas) panes += canvas;
-  if (QDockWidget* dock = ai_area_.dock_in_sight()) panes += dock;
+  panes += ai_area_.panes_in_sight();
   for (QDockWidget* dock : bottom_docks_.docks_in_sight()) panes += dock;
   const QWidget* focus = QApplication::focusWidget();
   const auto current = std::ranges::find_if(

@@ -171,42 +171,54 @@ class AiAreaTest : public QObject {
     window.open("boats.py");
     window.type({}, 3);
     window.show_area();
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClicks(QApplication::focusWidget(), "See:");
     auto* bar = window.window->findChild<AiAreaBottomBar*>();
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Structure, {});
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Explain\nthis");
-    const QString question = "class Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
+    const QString question =
+        "See:\nclass Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
     QCOMPARE(window.text(), question);
-    window.press("Ask Ai");
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     QTRY_VERIFY(window.dialog());
     QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question);
   }
 
-  void saves_the_text_and_opens_it_again_data() {
-    QTest::addColumn<QString>("typed");
-    QTest::addColumn<QString>("file");
-    QTest::newRow("a name") << "talk.txt"
-                            << "ask_ai_history/talk.txt";
-    QTest::newRow("without the ending") << "talk"
-                                        << "ask_ai_history/talk.txt";
-    QTest::newRow("the ending alone") << ".txt"
-                                      << "ask_ai_history/ Why.txt";
-  }
-
   void saves_the_text_and_opens_it_again() {
-    QFETCH(const QString, typed);
-    QFETCH(const QString, file);
     const PlayedProvider provider;
     AskingWindow window(provider);
     window.show_area();
-    add_lines_for_ai_scene(window.area(), "Why?\n\nAi answer:\n  Yes.");
-    window.press("Save");
-    auto* dialog = window.window->findChild<QInputDialog*>();
-    dialog->setTextValue(typed);
-    dialog->accept();
-    QTRY_VERIFY(QFileInfo::exists(window.path(file)));
+    const QString talk = "Why?\n\nAi answer:\n  Yes.";
+    add_lines_for_ai_scene(window.area(), talk);
+    for (const QString name : {"talk", ".txt", "talk.txt"}) {
+      window.press("Save");
+      auto* dialog = window.window->findChild<QInputDialog*>();
+      dialog->setTextValue(name);
+      dialog->accept();
+      QTRY_VERIFY(!window.window->findChild<QInputDialog*>());
+    }
+    const QDir folder(window.path("ask_ai_history"));
+    QTRY_COMPARE(folder.entryList(QDir::Files | QDir::Hidden),
+                 QStringList({" Why.txt", "talk.txt", "talk.txt_1.txt"}));
     window.press("Clear");
-    QVERIFY(window.drop(file));
-    QTRY_COMPARE(window.text(), "Why?\nAi answer:\n  Yes.");
+    QVERIFY(window.drop("ask_ai_history/talk.txt"));
+    QTRY_COMPARE(window.text(), talk);
+  }
+
+  void stays_as_wide_as_the_user_has_made_it() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.window->resize(1600, 800);
+    QCoreApplication::processEvents();
+    window.show_area();
+    auto* dock = window.window->findChild<QDockWidget*>("AiArea");
+    QTRY_COMPARE(dock->width(), 520);
+    window.window->resizeDocks({dock}, {700}, Qt::Horizontal);
+    QTRY_COMPARE(dock->width(), 700);
+    dock->close();
+    window.show_area();
+    QTRY_COMPARE(dock->width(), 700);
   }
 
   void closes_at_once_during_a_question() {

@@ -46,6 +46,13 @@ bool can_break(QStringView text, qsizetype at) {
          !text.sliced(at).startsWith(u"```");  // that would be a fence
 }
 
+// The toolkit wouldn't break a row of numbers anywhere.
+QString with_letters_for_digits(QString text) {
+  std::ranges::replace_if(
+      text, [](QChar c) { return c.isDigit(); }, u'a');
+  return text;
+}
+
 // Where the text of a list entry begins, or of any other line.
 qsizetype text_start(const QString& line) {
   static const QRegularExpression mark("^\\s*(?:(?:[-*+\u2022]|\\d{1,3}[.)])\\s+)?");
@@ -64,7 +71,7 @@ QString break_line(const QString& line, int columns) {
     if (line_start > 0) broken += '\n' + QString(indent, ' ');
     broken += QStringView(line).sliced(line_start, end - line_start);
   };
-  QTextBoundaryFinder places(QTextBoundaryFinder::Line, line);
+  QTextBoundaryFinder places(QTextBoundaryFinder::Line, with_letters_for_digits(line));
   places.setPosition(start);
   for (qsizetype next = places.toNextBoundary(); next >= 0; next = places.toNextBoundary()) {
     if (next < line.size() && !can_break(line, next)) continue;

@@ -62,6 +62,8 @@ class ConversationTest : public QObject {
     };
     QTest::newRow("at blanks") << "one two  three four"
                                << "one two\nthree four";
+    QTest::newRow("numbers") << "2, 3, 5, 7, 1.5 -2 10%"
+                             << "2, 3, 5,\n7, 1.5 -2\n10%";
     QTest::newRow("line ends stay") << "one\n\ntwo three four\n"
                                     << "one\n\ntwo three\nfour\n";
     QTest::newRow("a list") << "- one two three\n  12. four five six"

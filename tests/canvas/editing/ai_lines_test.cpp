@@ -72,6 +72,7 @@ class AiLinesTest : public QObject {
 
   void nothing_moves_without_need() {
     TestArea area;
+    area.widget.setStyleSheet("QScrollBar:vertical { width: 10px; }");  // less than usual
     const QScrollBar& down = *area.view.verticalScrollBar();
     const QScrollBar& across = *area.view.horizontalScrollBar();
     const auto ways = [&] {
