@@ -3,12 +3,20 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/py_output.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/items/line_places.h"
 
 namespace {
 
+// The keyboard can be elsewhere by now, such as in the question.
+LinePtr edited_line(const CanvasScene& scene) {
+  const LinePtr line = present_line(scene.posline ? scene.posline : scene.edit().posline_store);
+  return can_be_edited(line) ? line_in_file(line) : nullptr;
+}
+
 // On a header the function that begins with it.
 HousePtr edited_house(const CanvasScene& scene) {
-  const LinePtr line = scene.posline_in_file();
+  const LinePtr line = edited_line(scene);
   if (!line) return nullptr;
   const HousePtr begun = line->house();
   return begun ? begun : get_uphouse(*line);
@@ -25,7 +33,7 @@ QString code_of(const House& house) {
 }  // namespace
 
 QString edited_code_line(const CanvasScene& scene) {
-  const LinePtr line = scene.posline_in_file();
+  const LinePtr line = edited_line(scene);
   return line ? line->text_find().toString() : QString();
 }
 

@@ -165,10 +165,13 @@ class AiAreaTest : public QObject {
     window.open("boats.py");
     window.type({}, 3);
     window.show_area();
+    window.area().first_canvas_view()->setFocus();
+    QTest::keyClicks(window.window->focusWidget(), "Look:");
     auto* bar = window.window->findChild<AiAreaBottomBar*>();
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Structure, {});
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Explain\nthis");
-    const QString question = "class Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
+    const QString question =
+        "Look:\nclass Boat:\n    def sail(self):\n        return 1\nExplain\nthis";
     QCOMPARE(window.text(), question);
     window.press("Ask Ai");
     QTRY_VERIFY(window.dialog());
