@@ -8,10 +8,9 @@
 
 namespace {
 
-// Also after the keyboard has gone elsewhere, such as to the question.
+// The keyboard can be elsewhere by now, such as in the question.
 LinePtr edited_line(const CanvasScene& scene) {
-  if (scene.posline) return scene.posline_in_file();
-  const LinePtr line = present_line(scene.edit().posline_store);
+  const LinePtr line = present_line(scene.posline ? scene.posline : scene.edit().posline_store);
   return can_be_edited(line) ? line_in_file(line) : nullptr;
 }
 
