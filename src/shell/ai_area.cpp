@@ -263,7 +263,10 @@ void AiArea::write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt
                                                   : edited_code_structure(*code);
   if (!text.isEmpty()) return add_lines_for_ai_scene(text);
   messenger_.show_message(
-      ui_text("Click into the code that you mean first.", "请先点击要添加的代码。"));
+      file_canvas_widget2_->canvas_view(),
+      entry == Entry::Structure
+          ? ui_text("Click into a function or class first.", "请先点击某个函数或类。")
+          : ui_text("Click into the code that you mean first.", "请先点击要添加的代码。"));
 }
 
 void AiArea::add_new_prompt() {
