@@ -87,18 +87,24 @@ void AiAreaBottomBar::fill(QMenu& prompt_menu) {
     return prompt_menu.addAction(QString(text).replace('&', "&&"), this,
                                  [=, this] { emit prompt_chosen(entry, prompt); });
   };
+  const std::pair<QString, Entry> fixed_entries[] = {
+      {ui_text("Add", "添加提示词").in(language_), Entry::Add},
+      {ui_text("@Add the current edited code line", "@添加当前编辑的代码行").in(language_),
+       Entry::Line},
+      {ui_text("@Add the current edited code function", "@添加当前编辑的函数").in(language_),
+       Entry::Function},
+      {ui_text("@Add structure which the current function in", "@添加当前函数所在的结构")
+           .in(language_),
+       Entry::Structure}};
   for (const QString& prompt : prompts_.prompts()) {
     const QString text = menu_text(prompt);
-    QAction* action = add(text, Entry::Prompt, prompt);
+    // Whoever wants one of those at the top keeps its text as a prompt.
+    const auto fixed = std::ranges::find(fixed_entries, prompt, &std::pair<QString, Entry>::first);
+    const bool is_fixed = fixed != std::end(fixed_entries);
+    QAction* action = add(text, is_fixed ? fixed->second : Entry::Prompt, prompt);
     if (text == prompt) continue;
     const QString beginning = prompt.left(1500).section('\n', 0, 24);
     action->setToolTip(Qt::convertFromPlainText(beginning, Qt::WhiteSpaceNormal));
   }
-  const std::pair<UiText, Entry> fixed_entries[] = {
-      {ui_text("Add", "添加提示词"), Entry::Add},
-      {ui_text("@Add the current edited code line", "@添加当前编辑的代码行"), Entry::Line},
-      {ui_text("@Add the current edited code function", "@添加当前编辑的函数"), Entry::Function},
-      {ui_text("@Add structure which the current function in", "@添加当前函数所在的结构"),
-       Entry::Structure}};
-  for (const auto& [text, entry] : fixed_entries) add(text.in(language_), entry);
+  for (const auto& [text, entry] : fixed_entries) add(text, entry);
 }

@@ -46,20 +46,25 @@ class AiAreaBarsTest : public QObject {
     test.prompts.read_prompts_file(test.folder.path());
     test.prompts.add_prompt("R&D");
     test.prompts.add_prompt(long_prompt);
+    test.prompts.add_prompt("@Add the current edited code line");
     QList<std::pair<Entry, QString>> chosen;
     connect(&test.bar, &AiAreaBottomBar::prompt_chosen, this,
             [&](Entry entry, const QString& prompt) { chosen.emplaceBack(entry, prompt); });
     QMenu* menu = test.bar.prompt_button->menu();
-    for (int number = 0; number < 6; ++number) {
+    for (int number = 0; number < 7; ++number) {
       menu->popup({});
-      QCOMPARE(menu->actions().size(), 6);
+      QCOMPARE(menu->actions().size(), 7);
       QTest::mouseClick(menu, Qt::LeftButton, {},
                         menu->actionGeometry(menu->actions()[number]).center());
     }
     const QList<std::pair<Entry, QString>> expected = {
-        {Entry::Prompt, "R&D"}, {Entry::Prompt, long_prompt.trimmed()},
-        {Entry::Add, ""},       {Entry::Line, ""},
-        {Entry::Function, ""},  {Entry::Structure, ""}};
+        {Entry::Prompt, "R&D"},
+        {Entry::Prompt, long_prompt.trimmed()},
+        {Entry::Line, "@Add the current edited code line"},
+        {Entry::Add, ""},
+        {Entry::Line, ""},
+        {Entry::Function, ""},
+        {Entry::Structure, ""}};
     QCOMPARE(chosen, expected);
     QCOMPARE(menu->actions()[0]->text(), "R&&D");
     const QAction& shortened = *menu->actions()[1];
