@@ -20,10 +20,6 @@ constexpr qint64 large_file = 10 * megabyte;
 
 // Without what tells editors how the file was written.
 Result<QString> text_of_file(const QString& path) {
-  if (QFileInfo(path).size() > large_file)
-    return Error{ui_text("%1 is too long for the AI area, which takes text files of up to 10 MB.",
-                         "%1 太大，AI区只接受不超过 10 MB 的文本文件。")
-                     .arg(path)};
   const Result<QString> text = PyFileStore(path, {}).read();
   if (!text) return text;
   return with_line_feeds(text->sliced(text->startsWith(QChar::ByteOrderMark)));
@@ -55,15 +51,22 @@ void ProjectFiles::open_file() {
 }
 
 void ProjectFiles::open_file(const QString& path) {
-  path.endsWith(".txt") ? read_text_file(path) : open_py_file(path);
+  path.endsWith(".txt") ? read_text_file(path, false) : open_py_file(path);
 }
 
-void ProjectFiles::read_text_file(const QString& path) {
-  in_background(
-      this, [path] { return text_of_file(path); },
-      [this](const Result<QString>& text) {
-        text ? emit text_file_read(*text) : host_.message_box(text.error());
+void ProjectFiles::read_text_file(const QString& path, bool is_large_too) {
+  const auto work = [path, is_large_too]() -> File {
+    const qint64 size = QFileInfo(path).size();
+    if (size > large_file && !is_large_too) return {size};
+    return {size, text_of_file(path)};
+  };
+  in_background(this, work, [this, path](const File& file) {
+    if (!file.text)
+      return ask_about_size(path, file.size, [this, path](bool opens) {
+        if (opens) read_text_file(path, true);
       });
+    *file.text ? emit text_file_read(**file.text) : host_.message_box(file.text->error());
+  });
 }
 
 void ProjectFiles::open_py_file(const QString& path, const Opened& then) {
@@ -101,7 +104,13 @@ void ProjectFiles::read(const QString& path, bool is_large_too) {
 
 void ProjectFiles::take(const QString& path, const File& file) {
   if (!opening_.contains(path)) return;  // it has moved meanwhile
-  if (!file.text) return ask_about_size(path, file.size);
+  if (!file.text)
+    return ask_about_size(path, file.size, [this, path](bool opens) {
+      if (opens)
+        read(path, true);
+      else
+        opening_.remove(path);
+    });
   const QList<Opened> waiting = opening_.take(path);
   if (!*file.text) return host_.message_box(file.text->error());
   CanvasWidget* canvas = open_py_file_hideen(path, file);
@@ -129,14 +138,10 @@ void ProjectFiles::follow_files(const QString& old_path, const QString& new_path
   }
 }
 
-void ProjectFiles::ask_about_size(const QString& path, qint64 size) {
+void ProjectFiles::ask_about_size(const QString& path, qint64 size,
+                                  const std::function<void(bool opens)>& answer) {
   host_.ask(ui_text("%1 has %2 MB. Opening it can take minutes and much memory. Open it?",
                     "%1 有 %2 MB。打开它可能需要几分钟和大量内存。要打开吗？")
                 .arg(path, QString::number(size / megabyte)),
-            ui_text("Open", "打开"), ui_text("Cancel", "取消"), [this, path](bool opens) {
-              if (opens)
-                read(path, true);
-              else
-                opening_.remove(path);
-            });
+            ui_text("Open", "打开"), ui_text("Cancel", "取消"), answer);
 }

@@ -37,11 +37,12 @@ class ProjectFiles : public QObject {
  private:
   struct File;
   void open(const QString& path, const Opened& then);
-  void read_text_file(const QString& path);
+  void read_text_file(const QString& path, bool is_large_too);
   void read(const QString& path, bool is_large_too);
   void take(const QString& path, const File& file);
   CanvasWidget* open_py_file_hideen(const QString& path, const File& file);
-  void ask_about_size(const QString& path, qint64 size);
+  void ask_about_size(const QString& path, qint64 size,
+                      const std::function<void(bool opens)>& answer);
   void follow_files(const QString& old_path, const QString& new_path);
 
   CanvasHost& host_;

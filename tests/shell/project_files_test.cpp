@@ -1,5 +1,6 @@
 #include "shell/project_files.h"
 
+#include <QAbstractButton>
 #include <QMessageBox>
 
 #include "base/files.h"
@@ -21,7 +22,7 @@ class ProjectFilesTest : public QObject {
                  {"\xef\xbb\xbfwhy\r\nso\r\n", "why\nso\n"},
                  {"", ""},
                  {"caf\xe9", {}, "is no UTF-8 text"},
-                 {QByteArray(10'000'001, 'a'), {}, "too long for the AI area"}};
+                 {QByteArray(10'000'001, 'a'), QString(10'000'001, 'a'), "Open it?"}};
     for (const auto& [content, text, complaint] : cases) {
       const QTemporaryDir folder;
       const QString path = folder.filePath("notes.txt");
@@ -37,10 +38,13 @@ class ProjectFilesTest : public QObject {
       const auto box = [&window] { return window.findChild<QMessageBox*>(); };
       QTRY_VERIFY(!read.isEmpty() || box());
       QCOMPARE(read.isEmpty(), !complaint.isEmpty());
-      if (read.isEmpty())
+      if (read.isEmpty()) {
         QVERIFY(box()->text().contains(complaint));
-      else
-        QCOMPARE(read[0][0].toString(), text);
+        box()->buttons().first()->click();
+      }
+      if (text.isNull()) continue;
+      QTRY_COMPARE(read.size(), 1);
+      QCOMPARE(read[0][0].toString(), text);
     }
   }
 };
