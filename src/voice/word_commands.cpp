@@ -69,13 +69,24 @@ bool is_marked(Voice voice) {
   return voice.text_scene() && !voice.text_scene()->highlighted_text().all_ranges().isEmpty();
 }
 
-// What is marked or chosen, else the current line.
+// The current one. In the AI area, where questions are dictated, else the last that is written.
+LinePtr line_to_delete(const CanvasScene& scene) {
+  const LinePtr line = present_line(scene.posline);
+  if (can_be_edited(line)) return line;
+  if (scene.kind() != CanvasKind::AiArea) return nullptr;
+  const QList<LinePtr> lines = scene.document().item_line_list_as_codelineno();
+  const auto last = std::find_if(lines.rbegin(), lines.rend(),
+                                 [](const LinePtr& each) { return !is_blank(each->source()); });
+  return last == lines.rend() ? nullptr : *last;
+}
+
+// What is marked or chosen, else a line.
 bool chuli_shanchu_command_huabu(Voice voice) {
   CanvasScene* scene = voice.text_scene();
   if (!scene) return false;
   QList<LinePtr>& selected = scene->selection().selected_item_lines;
-  if (!is_marked(voice) && selected.isEmpty() && can_be_edited(present_line(scene->posline)))
-    selected = {present_line(scene->posline)};
+  const LinePtr line = line_to_delete(*scene);
+  if (!is_marked(voice) && selected.isEmpty() && line) selected = {line};
   return changes_text(voice, &LineClipboard::delete_act);
 }
 

@@ -102,6 +102,17 @@ class VoiceSessionTest : public QObject {
     }
   }
 
+  void delete_takes_back_the_last_line_of_the_ai_area() {
+    Conversation canvas("a|");
+    CanvasWidget area(canvas.host(), CanvasKind::AiArea);
+    canvas.widget.layout()->addWidget(&area);
+    area.canvas_scene()->create_canvas_scene_content_from_py("why\nso\n\n");
+    area.canvas_view()->setFocus();
+    canvas.session.take("删除");
+    QCOMPARE(area.canvas_scene()->document().text(), "why\n\n");
+    QCOMPARE(canvas.text(), "a\n");
+  }
+
   void backspace_in_the_field_takes_a_step_of_indentation() {
     Conversation canvas("|");
     canvas.window.field.setPlainText("if a:\n        ");
