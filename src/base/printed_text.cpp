@@ -10,7 +10,7 @@ constexpr qsizetype beginning_size = 50'000;
 int cut_character_size(const QByteArray& bytes) {
   for (int size = 1; size <= std::min(3, int(bytes.size())); ++size) {
     const auto byte = uchar(bytes[bytes.size() - size]);
-    if (byte < 0x80) return 0;
+    if (byte < 0x80 || byte > 0xf4) return 0;  // no character begins with the latter
     if (byte < 0xc0) continue;
     const int whole_size = byte < 0xe0 ? 2 : byte < 0xf0 ? 3 : 4;
     return size < whole_size ? size : 0;
