@@ -12,6 +12,7 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_navigation.h"
@@ -203,7 +204,11 @@ void SceneView::focusInEvent(QFocusEvent* event) {
   // First, since the scene may show the text cursor now.
   if (CanvasScene* scene = canvas_scene()) scene->canvas_view = this;
   QGraphicsView::focusInEvent(event);
-  if (CanvasScene* scene = canvas_scene()) scene->update_view_blank_when_move();
+  CanvasScene* scene = canvas_scene();
+  if (!scene) return;
+  scene->update_view_blank_when_move();
+  // Else an input method would miss the first letter.
+  if (scene->edit().is_empty_area()) scene->placer().enter_text();
 }
 
 void SceneView::focusOutEvent(QFocusEvent* event) {

@@ -16,6 +16,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
 #include "canvas/editing/ai_lines.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/widgets/note_bar.h"
 #include "shell/canvas_sub_window.h"
@@ -107,7 +108,10 @@ void AiArea::connect_bars(AiAreaBottomBar& bottom_bar) {
   on_click(top_bar_->left_button, [this] { go_through_history(&AiAreaHistory::older_than); });
   on_click(top_bar_->right_button, [this] { go_through_history(&AiAreaHistory::newer_than); });
   on_click(top_bar_->save_button, [this] { save_all_ai_lines(); });
-  on_click(top_bar_->clear_button, [this] { show_text({}); });
+  on_click(top_bar_->clear_button, [this] {
+    show_text({});
+    if (scene().hasFocus()) scene().placer().enter_text();  // for the next question
+  });
   on_click(bottom_bar.ask_button, [this] { ask_ai_from_text(); });
   connect(&bottom_bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
   // A text that somebody writes is newer than all in the history.

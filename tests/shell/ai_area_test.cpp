@@ -172,7 +172,12 @@ class AiAreaTest : public QObject {
     window.type({}, 3);
     window.show_area();
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
-    QTest::keyClicks(QApplication::focusWidget(), "See:");
+    for (const QString text : {"Why?", "See:"}) {
+      window.press("Clear");
+      QVERIFY(QApplication::focusWidget()->testAttribute(Qt::WA_InputMethodEnabled));
+      QTest::keyClicks(QApplication::focusWidget(), text);
+      QCOMPARE(window.text(), text);
+    }
     auto* bar = window.window->findChild<AiAreaBottomBar*>();
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Structure, {});
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Explain\nthis");

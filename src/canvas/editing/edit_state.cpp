@@ -321,11 +321,14 @@ bool EditState::event(QEvent* event) {
   return true;
 }
 
+// A question can begin without a click. Below an answer that has just come nobody wants to write.
+bool EditState::is_empty_area() const {
+  return scene_.kind() == CanvasKind::AiArea &&
+         scene_.document().item_line_list_as_codelineno().size() <= 1;
+}
+
 void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& toolkit) {
-  // A question can begin without a click. Below an answer that has just come nobody wants to write.
-  const bool is_empty_area = scene_.kind() == CanvasKind::AiArea &&
-                             scene_.document().item_line_list_as_codelineno().size() <= 1;
-  if (is_empty_area && types_text(*event)) scene_.placer().enter_text();
+  if (is_empty_area() && types_text(*event)) scene_.placer().enter_text();
   const std::optional<Cursor> cursor = text_cursor();
   const HousePtr house = cursor ? get_uphouse(*cursor->line) : nullptr;
   if (is_command(event)) {

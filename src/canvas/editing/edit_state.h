@@ -74,6 +74,8 @@ class EditState {
   // and comments. White space becomes blanks; the rest becomes "?", and the user is told.
   void sanitize_text();
 
+  bool is_empty_area() const;  // for questions to an AI
+
  private:
   using LineBreak = Cursor (LineBreaks::*)(const Cursor& place);
 

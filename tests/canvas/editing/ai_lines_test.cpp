@@ -99,6 +99,7 @@ class AiLinesTest : public QObject {
 
   void a_line_looks_the_same_whether_it_was_in_edit_or_not() {
     TestArea area;
+    clear_all_ai_lines(area.scene);
     add_lines_for_ai_scene(area.scene, talk);
     const QImage painted = area.picture();
     for (int number = 1; number <= 12; ++number) {
