@@ -50,7 +50,7 @@ def answer(request):
     if does == "leaves when asked":
         sys.exit(1)
     while does == "writes lines for ever":
-        write(b'SM-MESSAGE {"kind":"status"}\n' * 100)
+        write(b'SM-MESSAGE {"kind":"status","text":"%s"}\n' % (b"x" * 10_000) * 10)
     while does == "writes one line for ever":
         write(b"SM-MESSAGE " * 100)
     while does == "answers for ever":

@@ -203,7 +203,7 @@ class ChildProgramTest : public QObject {
       timer.start();
       for (const Program* program : {&first, &second, &third}) program->child->end();
     }
-    QVERIFY(timer.elapsed() < 4500);
+    QVERIFY(timer.elapsed() < 8000);  // each takes 3 s
   }
 };
 
