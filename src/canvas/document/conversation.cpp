@@ -6,6 +6,7 @@
 #include "canvas/document/line_indentation.h"
 
 const QString answer_head = "Ai answer:";
+const QString question_head = "My question:";
 
 namespace {
 
@@ -107,6 +108,7 @@ TalkLine talk_line_of(QStringView line, TalkLine above) {
   const QStringView text = line.trimmed();
   if (above == TalkLine::None || above == TalkLine::Question)
     return text == answer_head ? TalkLine::AnswerHead : TalkLine::Question;
+  if (text == question_head) return TalkLine::Question;  // also when the answer has broken off
   const bool begins_fence = text.startsWith(u"```");
   const QStringView rest = without_backticks(text);
   if (above == TalkLine::Fence || above == TalkLine::Code)

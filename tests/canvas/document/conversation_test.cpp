@@ -27,6 +27,9 @@ class ConversationTest : public QObject {
         {"Ai answer:", Answer},
         {"```", Fence},
         {"it breaks off", Code},
+        {"My question:", Question},
+        {"And then?", Question},
+        {"Ai answer:", AnswerHead},
     };
     QString text;
     for (const auto& [line, talk_line] : lines) text += QString(line) + '\n';
