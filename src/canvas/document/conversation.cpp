@@ -12,8 +12,8 @@ namespace {
 
 constexpr int tab_columns = 8;
 
-QStringView without_backticks(QStringView text) {
-  while (text.startsWith(u'`')) text = text.sliced(1);
+QStringView without_leading(QChar sign, QStringView text) {
+  while (text.startsWith(sign)) text = text.sliced(1);
   return text;
 }
 
@@ -91,15 +91,10 @@ QString break_line(const QString& line, int columns) {
   return broken;
 }
 
-bool is_prose(QStringView line) {
-  const QStringView text = line.trimmed();
-  return !text.startsWith(u'|') && !text.startsWith(u'#');
-}
-
 }  // namespace
 
 QStringView fence_language(QStringView line) {
-  const QStringView named = without_backticks(line.trimmed()).trimmed();
+  const QStringView named = without_leading(u'`', line.trimmed()).trimmed();
   const auto is_blank = [](QChar c) { return c.isSpace(); };
   return named.first(std::find_if(named.begin(), named.end(), is_blank) - named.begin());
 }
@@ -110,11 +105,13 @@ TalkLine talk_line_of(QStringView line, TalkLine above) {
     return text == answer_head ? TalkLine::AnswerHead : TalkLine::Question;
   if (text == question_head) return TalkLine::Question;  // also when the answer has broken off
   const bool begins_fence = text.startsWith(u"```");
-  const QStringView rest = without_backticks(text);
+  const QStringView rest = without_leading(u'`', text);
   if (above == TalkLine::Fence || above == TalkLine::Code)
     return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::Code;
   if (above == TalkLine::OtherFence || above == TalkLine::OtherCode)
     return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::OtherCode;
+  const bool is_heading = text.startsWith(u'#') && without_leading(u'#', text).startsWith(u' ');
+  if (is_heading) return TalkLine::Heading;
   if (!begins_fence || rest.contains(u'`')) return TalkLine::Answer;
   const QStringView language = fence_language(text);
   const bool is_python = language.isEmpty() || language.startsWith(u"py", Qt::CaseInsensitive);
@@ -127,12 +124,14 @@ QString break_prose(const QString& answer, int columns) {
   bool is_in_list = false;
   for (QString& line : lines) {
     talk_line = talk_line_of(line, talk_line);
-    if (talk_line != TalkLine::Answer || line.trimmed().isEmpty()) continue;
+    const bool is_heading = talk_line == TalkLine::Heading;
+    if ((talk_line != TalkLine::Answer && !is_heading) || line.trimmed().isEmpty()) continue;
     const int indent = indent_width(line);
     const bool is_entry = text_start(line) > indentation_length(line);
     is_in_list = is_entry || (is_in_list && indent > 0);
     const bool is_code = indent >= 4 && !is_in_list;
-    if (!is_code && is_prose(line)) line = break_line(line, columns);
+    const bool is_table = line.trimmed().startsWith('|');
+    if (!is_code && !is_table && !is_heading) line = break_line(line, columns);
   }
   return lines.join('\n');
 }

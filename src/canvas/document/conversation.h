@@ -10,8 +10,9 @@ enum class TalkLine : quint8 {
   Question,
   AnswerHead,
   Answer,
-  Fence,  // above code
-  Code,   // of an answer, in Python
+  Heading,  // of an answer
+  Fence,    // above code
+  Code,     // of an answer, in Python
   OtherFence,
   OtherCode,
   FenceEnd,

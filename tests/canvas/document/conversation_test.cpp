@@ -15,6 +15,8 @@ class ConversationTest : public QObject {
         {"```", Question},
         {"", Question},
         {"Ai answer:", AnswerHead},
+        {"## A heading", Heading},
+        {"#1 is none", Answer},
         {"Like this (or so:", Answer},
         {"```py", Fence},
         {"def g(a,", Code},
@@ -37,7 +39,7 @@ class ConversationTest : public QObject {
     for (int i = 0; i < lines.size(); ++i) {
       const CodeLine& line = *document.item_line_list_as_codelineno()[i];
       QVERIFY2(line.talk_line() == lines[i].second, lines[i].first);
-      QCOMPARE(line.lexer_state().is_open(), i == 7);
+      QCOMPARE(line.lexer_state().is_open(), i == 9);
       QVERIFY(!line.house());
     }
     QCOMPARE(fence_language(u"  ``` Shell x"), u"Shell");
