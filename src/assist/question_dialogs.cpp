@@ -4,6 +4,7 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
 #include <QShortcut>
@@ -18,10 +19,11 @@ class QuestionDialog : public QDialog {
  public:
   QuestionDialog(const UiText& title, const UiText& labeltext, Language language, QWidget* parent);
 
-  // With a text that the user can replace by typing, or keep with an arrow key.
-  const QTextEdit* add_text_box(const UiText& label, const QString& text,
-                                const UiText& placeholder);
+  // With a text that the user goes on with.
+  QTextEdit* add_text_box(const UiText& label, const QString& text, const UiText& placeholder);
   void add_buttons(const UiText& accept_text, const UiText& cancel_text);
+  // Return in a text box whose events come here ends the dialog.
+  bool eventFilter(QObject* text_edit, QEvent* event) override;
 
  private:
   void fit_text_edit_height(QTextEdit& text_edit);
@@ -48,13 +50,13 @@ QuestionDialog::QuestionDialog(const UiText& title, const UiText& labeltext, Lan
   rows_->addRow(label);
 }
 
-const QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text,
-                                              const UiText& placeholder) {
+QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text,
+                                        const UiText& placeholder) {
   auto* text_edit = new QTextEdit;
   text_edit->setAcceptRichText(false);
   text_edit->setTabChangesFocus(true);
   text_edit->setPlainText(text);
-  text_edit->selectAll();
+  text_edit->moveCursor(QTextCursor::End);
   QSizePolicy policy(QSizePolicy::Expanding, QSizePolicy::Ignored);
   policy.setVerticalStretch(1);
   text_edit->setSizePolicy(policy);
@@ -86,6 +88,14 @@ void QuestionDialog::add_buttons(const UiText& accept_text, const UiText& cancel
   accept_button->setToolTip(QKeySequence(Qt::CTRL | Qt::Key_Return).toString());
 }
 
+bool QuestionDialog::eventFilter(QObject* text_edit, QEvent* event) {
+  if (event->type() != QEvent::KeyPress ||
+      !static_cast<QKeyEvent*>(event)->matches(QKeySequence::InsertParagraphSeparator))
+    return QDialog::eventFilter(text_edit, event);
+  accept();
+  return true;
+}
+
 // The window grows and shrinks with it; by how much the user has enlarged it stays.
 void QuestionDialog::fit_text_edit_height(QTextEdit& text_edit) {
   const QMargins margins = text_edit.contentsMargins();
@@ -102,8 +112,9 @@ void QuestionDialog::fit_text_edit_height(QTextEdit& text_edit) {
 QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields& fields,
                        const GivenText& answer) {
   auto* dialog = new QuestionDialog(fields.title, fields.labeltext, language, parent);
-  const QTextEdit* question =
+  QTextEdit* question =
       dialog->add_text_box(fields.Question_label, fields.question, fields.placeholder);
+  if (!fields.has_lines) question->installEventFilter(dialog);
   dialog->add_buttons(fields.accept_text, fields.cancel_text);
   QObject::connect(dialog, &QDialog::finished, dialog, [question, answer](int result) {
     answer(result == QDialog::Accepted ? std::optional(question->toPlainText()) : std::nullopt);

@@ -150,7 +150,7 @@ CanvasScene& AiArea::scene() {
 
 void AiArea::add_lines_for_ai_scene(const QString& text) {
   show_dock(true);
-  ::add_lines_for_ai_scene(scene(), text);
+  ::add_lines_for_ai_scene(scene(), lead_to_question(scene()) + text);
 }
 
 void AiArea::show_text(const QString& text) {
@@ -174,7 +174,7 @@ void AiArea::ask_ai_from_text() {
                             "问题将直接发送给 AI，不附加任何其他分析和信息："),
        .question = get_question_with_code(scene())},
       [this](const std::optional<QString>& question) {
-        if (question) ask(*question);
+        if (question) ask(strip_right(*question));
       });
 }
 

@@ -32,9 +32,10 @@ void AiModelMenu::change_ai_model(const QString& model) {
   }
   key_dialog_ = ask_ai_dialog(&window_, settings_.language,
                               {.labeltext = label,
-                               .title = {},
+                               .title = ui_text("AI Model", "AI 模型"),
                                .Question_label = ui_text("API-Key", "API 密钥"),
-                               .placeholder = has_key ? QuestionFields().placeholder : UiText()},
+                               .placeholder = has_key ? QuestionFields().placeholder : UiText(),
+                               .has_lines = false},
                               [this, model](const std::optional<QString>& key) {
                                 if (key) models_.change_ai_model(model, *key);
                               });

@@ -55,19 +55,21 @@ class QuestionDialogsTest : public QObject {
     }
   }
 
-  void typing_replaces_the_proposed_question_and_an_arrow_keeps_it() {
+  void typing_goes_on_with_the_question() {
     const AskedUser user({.question = "first\nsecond"});
     QCOMPARE(QApplication::focusWidget(), user.box);
-    user.press(Qt::Key_Right);
     user.press(Qt::Key_Return);
     user.press('C');
+    user.press(Qt::Key_Tab);
+    QVERIFY(!user.box->hasFocus());
     QCOMPARE(user.box->toPlainText(), "first\nsecond\nc");
-    const AskedUser other({.question = "first\nsecond"});
-    other.press('C');
-    QCOMPARE(other.box->toPlainText(), "c");
-    other.press(Qt::Key_Tab);
-    QVERIFY(!other.box->hasFocus());
-    QCOMPARE(other.box->toPlainText(), "c");
+  }
+
+  void return_ends_a_text_of_one_line() {
+    const AskedUser user({.has_lines = false});
+    user.press('K');
+    user.press(Qt::Key_Return);
+    QCOMPARE(user.answers, {"k"});
   }
 
   void the_box_is_as_high_as_its_text() {

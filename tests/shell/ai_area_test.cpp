@@ -89,19 +89,21 @@ class AiAreaTest : public QObject {
     QVERIFY(provider.requests()[0].contains("key=K-123"));
     QVERIFY(window.is_enabled("Ask Ai"));
 
-    window.ask("Second?");  // in place of the text that is offered
-    QTRY_COMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+    window.ask("Second?");
+    const QString talk = "First?\n\nAi answer:\nOne.\n\nMy question:\nSecond?\n\nAi answer:\nTwo.";
+    QTRY_COMPARE(window.text(), talk);
+    QVERIFY(provider.requests()[1].contains(R"(One.\n\nMy question:\nSecond?)"));
     QVERIFY(window.is_enabled("Left") && !window.is_enabled("Right"));
     window.press("Left");
     QCOMPARE(window.text(), "First?\n\nAi answer:\nOne.");
     QVERIFY(window.is_enabled("Right"));
     window.press("Right");
-    QCOMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+    QCOMPARE(window.text(), talk);
 
     window.press("Clear");
     QCOMPARE(window.text(), "");
     window.press("Left");  // nothing is lost
-    QCOMPARE(window.text(), "Second?\n\nAi answer:\nTwo.");
+    QCOMPARE(window.text(), talk);
   }
 
   void keeps_the_question_when_there_is_no_answer() {
@@ -187,7 +189,7 @@ class AiAreaTest : public QObject {
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_F6);
     QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
     QTRY_VERIFY(window.dialog());
-    QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question);
+    QCOMPARE(window.dialog()->findChild<QTextEdit*>()->toPlainText(), question + '\n');
   }
 
   void saves_the_text_and_opens_it_again() {

@@ -6,13 +6,14 @@
 #include "canvas/document/line_indentation.h"
 
 const QString answer_head = "Ai answer:";
+const QString question_head = "My question:";
 
 namespace {
 
 constexpr int tab_columns = 8;
 
-QStringView without_backticks(QStringView text) {
-  while (text.startsWith(u'`')) text = text.sliced(1);
+QStringView without_leading(QChar sign, QStringView text) {
+  while (text.startsWith(sign)) text = text.sliced(1);
   return text;
 }
 
@@ -90,15 +91,33 @@ QString break_line(const QString& line, int columns) {
   return broken;
 }
 
-bool is_prose(QStringView line) {
-  const QStringView text = line.trimmed();
-  return !text.startsWith(u'|') && !text.startsWith(u'#');
+// Its cells stand below one another; one that is wider than the area doesn't push the others away.
+void align_table(const QList<QString*>& rows, int columns) {
+  QList<QStringList> table;
+  qsizetype cell_count = 0;
+  for (const QString* row : rows) {
+    table += row->split('|');
+    cell_count = std::max(cell_count, table.last().size());
+  }
+  for (qsizetype i = 0; i < cell_count; ++i) {
+    int width = 0;
+    for (const QStringList& cells : std::as_const(table))
+      width = std::max(width, columns_of(cells.value(i), 0));
+    for (QStringList& cells : table) {
+      if (i >= cells.size()) continue;
+      const bool is_rule = cells[i].contains("--");
+      const int missing = std::min(width, columns) - columns_of(cells[i], 0);
+      if (missing > 0)
+        cells[i].insert(is_rule ? 1 : cells[i].size(), QString(missing, is_rule ? '-' : ' '));
+    }
+  }
+  for (qsizetype i = 0; i < rows.size(); ++i) *rows[i] = table[i].join('|');
 }
 
 }  // namespace
 
 QStringView fence_language(QStringView line) {
-  const QStringView named = without_backticks(line.trimmed()).trimmed();
+  const QStringView named = without_leading(u'`', line.trimmed()).trimmed();
   const auto is_blank = [](QChar c) { return c.isSpace(); };
   return named.first(std::find_if(named.begin(), named.end(), is_blank) - named.begin());
 }
@@ -107,12 +126,15 @@ TalkLine talk_line_of(QStringView line, TalkLine above) {
   const QStringView text = line.trimmed();
   if (above == TalkLine::None || above == TalkLine::Question)
     return text == answer_head ? TalkLine::AnswerHead : TalkLine::Question;
+  if (text == question_head) return TalkLine::Question;  // also when the answer has broken off
   const bool begins_fence = text.startsWith(u"```");
-  const QStringView rest = without_backticks(text);
+  const QStringView rest = without_leading(u'`', text);
   if (above == TalkLine::Fence || above == TalkLine::Code)
     return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::Code;
   if (above == TalkLine::OtherFence || above == TalkLine::OtherCode)
     return begins_fence && rest.isEmpty() ? TalkLine::FenceEnd : TalkLine::OtherCode;
+  const bool is_heading = text.startsWith(u'#') && without_leading(u'#', text).startsWith(u' ');
+  if (is_heading) return TalkLine::Heading;
   if (!begins_fence || rest.contains(u'`')) return TalkLine::Answer;
   const QStringView language = fence_language(text);
   const bool is_python = language.isEmpty() || language.startsWith(u"py", Qt::CaseInsensitive);
@@ -123,14 +145,22 @@ QString break_prose(const QString& answer, int columns) {
   QStringList lines = answer.split('\n');
   TalkLine talk_line = TalkLine::AnswerHead;
   bool is_in_list = false;
+  QList<QString*> table;
   for (QString& line : lines) {
     talk_line = talk_line_of(line, talk_line);
-    if (talk_line != TalkLine::Answer || line.trimmed().isEmpty()) continue;
+    if (talk_line == TalkLine::Answer && line.trimmed().startsWith('|')) {
+      table += &line;
+      continue;
+    }
+    align_table(std::exchange(table, {}), columns);
+    const bool is_heading = talk_line == TalkLine::Heading;
+    if ((talk_line != TalkLine::Answer && !is_heading) || line.trimmed().isEmpty()) continue;
     const int indent = indent_width(line);
     const bool is_entry = text_start(line) > indentation_length(line);
     is_in_list = is_entry || (is_in_list && indent > 0);
     const bool is_code = indent >= 4 && !is_in_list;
-    if (!is_code && is_prose(line)) line = break_line(line, columns);
+    if (!is_code && !is_heading) line = break_line(line, columns);
   }
+  align_table(table, columns);
   return lines.join('\n');
 }

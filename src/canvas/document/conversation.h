@@ -3,21 +3,23 @@
 #include <QString>
 
 // How a talk with an AI reads: a question, the line "Ai answer:", and the answer with code between
-// fences. The text alone says what is what.
+// fences. The line "My question:" begins the next question. The text alone says what is what.
 
 enum class TalkLine : quint8 {
   None,  // Python, as in any other file
   Question,
   AnswerHead,
   Answer,
-  Fence,  // above code
-  Code,   // of an answer, in Python
+  Heading,  // of an answer
+  Fence,    // above code
+  Code,     // of an answer, in Python
   OtherFence,
   OtherCode,
   FenceEnd,
 };
 
-extern const QString answer_head;  // "Ai answer:"
+extern const QString answer_head;    // "Ai answer:"
+extern const QString question_head;  // "My question:"
 
 // What a line is, by the line above it: Question for the first one, when that is None.
 TalkLine talk_line_of(QStringView line, TalkLine above);

@@ -68,6 +68,7 @@ constexpr QRgb code_color(CodeKind kind) {
 constexpr QRgb talk_color(TalkLine talk_line) {
   switch (talk_line) {
     case TalkLine::Question:
+    case TalkLine::Heading:
       return strong_text_color;
     case TalkLine::Answer:
       return text_color;

@@ -5,19 +5,13 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/document/conversation.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/layout/box_search.h"
 
 namespace {
-
-QStringList lines_with_blanks(const CanvasScene& scene) {
-  QStringList lines;
-  for (const LinePtr& line : scene.document().item_line_list_as_codelineno())
-    lines += QString(line->indent(), ' ') + line->text_find().toString();
-  return lines;
-}
 
 // At the top when it is higher than the view.
 void show_from(CanvasScene& scene, const CodeLine& first) {
@@ -51,6 +45,8 @@ void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
     for (const QString& source : std::as_const(sources))
       lines += std::make_shared<CodeLine>(source);
     if (!first) first = lines.first();
+    for (const LinePtr& line : std::as_const(lines))
+      if (line->source() == question_head) first = line;
     const int count = int(document.item_line_list_as_codelineno().size());
     document.insert_lines({{count, lines}});
   });
@@ -62,16 +58,23 @@ void clear_all_ai_lines(CanvasScene& scene) {
   scene.create_empty_canvas_scene_content();
 }
 
-QString get_question_with_code(const CanvasScene& scene) {
-  QStringList lines = lines_with_blanks(scene);
-  lines.removeIf([](const QString& line) { return is_blank(line); });
-  return lines.join('\n');
-}
-
 QString ai_area_text(const CanvasScene& scene) {
-  const QStringList lines = lines_with_blanks(scene);
+  QStringList lines;
+  for (const LinePtr& line : scene.document().item_line_list_as_codelineno())
+    lines += QString(line->indent(), ' ') + line->text_find().toString();
   const bool ends_blank = lines.size() > 1 && lines.last().isEmpty();
   return lines.join('\n') + (ends_blank ? "\n" : "");
+}
+
+QString get_question_with_code(const CanvasScene& scene) {
+  const QString text = ai_area_text(scene);
+  return is_blank(text) ? QString() : text + '\n' + lead_to_question(scene);
+}
+
+QString lead_to_question(const CanvasScene& scene) {
+  const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
+  const bool is_in_question = lines.isEmpty() || lines.last()->talk_line() == TalkLine::Question;
+  return is_in_question ? QString() : '\n' + question_head + '\n';
 }
 
 int readable_columns(const CanvasScene& scene) {

@@ -54,15 +54,14 @@ bool has_question_from(const QList<LinePtr>& lines, int place) {
 
 void draw_question_bar(const CanvasScene& scene, QPainter& painter, const QList<CodeLine*>& lines) {
   const double width = 2 / std::min(1.0, painter.worldTransform().m11());
-  QRectF bar;
+  painter.setRenderHint(QPainter::Antialiasing, false);
   for (const CodeLine* line : lines) {
     if (line->talk_line() != TalkLine::Question) continue;
-    if (!has_question_from(scene.document().item_line_list_as_codelineno(), line->place())) break;
+    if (!has_question_from(scene.document().item_line_list_as_codelineno(), line->place()))
+      continue;
     const QRectF row = row_of(*line);
-    bar |= QRectF(talk_margin, row.top(), width, row.height());
+    painter.fillRect(QRectF(talk_margin, row.top(), width, row.height()), QColor(accent_color));
   }
-  painter.setRenderHint(QPainter::Antialiasing, false);
-  painter.fillRect(bar, QColor(accent_color));
   painter.setRenderHint(QPainter::Antialiasing);
 }
 

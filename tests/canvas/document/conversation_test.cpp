@@ -15,6 +15,8 @@ class ConversationTest : public QObject {
         {"```", Question},
         {"", Question},
         {"Ai answer:", AnswerHead},
+        {"## A heading", Heading},
+        {"#1 is none", Answer},
         {"Like this (or so:", Answer},
         {"```py", Fence},
         {"def g(a,", Code},
@@ -27,6 +29,9 @@ class ConversationTest : public QObject {
         {"Ai answer:", Answer},
         {"```", Fence},
         {"it breaks off", Code},
+        {"My question:", Question},
+        {"And then?", Question},
+        {"Ai answer:", AnswerHead},
     };
     QString text;
     for (const auto& [line, talk_line] : lines) text += QString(line) + '\n';
@@ -34,7 +39,7 @@ class ConversationTest : public QObject {
     for (int i = 0; i < lines.size(); ++i) {
       const CodeLine& line = *document.item_line_list_as_codelineno()[i];
       QVERIFY2(line.talk_line() == lines[i].second, lines[i].first);
-      QCOMPARE(line.lexer_state().is_open(), i == 7);
+      QCOMPARE(line.lexer_state().is_open(), i == 9);
       QVERIFY(!line.house());
     }
     QCOMPARE(fence_language(u"  ``` Shell x"), u"Shell");
@@ -81,6 +86,8 @@ class ConversationTest : public QObject {
     same("code", "```\nx = one + two + three\n```");
     same("code without fences", "    x = one + two + three");
     same("a table", "| one | two | three |");
+    QTest::newRow("cells of a table") << QString("|a|潮汐|\n|--|:--|\n|one|2|\n\n|b|")
+                                      << QString("|a  |潮汐|\n|---|:---|\n|one|2   |\n\n|b|");
     same("a heading", "## one two three four");
     QTest::newRow("no new fence") << "one two ```x"
                                   << "one\ntwo ```x";

@@ -39,16 +39,11 @@ class AiLinesTest : public QObject {
     const QString text = "why\n\n\tdef f(a:\n  \n    b  \n\nAi answer:\n```\nx\n```\n";
     add_lines_for_ai_scene(area.scene, text);
     QCOMPARE(area.scene.document().text(), text);
-    const QString question = get_question_with_code(area.scene);
     const QString all = ai_area_text(area.scene);
-    QCOMPARE(question, "why\n    def f(a:\n    b  \nAi answer:\n```\nx\n```");
-    for (const QString& shown : {question, all}) {
-      clear_all_ai_lines(area.scene);
-      QCOMPARE(ai_area_text(area.scene), "");
-      add_lines_for_ai_scene(area.scene, shown);
-      QCOMPARE(get_question_with_code(area.scene), question);
-      QCOMPARE(ai_area_text(area.scene), shown);
-    }
+    clear_all_ai_lines(area.scene);
+    QCOMPARE(ai_area_text(area.scene), "");
+    add_lines_for_ai_scene(area.scene, all);
+    QCOMPARE(ai_area_text(area.scene), all);
     add_lines_for_ai_scene(area.scene, "more\n\n");
     QCOMPARE(ai_area_text(area.scene), all + "\nmore\n\n");
   }
