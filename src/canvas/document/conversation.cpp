@@ -91,29 +91,6 @@ QString break_line(const QString& line, int columns) {
   return broken;
 }
 
-// Its cells stand below one another; one that is wider than the area doesn't push the others away.
-void align_table(const QList<QString*>& rows, int columns) {
-  QList<QStringList> table;
-  qsizetype cell_count = 0;
-  for (const QString* row : rows) {
-    table += row->split('|');
-    cell_count = std::max(cell_count, table.last().size());
-  }
-  for (qsizetype i = 0; i < cell_count; ++i) {
-    int width = 0;
-    for (const QStringList& cells : std::as_const(table))
-      width = std::max(width, columns_of(cells.value(i), 0));
-    for (QStringList& cells : table) {
-      if (i >= cells.size()) continue;
-      const bool is_rule = cells[i].contains("--");
-      const int missing = std::min(width, columns) - columns_of(cells[i], 0);
-      if (missing > 0)
-        cells[i].insert(is_rule ? 1 : cells[i].size(), QString(missing, is_rule ? '-' : ' '));
-    }
-  }
-  for (qsizetype i = 0; i < rows.size(); ++i) *rows[i] = table[i].join('|');
-}
-
 }  // namespace
 
 QStringView fence_language(QStringView line) {
@@ -145,22 +122,16 @@ QString break_prose(const QString& answer, int columns) {
   QStringList lines = answer.split('\n');
   TalkLine talk_line = TalkLine::AnswerHead;
   bool is_in_list = false;
-  QList<QString*> table;
   for (QString& line : lines) {
     talk_line = talk_line_of(line, talk_line);
-    if (talk_line == TalkLine::Answer && line.trimmed().startsWith('|')) {
-      table += &line;
-      continue;
-    }
-    align_table(std::exchange(table, {}), columns);
     const bool is_heading = talk_line == TalkLine::Heading;
     if ((talk_line != TalkLine::Answer && !is_heading) || line.trimmed().isEmpty()) continue;
     const int indent = indent_width(line);
     const bool is_entry = text_start(line) > indentation_length(line);
     is_in_list = is_entry || (is_in_list && indent > 0);
     const bool is_code = indent >= 4 && !is_in_list;
-    if (!is_code && !is_heading) line = break_line(line, columns);
+    const bool is_table = line.trimmed().startsWith('|');
+    if (!is_code && !is_table && !is_heading) line = break_line(line, columns);
   }
-  align_table(table, columns);
   return lines.join('\n');
 }

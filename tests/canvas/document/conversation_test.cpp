@@ -86,8 +86,6 @@ class ConversationTest : public QObject {
     same("code", "```\nx = one + two + three\n```");
     same("code without fences", "    x = one + two + three");
     same("a table", "| one | two | three |");
-    QTest::newRow("cells of a table") << QString("|a|潮汐|\n|--|:--|\n|one|2|\n\n|b|")
-                                      << QString("|a  |潮汐|\n|---|:---|\n|one|2   |\n\n|b|");
     same("a heading", "## one two three four");
     QTest::newRow("no new fence") << "one two ```x"
                                   << "one\ntwo ```x";
