@@ -45,8 +45,10 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
       model_menu_(*menu_bar.ai_model_menu, models, window, host.state) {
   connect_menu(menu_bar);
   connect(&models, &AiModelKeys::changed, this, &AiArea::show_what_to_do);
-  connect(&models, &AiModelKeys::write_failed, &messenger_, &Messenger::show_tips);
-  connect(&prompts_, &PromptList::write_failed, &messenger_, &Messenger::show_tips);
+  // Both write and read by themselves, so a box would take the keys of whoever types.
+  const auto tell = [this](const UiText& error) { messenger_.show_message(error, 10'000); };
+  connect(&models, &AiModelKeys::write_failed, this, tell);
+  connect(&prompts_, &PromptList::write_failed, this, tell);
 }
 
 // Its canvas needs what it talks to.

@@ -40,9 +40,8 @@ class HighlightedText {
   std::optional<Cursor> anchor() const;
   void clear();
 
-  // What is marked in either way. Lines come in the order of the file, the header of a house once,
-  // and are joined with
-  // "\n"; those marked from their beginning bring their indentation.
+  // What is marked in either way, in the order of the file, the header of a house once. Lines are
+  // joined with "\n"; those marked from their beginning bring their indentation.
   enum class Houses { Leave, Bring };  // of headers that are marked where the house is not
   QString text(Houses houses = Houses::Leave) const;
   // Takes the text out of the document, with such houses; the caller records the edit. Gives the
