@@ -107,8 +107,8 @@ void AiArea::connect_bars(AiAreaBottomBar& bottom_bar) {
   const auto on_click = [this](const QPushButton* button, auto operation) {
     connect(button, &QPushButton::clicked, this, operation);
   };
-  on_click(top_bar_->left_button, [this] { go_through_history(&AiAreaHistory::older_than); });
-  on_click(top_bar_->right_button, [this] { go_through_history(&AiAreaHistory::newer_than); });
+  on_click(top_bar_->left_button, [this] { go_left_history_for_ai_area(); });
+  on_click(top_bar_->right_button, [this] { go_right_history_for_ai_area(); });
   on_click(top_bar_->save_button, [this] { save_all_ai_lines(); });
   on_click(top_bar_->clear_button, [this] {
     show_text({});
@@ -221,8 +221,12 @@ void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
   show_text(text);
 }
 
-void AiArea::go_through_history(QString (AiAreaHistory::*beside)(const QString&) const) {
-  show_text((ai_area_history_.*beside)(ai_area_text(scene())));
+void AiArea::go_left_history_for_ai_area() {
+  show_text(ai_area_history_.older_than(ai_area_text(scene())));
+}
+
+void AiArea::go_right_history_for_ai_area() {
+  show_text(ai_area_history_.newer_than(ai_area_text(scene())));
 }
 
 void AiArea::show_place_in_history() {

@@ -56,7 +56,8 @@ class AiArea : public QObject {
   bool shows(const QString& text);
   void receive_ai_answer(const QString& answer, const QString& question);
 
-  void go_through_history(QString (AiAreaHistory::*beside)(const QString&) const);
+  void go_left_history_for_ai_area();
+  void go_right_history_for_ai_area();
   void show_place_in_history();
   void save_all_ai_lines();
   void write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt);
