@@ -120,5 +120,6 @@ QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields&
     answer(result == QDialog::Accepted ? std::optional(question->toPlainText()) : std::nullopt);
   });
   dialog->show();
+  dialog->activateWindow();  // some desktops leave the keyboard in the code
   return dialog;
 }
