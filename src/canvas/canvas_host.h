@@ -65,6 +65,8 @@ class CanvasHost {
   virtual void open_search_window_for_widget(CanvasWidget*) {}
   // Puts text into the AI area, where questions are put together.
   virtual void add_lines_for_ai_scene(const QString& /*text*/) {}
+  // The code of the last answer that had some.
+  virtual QString new_code_from_ai() { return {}; }
   // Shows the block of a line in a small window of its own; without a line, that edited last.
   virtual void show_subwindow(CanvasScene&, const LinePtr& /*line*/) {}
   // A read-only text. The widgets to search it come along: all are in text->window().

@@ -26,11 +26,11 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
-#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/scene_marks.h"
 #include "canvas/marks/scene_painter.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
 #include "canvas/search/scene_words.h"
@@ -56,6 +56,7 @@ struct CanvasScene::Parts {
         words(scene),
         navigation(scene),
         traced_lines(scene),
+        compare(scene),
         syntax_tips(scene),
         breakpoints(scene),
         clipboard(scene),
@@ -176,7 +177,7 @@ std::pair<QString, int> CanvasScene::start_of_marked_text() const {
   const HighlightedText::Range& first = highlighted_text().ranges().first();
   return {first.line->text_find().toString(), first.start};
 }
-bool CanvasScene::in_compare_content() const { return compare().in_compare_content; }
+bool CanvasScene::in_compare_content() const { return compare().in_compare_content(); }
 CanvasCodeLineItem* CanvasScene::item_in_edit() const { return edit().in_edit_text_item; }
 bool CanvasScene::is_in_use(const CanvasCodeLineItem& item) const {
   return &item == edit().in_edit_text_item || &item == edit().activeTextItem;
@@ -239,7 +240,7 @@ void CanvasScene::update(const QRectF& rect) {
 void CanvasScene::update_changes() {
   suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
-  const bool has_wide_marks = kind_ == CanvasKind::AiArea || !compare().compare_lines.isEmpty() ||
+  const bool has_wide_marks = kind_ == CanvasKind::AiArea || compare().shown_difference() ||
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();

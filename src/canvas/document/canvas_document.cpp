@@ -3,6 +3,7 @@
 #include "base/line_diff.h"
 #include "base/text_difference.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/compared_code.h"
 #include "canvas/document/house_sorter.h"
 #include "canvas/document/line_indentation.h"
 
@@ -38,6 +39,26 @@ QStringList without_style(QStringList lines) {
     line.replace('\'', '"');
   }
   return lines;
+}
+
+// Notes how lines get to the new texts, which begin at a place of the new file.
+void add_exchange(LinesState& change, const QList<LinePtr>& lines, const QStringList& sources,
+                  int place) {
+  QStringList old_sources;
+  for (const LinePtr& line : lines) old_sources += line->source();
+  const LineMatcher matcher(without_style(old_sources), without_style(sources));
+  int at = 0;
+  int old_at = 0;
+  for (const EqualRun& run : matcher.runs()) {
+    for (; at < run.second && old_at < run.first; ++at, ++old_at)
+      change.replace_content_of_lines += {lines[old_at], sources[at]};
+    change.del_items += lines.sliced(old_at, run.first - old_at);
+    for (; at < run.second; ++at)
+      change.add_items += {std::make_shared<CodeLine>(sources[at]), place + at + 1};
+    for (old_at = run.first; old_at < run.first + run.size; ++at, ++old_at)
+      if (old_sources[old_at] != sources[at])
+        change.replace_content_of_lines += {lines[old_at], sources[at]};
+  }
 }
 
 }  // namespace
@@ -372,33 +393,26 @@ void CanvasDocument::release_house_lines(const LinePtr& header, ColumnMoves& mov
 
 void CanvasDocument::take_text(const QString& text) {
   QStringList old_sources;
-  const QList<LinePtr>& lines = lines_.list();
-  for (const LinePtr& line : lines) old_sources += line->source_;
+  for (const LinePtr& line : lines_.list()) old_sources += line->source_;
   QStringList sources;
   for_each_line(without_mark(text),
                 [&sources](QStringView line, LineEnd) { sources += line.toString(); });
   const auto [same, old_end, end] = difference_of_sequences(old_sources, sources);
-  const LineMatcher matcher(without_style(old_sources.sliced(same, old_end - same)),
-                            without_style(sources.sliced(same, end - same)));
+  exchange_lines({{int(same), int(old_end), sources.sliced(same, end - same)}});
+  take_line_ends(text);
+}
+
+void CanvasDocument::exchange_lines(const QList<LineExchange>& exchanges) {
   LinesState change;
-  qsizetype at = same;
-  qsizetype old_at = same;
-  for (const EqualRun& run : matcher.runs()) {
-    const qsizetype run_start = same + run.second;
-    const qsizetype old_run_start = same + run.first;
-    for (; at < run_start && old_at < old_run_start; ++at, ++old_at)
-      change.replace_content_of_lines += {lines[old_at], sources[at]};
-    change.del_items += lines.sliced(old_at, old_run_start - old_at);
-    for (; at < run_start; ++at)
-      change.add_items += {std::make_shared<CodeLine>(sources[at]), int(at) + 1};
-    for (old_at = old_run_start; old_at < old_run_start + run.size; ++at, ++old_at)
-      if (old_sources[old_at] != sources[at])
-        change.replace_content_of_lines += {lines[old_at], sources[at]};
+  qsizetype grown = 0;
+  for (const LineExchange& exchange : exchanges) {
+    add_exchange(change, lines_.list().sliced(exchange.first, exchange.end - exchange.first),
+                 exchange.lines, int(exchange.first + grown));
+    grown += exchange.lines.size() - (exchange.end - exchange.first);
   }
   take_lines(change.del_items);
   put_back(*this, change.add_items);
   set_contents(*this, change.replace_content_of_lines);
-  take_line_ends(text);
 }
 
 void CanvasDocument::take_line_ends(const QString& text) {

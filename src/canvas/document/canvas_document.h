@@ -9,6 +9,8 @@
 #include "canvas/document/line_edit.h"
 #include "canvas/document/token_follower.h"
 
+struct LineExchange;
+
 // A Python file as lines in houses. After every settle() the houses are those that the text gives,
 // and every line that survives an edit is the same object as before. A talk with an AI has the same
 // lines, but only the outermost house.
@@ -81,6 +83,8 @@ class CanvasDocument {
   // Brings the lines to those of another text. What both have in common stays as it is, and a line
   // that only holds something else remains the same line.
   void take_text(const QString& text);
+  // The same for parts of the file, from the top down. They never touch.
+  void exchange_lines(const QList<LineExchange>& exchanges);
   // The byte-order mark and the line ends of a text that has the same lines.
   void take_line_ends(const QString& text);
 

@@ -9,6 +9,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/compared_code.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
@@ -81,30 +82,43 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
   if (line) scene.edit().enter({line, index});
 }
 
-}  // namespace
-
-void change_text(CanvasScene& scene, const QString& text) {
+// One undo step, during which text cursor and view stay where they are.
+void change_lines(CanvasScene& scene, const std::function<void()>& change) {
   if (!scene.jiegou) scene.tihuan_and_arr_whole_grid();
   scene.suggestion().clear_super_completion();
-  SceneUndo& undo = scene.undo();
-  undo.record_typing();
+  scene.undo().record_typing();
   HeldView view(scene);
   const auto cursor = scene.edit().text_cursor();
   const QString old_text = cursor ? cursor->line->text_find().toString() : QString();
   const QList<LinePtr> lines_above =
       cursor ? scene.document().item_line_list_as_codelineno().first(number_above(cursor->line))
              : QList<LinePtr>();
-  const int step_count = scene.canvas_widget()->undo_stack.index();
-  undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
-  if (undo.recorded_text() != text) {  // other line ends are no edit of a line
+  change();
+  if (cursor) keep_cursor(scene, *cursor, old_text, lines_above);
+  view.go_back();
+}
+
+}  // namespace
+
+void change_text(CanvasScene& scene, const QString& text) {
+  SceneUndo& undo = scene.undo();
+  const auto change = [&] {
+    const int step_count = scene.canvas_widget()->undo_stack.index();
+    undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
+    if (undo.recorded_text() == text) return;  // other line ends are no edit of a line
     const bool is_own_step = scene.canvas_widget()->undo_stack.index() == step_count;
     const Kind kind = is_own_step ? Kind::change_items_all_scope : Kind::leave_line;
     undo.push_undo_command(UndoState(kind), UndoState(kind));
-  }
-  if (undo.recorded_text() != text) {
-    log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
-    return scene.create_canvas_scene_content_from_py(text);
-  }
-  if (cursor) keep_cursor(scene, *cursor, old_text, lines_above);
-  view.go_back();
+  };
+  change_lines(scene, change);
+  if (undo.recorded_text() == text) return;
+  log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
+  scene.create_canvas_scene_content_from_py(text);
+}
+
+void exchange_lines(CanvasScene& scene, const QList<LineExchange>& exchanges) {
+  change_lines(scene, [&] {
+    scene.undo().record(Kind::change_items_all_scope,
+                        [&] { scene.document().exchange_lines(exchanges); });
+  });
 }

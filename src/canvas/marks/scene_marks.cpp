@@ -9,10 +9,10 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
-#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/suggested_text.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
@@ -187,10 +187,9 @@ bool SceneMarks::is_selected(const CodeLine& line) {
   return selected_.contains(scene_.selection().selected_item_lines, line);
 }
 
-// The difference on show takes the line away.
+// A difference takes the line away.
 bool SceneMarks::goes_out(const CodeLine& line) {
-  return !scene_.compare().compare_lines.isEmpty() &&
-         old_lines_.contains(scene_.compare().replace_aim_lines, line);
+  return old_lines_.contains(scene_.compare().old_lines(), line);
 }
 
 bool SceneMarks::is_shown(const CodeLine& line) const {

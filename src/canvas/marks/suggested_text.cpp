@@ -11,8 +11,8 @@
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "canvas/marks/scene_compare.h"
 #include "canvas/marks/scene_marks.h"
+#include "canvas/search/scene_compare.h"
 
 namespace {
 
@@ -200,12 +200,11 @@ void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& 
 }
 
 void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
-  const LinePtr& line = scene.compare().compare_info_line;
-  const QStringList& lines = scene.compare().compare_lines;
-  constexpr int heading_lines = 2;  // before the code
-  if (!is_on_canvas(line) || lines.size() <= heading_lines) return;
+  const SceneCompare::Difference* difference = scene.compare().shown_difference();
+  if (!difference || difference->new_lines.isEmpty() || !is_on_canvas(difference->line)) return;
+  const LinePtr& line = difference->line;
   const QStringList texts =
-      remove_gongyou_space_before_lines(lines.mid(heading_lines).join('\n')).split('\n');
+      remove_gongyou_space_before_lines(difference->new_lines.join('\n')).split('\n');
   const double sign_width = 2 * CodeMetrics::of().advance();
   const double x = left_of_new_lines(*line, texts.size());
   const QRectF plate(x, row_of(*line).top(), width_of(texts) + sign_width + 2 * plate_margin,

@@ -18,6 +18,7 @@
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/command_line_edit.h"
+#include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_search.h"
 #include "canvas/widgets/wrapping_layout.h"
 
@@ -173,7 +174,14 @@ void SceneSearchBar::open_singal_scene_text_search_no_ctrl(const QString& search
   scene_on_return_pressed();
 }
 
+void SceneSearchBar::open_comparison(const QString& text) {
+  if (!scene_.compare().compare_clipboard_contents(text)) return;
+  show();
+  scene_.compare().go_to_next_item();
+}
+
 void SceneSearchBar::hide_search_line() {
+  scene_.compare().end();
   if (isHidden()) return;
   give_back_focus();
   hide();

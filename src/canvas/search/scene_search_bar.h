@@ -21,6 +21,9 @@ class SceneSearchBar : public QWidget {
   void open_singal_scene_text_search(bool no_close = false);
   // Never closes it, and searches the word.
   void open_singal_scene_text_search_no_ctrl(const QString& search_word = {});
+  // Shows how the file differs from a text. Then the bar steps through the differences and counts
+  // them, until it is closed.
+  void open_comparison(const QString& text);
   void hide_search_line();
   // The same when the bar itself was asked: spoken text goes to the code again.
   void hide_search_line_when_key();

@@ -377,7 +377,7 @@ class LinePlacerTest : public QObject {
     TestCanvas canvas("a\ndef f():\n    b\n");
     CanvasScene& scene = canvas.scene();
     scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
-    scene.compare().in_compare_content = true;
+    QVERIFY(scene.compare().compare_clipboard_contents("other"));
     scene.clipboard().delete_act();
     QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
     scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};

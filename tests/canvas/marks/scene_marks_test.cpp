@@ -79,13 +79,8 @@ const Mark marks[] = {
      }},
     {"line to be replaced", old_line_color,
      [](auto& scene, auto& line) {
-       scene.compare().compare_lines = {"delete"};
-       scene.compare().replace_aim_lines = {line};
-     }},
-    {"new line", new_line_color,
-     [](auto& scene, auto& line) {
-       scene.compare().compare_lines = {"insert", "\n", "both = 0"};
-       scene.compare().compare_info_line = line;
+       scene.compare().compare_clipboard_contents(
+           scene.document().text().remove(line->source() + '\n'));
      }},
     {"suggestion", muted_text_color,
      [](auto& scene, auto& line) {

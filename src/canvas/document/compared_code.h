@@ -1,0 +1,27 @@
+#pragma once
+
+#include <QStringList>
+
+// Lines of a file that go, from `first` to `end` - 1 as counted from 0, and those that come for
+// them.
+struct LineExchange {
+  int first = 0;
+  int end = 0;
+  QStringList lines;
+
+  bool operator==(const LineExchange&) const = default;
+};
+
+// One place where another text has other code than the file.
+struct CodeDifference {
+  LineExchange exchange;  // gives the file this code, with the blank lines that stand beside it
+  // The same without these, as the user sees it. Where nothing goes, `first` equals `end`.
+  LineExchange shown;
+
+  bool operator==(const CodeDifference&) const = default;
+};
+
+// From the top down, never touching. White space counts where Python minds it, as in a string over
+// several lines, but blank lines or those at the ends of lines elsewhere don't. The new lines are
+// indented with tabs if the file is.
+QList<CodeDifference> compare_code(const QStringList& old_lines, const QString& text);

@@ -1,0 +1,165 @@
+#include "canvas/search/scene_compare.h"
+
+#include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/editing/line_selection.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/editing/text_change.h"
+#include "canvas/items/line_places.h"
+#include "canvas/scene_view.h"
+#include "canvas/search/compared_places.h"
+
+namespace {
+
+using Difference = SceneCompare::Difference;
+
+// The line below which code with this indentation belongs, if the file has it from `place` on.
+LinePtr line_above(const CanvasDocument& document, int place, int indent) {
+  LinePtr line = document.get_item_line_by_lineno_in_pyfile(place);
+  if (const HousePtr opened = line->house(); opened && place > 0 && indent > opened->indent())
+    return opened->name_line();
+  HousePtr house = get_uphouse(*line);
+  while (house && house->indent() >= indent) {
+    line = house->name_line()->line_mapping();
+    house = get_uphouse(*line);
+  }
+  return line;
+}
+
+bool is_same(const Difference& difference, const Difference& other) {
+  return difference.line == other.line && difference.old_lines == other.old_lines &&
+         difference.new_lines == other.new_lines;
+}
+
+}  // namespace
+
+SceneCompare::SceneCompare(CanvasScene& scene) : scene_(scene) {
+  constexpr std::chrono::milliseconds pause(400);
+  typing_pause_.setSingleShot(true);
+  typing_pause_.setInterval(pause);
+  connect(&typing_pause_, &QTimer::timeout, this, &SceneCompare::compare_again);
+  connect(&scene.saving(), &SceneSaving::text_changed, this, [this] {
+    if (in_compare_content()) typing_pause_.start();
+  });
+}
+
+bool SceneCompare::compare_clipboard_contents(const QString& text) {
+  scene_.edit().leave();
+  end();
+  last_compare_content_ = text;
+  compare();
+  if (!in_compare_content()) end();
+  emit changed();
+  return in_compare_content();
+}
+
+void SceneCompare::end() {
+  typing_pause_.stop();
+  if (!last_compare_content_) return;
+  last_compare_content_.reset();
+  diff_lines_.clear();
+  old_lines_.clear();
+  compare_result_index_ = -1;
+  compared_text_.clear();
+  scene_.selection().clear();
+  scene_.update();
+  emit changed();
+}
+
+void SceneCompare::compare() {
+  const CanvasDocument& document = scene_.document();
+  const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  compared_text_ = document.text();
+  QStringList sources;
+  for (const LinePtr& line : lines) sources += line->source();
+  diff_lines_.clear();
+  old_lines_.clear();
+  for (const CodeDifference& found : compare_code(sources, *last_compare_content_)) {
+    const auto& [first, end, new_lines] = found.shown;
+    const LinePtr line =
+        first < end ? lines[first] : line_above(document, first, indent_width(new_lines.first()));
+    diff_lines_ += {line, lines.sliced(first, end - first), new_lines, found.exchange};
+    old_lines_ += diff_lines_.last().old_lines;
+  }
+  scene_.update();
+}
+
+const Difference* SceneCompare::shown_difference() const {
+  return compare_result_index_ < 0 ? nullptr : &diff_lines_[compare_result_index_];
+}
+
+// The difference on show stays there, or that which has taken its place.
+void SceneCompare::compare_again() {
+  typing_pause_.stop();
+  if (!in_compare_content() || compared_text_ == scene_.document().text()) return;
+  const std::optional<Difference> shown =
+      shown_difference() ? std::optional(*shown_difference()) : std::nullopt;
+  compare();
+  if (!in_compare_content()) return end();
+  if (shown) {
+    const auto is_shown = [&shown](const Difference& other) { return is_same(*shown, other); };
+    auto place = std::ranges::find_if(diff_lines_, is_shown);
+    if (place == diff_lines_.end())
+      place = std::ranges::find(diff_lines_, shown->line, &Difference::line);
+    const int last = int(diff_lines_.size()) - 1;
+    compare_result_index_ = place == diff_lines_.end() ? std::min(compare_result_index_, last)
+                                                       : int(place - diff_lines_.begin());
+  }
+  emit changed();
+}
+
+void SceneCompare::go_to_next_item(int direction) {
+  compare_again();
+  const int count = int(diff_lines_.size());
+  if (count == 0) return;
+  const int old_index = std::max(compare_result_index_, direction < 0 ? 0 : -1);
+  show_compare_info((old_index + direction + count) % count);
+}
+
+void SceneCompare::show_compare_info(int index) {
+  compare_result_index_ = index;
+  const Difference& difference = diff_lines_[index];
+  scene_.edit().leave();
+  scene_.selection().selected_item_lines = difference.old_lines;
+  scene_.update_view_blank_when_move();  // the new lines need room
+  SceneView& view = scene_.view_in_use();
+  view.jump_to_item_line(difference.line);
+  view.ensureVisible(place_of_difference(difference));
+  scene_.update();
+  emit changed();
+}
+
+void SceneCompare::accept_diff_info_all() {
+  compare_again();
+  QList<LineExchange> exchanges;
+  qsizetype come = 0;
+  for (const Difference& difference : std::as_const(diff_lines_)) {
+    exchanges += difference.exchange;
+    come += difference.new_lines.size();
+  }
+  const qsizetype go = old_lines_.size();
+  if (exchanges.isEmpty()) return;
+  end();
+  exchange_lines(scene_, exchanges);
+  CanvasHost& host = scene_.main_window();
+  host.show_message(host.window(),
+                    ui_text("Lines added: %1, removed: %2. Ctrl+Z takes it back.",
+                            "新增 %1 行，删除 %2 行。按 Ctrl+Z 可撤销。")
+                        .arg(QString::number(come), QString::number(go)),
+                    5000);
+}
+
+void SceneCompare::accept_diff_info() {
+  if (!shown_difference()) return;
+  const Difference shown = *shown_difference();
+  compare_again();
+  if (!in_compare_content()) return;
+  const int index = compare_result_index_;
+  if (!is_same(shown, diff_lines_[index])) return show_compare_info(index);
+  exchange_lines(scene_, {diff_lines_[index].exchange});
+  compare();
+  if (!in_compare_content()) return end();
+  show_compare_info(index % int(diff_lines_.size()));
+}
