@@ -56,7 +56,7 @@ struct CanvasScene::Parts {
         words(scene),
         navigation(scene),
         traced_lines(scene),
-        compare(scene),
+        compare(scene, saving),
         syntax_tips(scene),
         breakpoints(scene),
         clipboard(scene),

@@ -35,12 +35,12 @@ bool is_same(const Difference& difference, const Difference& other) {
 
 }  // namespace
 
-SceneCompare::SceneCompare(CanvasScene& scene) : scene_(scene) {
+SceneCompare::SceneCompare(CanvasScene& scene, const SceneSaving& saving) : scene_(scene) {
   constexpr std::chrono::milliseconds pause(400);
   typing_pause_.setSingleShot(true);
   typing_pause_.setInterval(pause);
   connect(&typing_pause_, &QTimer::timeout, this, &SceneCompare::compare_again);
-  connect(&scene.saving(), &SceneSaving::text_changed, this, [this] {
+  connect(&saving, &SceneSaving::text_changed, this, [this] {
     if (in_compare_content()) typing_pause_.start();
   });
 }

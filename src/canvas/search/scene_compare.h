@@ -7,13 +7,14 @@
 #include "canvas/document/compared_code.h"
 
 class CanvasScene;
+class SceneSaving;
 
 // How the file differs from another text, such as the code of an AI. The user walks through the
 // differences and takes over what he wants; nothing else changes the file.
 class SceneCompare : public QObject {
   Q_OBJECT
  public:
-  explicit SceneCompare(CanvasScene& scene);
+  SceneCompare(CanvasScene& scene, const SceneSaving& saving);
 
   struct Difference {
     // The first line that goes; when none does, that below which the new ones belong.
