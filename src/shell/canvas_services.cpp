@@ -80,7 +80,7 @@ void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
 }
 
 void CanvasServices::add_lines_for_ai_scene(const QString& text) {
-  services_.ai.add_lines_for_ai_scene(text);
+  services_.ai.dock.add_lines_for_ai_scene(text);
 }
 
 void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {
