@@ -7,11 +7,15 @@
 #include "assist/ai_area_bars.h"
 #include "assist/code_for_question.h"
 #include "assist/question_dialogs.h"
+#include "base/ai_code_text.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
 #include "canvas/editing/ai_lines.h"
+#include "canvas/search/scene_search_bar.h"
+#include "canvas/widgets/note_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/messenger.h"
 #include "shell/text_dialogs.h"
@@ -76,7 +80,7 @@ void AiArea::ask(const QString& question) {
   const QString shown = broken_question(question);
   if (!dock.shows(shown)) dock.show_text(shown);
   client.ask_ai_normal_once(question, [=, this](const Result<QString>& answer) {
-    if (answer) return dock.receive_ai_answer(*answer, shown);
+    if (answer) return receive_ai_answer(*answer, shown);
     dock.show_note(answer.error(), ui_text("Ask again", "重新询问"), [=, this] { ask(question); });
   });
 }
@@ -89,6 +93,42 @@ QString AiArea::broken_question(const QString& question) {
   for (QString& line : lines)
     if (!kept.contains(line)) line = break_prose(line, readable_columns(dock.scene()));
   return lines.join('\n');
+}
+
+void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
+  const QString code = extract_python_code_blocks(answer).join("\n\n");
+  if (!code.isEmpty()) new_code_from_ai_ = code;
+  dock.receive_ai_answer(answer, question, [this, has_code = !code.isEmpty()] {
+    if (has_code) offer_comparison();
+  });
+}
+
+void AiArea::offer_comparison() {
+  comparison_offer_ = dock.show_note(
+      ui_text("Received AI codes. Compare?\nYou can also compare it later by right-clicking the "
+              "mouse.",
+              "已收到 AI 代码。要对比吗？\n稍后也可以在右键菜单中对比。"),
+      ui_text("Compare", "对比"), [this] { compare(); }, ui_text("Cancel", "取消"));
+  name_compared_file();
+}
+
+void AiArea::name_compared_file() {
+  if (!comparison_offer_) return;
+  const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
+  const QString name = code ? QFileInfo(code->canvas_widget()->widget_file_path).fileName() : "";
+  const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(name);
+  comparison_offer_->setToolTip(code ? tip.in(host_.state.language) : "");
+}
+
+void AiArea::compare() {
+  const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
+  if (!code)
+    return messenger_.show_message(
+        dock.scene().first_canvas_view(),
+        ui_text("Open the Python file first.", "请先打开要对比的 Python 文件。"));
+  dock.put_away_note();
+  host_.show_hidden_canvas(code->canvas_widget());
+  code->canvas_widget()->search_bar().open_comparison(new_code_from_ai_);
 }
 
 void AiArea::write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt) {

@@ -25,6 +25,10 @@ class AiArea : public QObject {
 
   // Reads what the user has kept.
   void begin();
+  // The code of the last answer that had some.
+  const QString& new_code_from_ai() const { return new_code_from_ai_; }
+  // The user works on another file now.
+  void name_compared_file();
 
  private:
   void show_what_to_do();
@@ -33,6 +37,9 @@ class AiArea : public QObject {
   void ask_ai_from_text();
   void ask(const QString& question);
   QString broken_question(const QString& question);
+  void receive_ai_answer(const QString& answer, const QString& question);
+  void offer_comparison();
+  void compare();
   void write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt);
   void add_new_prompt();
 
@@ -42,4 +49,6 @@ class AiArea : public QObject {
   const QString res_path_;
   AiModelMenu model_menu_;
   QPointer<QDialog> question_dialog_;
+  QString new_code_from_ai_;
+  QPointer<NoteBar> comparison_offer_;
 };

@@ -142,20 +142,25 @@ bool AiAreaDock::shows(const QString& text) {
 }
 
 // Whoever writes in the area meanwhile goes on, and finds the answer in the history, too.
-void AiAreaDock::receive_ai_answer(const QString& answer, const QString& question) {
+void AiAreaDock::receive_ai_answer(const QString& answer, const QString& question,
+                                   const std::function<void()>& shown) {
   // In one piece, so that a question stays in sight above a long answer.
   const QString head = question.isEmpty() ? answer_head : question + "\n\n" + answer_head;
   const QString text = head + '\n' + break_prose(answer, readable_columns(scene()));
+  const auto show = [=, this] {
+    show_text(text);
+    shown();
+  };
   const QWidget* focus = file_canvas_widget2_->window()->focusWidget();
   if (shows(question)) {
     clear_all_ai_lines(scene());  // it comes with the answer
   } else if (scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus)) {
     ai_area_history_.save(text);
     show_place_in_history();
-    return show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"),
-                     [=, this] { show_text(text); });
+    show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
+    return;
   }
-  show_text(text);
+  show();
 }
 
 void AiAreaDock::go_left_history_for_ai_area() {
@@ -199,15 +204,15 @@ void AiAreaDock::save_all_ai_lines() {
       });
 }
 
-void AiAreaDock::show_note(const UiText& text, const UiText& answer,
-                           const std::function<void()>& give) {
+NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
+                               const std::function<void()>& give, const UiText& close) {
   put_away_note();
   show_dock(true);
   const Language language = host_.state.language;
   note_ = new NoteBar(file_canvas_widget2_);
-  note_->show_note(text.in(language),
-                   {{answer.in(language), give},
-                    {ui_text("Close", "关闭").in(language), [this] { put_away_note(); }}});
+  note_->show_note(text.in(language), {{answer.in(language), give},
+                                       {close.in(language), [this] { put_away_note(); }}});
+  return note_;
 }
 
 void AiAreaDock::put_away_note() {

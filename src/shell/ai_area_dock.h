@@ -33,11 +33,14 @@ class AiAreaDock : public QObject {
   // In place of what is there.
   void show_text(const QString& text);
   bool shows(const QString& text);
-  // Below its question. Whoever writes in the area is asked first.
-  void receive_ai_answer(const QString& answer, const QString& question);
+  // Below its question. Whoever writes in the area is asked first; `shown` follows when the answer
+  // is in sight.
+  void receive_ai_answer(const QString& answer, const QString& question,
+                         const std::function<void()>& shown);
 
   // Above the text, until another one is shown. `give` puts it away when it has served.
-  void show_note(const UiText& text, const UiText& answer, const std::function<void()>& give);
+  NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
+                     const UiText& close = ui_text("Close", "关闭"));
   void put_away_note();
 
  signals:

@@ -83,6 +83,8 @@ void CanvasServices::add_lines_for_ai_scene(const QString& text) {
   services_.ai.dock.add_lines_for_ai_scene(text);
 }
 
+QString CanvasServices::new_code_from_ai() { return services_.ai.new_code_from_ai(); }
+
 void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {
   services_.line_jumps.show_subwindow(scene, line);
 }

@@ -130,6 +130,8 @@ void MainWindow::join_areas() {
   connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_.dock, &AiAreaDock::show_text);
   connect(&ai_area_.dock, &AiAreaDock::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &ai_area_,
+          &AiArea::name_compared_file);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
           &Debugger::text_spoken);
   connect(&canvas_registry_, &CanvasRegistry::canvas_shown, &voice_area_, &VoiceArea::follow_canvas,
