@@ -43,13 +43,18 @@ void DifferenceSteps::accept_by(void (SceneCompare::*operation)()) {
 }
 
 void DifferenceSteps::note_place() {
-  if (const auto* difference = compare_.shown_difference()) place_ = difference->line;
+  if (const auto* difference = compare_.shown_difference())
+    place_ = {difference->line, std::max(1, difference->line->codelineno_with_comment())};
 }
 
 bool DifferenceSteps::enter_place() {
   if (!place_) return false;
-  const LinePtr line = present_line(*std::exchange(place_, {}));
+  const auto [old_line, number] = *std::exchange(place_, {});
+  CanvasScene& scene = *canvas_.canvas_scene();
+  const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
+  LinePtr line = present_line(old_line);
+  if (!can_be_edited(line)) line = lines.value(std::min<qsizetype>(number, lines.size()) - 1);
   if (line && canvas_.canvas_view()->visible_scene_rect().intersects(row_of(*line)))
-    canvas_.canvas_scene()->edit().enter({line, 0});
+    scene.edit().enter({line, 0});
   return true;
 }

@@ -27,10 +27,15 @@ class DifferenceSteps : public QObject {
   void accepted();
 
  private:
+  struct Place {
+    LinePtr line;
+    int number = 0;  // where the next one stands when the line is gone
+  };
+
   void accept_by(void (SceneCompare::*operation)());
   void note_place();
 
   CanvasWidget& canvas_;
   SceneCompare& compare_;
-  std::optional<LinePtr> place_;
+  std::optional<Place> place_;
 };

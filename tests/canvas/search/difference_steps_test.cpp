@@ -147,6 +147,31 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.cursor(), "3:0");  // where he looks
   }
 
+  void typing_goes_on_where_the_last_difference_was_accepted_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("typed");
+    QTest::newRow("another line") << "a\nc\nd\n"
+                                  << "a\nxc\nd\n";
+    QTest::newRow("a line less") << "a\nd\n"
+                                 << "a\nxd\n";
+    QTest::newRow("less at the end") << "a\nb\n"
+                                     << "a\nxb\n";
+    QTest::newRow("more at the beginning") << "c\na\nb\nd\n"
+                                           << "xc\na\nb\nd\n";
+    QTest::newRow("all lines less") << ""
+                                    << "";
+  }
+  void typing_goes_on_where_the_last_difference_was_accepted() {
+    QFETCH(QString, text);
+    ComparedCanvas canvas("a\nb\nd\n");
+    canvas.scene().edit().enter({canvas.line(1), 1});
+    canvas.compare(text);
+    canvas.press("Ctrl+Return");
+    QTRY_VERIFY(canvas.bar().isHidden());
+    canvas.type("x");
+    QTEST(canvas.text(), "typed");
+  }
+
   void the_view_stays_where_the_last_difference_was_accepted() {
     const QString filler = QString("x = 1\n").repeated(500);
     ComparedCanvas canvas("a = 1\n" + filler + "b = 2\n" + filler);
