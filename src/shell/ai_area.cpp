@@ -127,7 +127,6 @@ void AiArea::compare() {
         dock.scene().first_canvas_view(),
         ui_text("Open the Python file first.", "请先打开要对比的 Python 文件。"));
   dock.put_away_note();
-  host_.show_hidden_canvas(code->canvas_widget());
   code->canvas_widget()->search_bar().open_comparison(new_code_from_ai_);
 }
 
