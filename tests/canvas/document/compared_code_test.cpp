@@ -1,0 +1,223 @@
+#include "canvas/document/compared_code.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+
+#include "base/files.h"
+#include "base/python_text.h"
+#include "canvas/document/canvas_tree.h"
+#include "canvas/document/line_indentation.h"
+#include "document_check.h"
+#include "python.h"
+#include "python_files.h"
+#include "test_registry.h"
+
+namespace {
+
+// What somebody else, such as an AI, makes of a file. The same seed makes the same.
+class OtherVersion {
+ public:
+  OtherVersion(const QString& text, quint32 seed) : document_(text), random_(seed) {
+    static constexpr void (OtherVersion::*edits[])() = {
+        &OtherVersion::remove_function,      &OtherVersion::move_function,
+        &OtherVersion::add_similar_function, &OtherVersion::add_similar_function,
+        &OtherVersion::add_statement,        &OtherVersion::add_statement,
+        &OtherVersion::change_statement,     &OtherVersion::change_statement,
+        &OtherVersion::drop_blank_lines,     &OtherVersion::add_blank_lines,
+        &OtherVersion::add_blanks_at_ends};
+    for (int i = below(10); i >= 0; --i) {
+      (this->*edits[below(std::size(edits))])();
+      document_.settle();
+    }
+  }
+
+  QString text() const { return document_.text(); }
+
+ private:
+  int below(qsizetype limit) { return int(random_.bounded(int(qMax(limit, 1)))); }
+  const QList<LinePtr>& lines() const { return document_.item_line_list_as_codelineno(); }
+
+  LinePtr any_header() {
+    const QList<HousePtr> houses = document_.get_all_flow_house_from_canvas_scene();
+    return houses.isEmpty() ? nullptr : houses[below(houses.size())]->name_line()->line_mapping();
+  }
+  LinePtr any_statement() {
+    for (int i = below(lines().size()); i < lines().size(); ++i) {
+      const LexerState state = lines()[i]->lexer_state();
+      if (!state.is_open() && line_shape(lines()[i]->source(), state).has_code) return lines()[i];
+    }
+    return nullptr;
+  }
+  // Above another function that is indented like it, if there is one.
+  int place_for(const LinePtr& header) {
+    for (int i = 0; i < 10; ++i) {
+      const LinePtr other = any_header();
+      if (other && other->white_space() == header->white_space()) return other->place();
+    }
+    return int(lines().size());
+  }
+
+  void remove_function() {
+    if (const LinePtr header = any_header()) document_.take_line(header);
+  }
+  void move_function() {
+    const LinePtr header = any_header();
+    if (!header) return;
+    document_.take_line(header);
+    document_.settle();
+    document_.insert_line(place_for(header), header);
+  }
+  void add_similar_function() {
+    const LinePtr header = any_header();
+    if (!header) return;
+    QList<LinePtr> copy = {
+        std::make_shared<CodeLine>(QString(header->source()).replace("def ", "def new_"))};
+    for (const LinePtr& line : lines_in_file_order(*header->house()))
+      copy += std::make_shared<CodeLine>(line->source());
+    document_.insert_lines({{place_for(header), copy}});
+  }
+  void add_statement() {
+    static const QStringList statements = {
+        "added = 1", "# Why.", "text = '''a  \n\n \n  b\t\n\n'''",
+        "if added:\n    pass\nelse:\n    added = (1,\n\n  2)", "added = 1 + \\\n  2"};
+    const LinePtr line = any_statement();
+    if (!line) return;
+    QList<LinePtr> added;
+    for (const QString& text : statements[below(statements.size())].split('\n'))
+      added +=
+          std::make_shared<CodeLine>(text.isEmpty() ? text : line->white_space().toString() + text);
+    document_.insert_lines({{line->place(), added}});
+  }
+  void change_statement() {
+    const LinePtr line = any_statement();
+    if (!line) return;
+    if (below(2))
+      document_.take_line(line, CanvasDocument::HouseLines::Stay);
+    else
+      document_.set_text(line, line->text_find().toString().replace('s', "_s"));
+  }
+  // In a text over several lines, too: that is a change of the program.
+  void drop_blank_lines() {
+    QList<LinePtr> blank = lines().mid(below(lines().size()), 200);
+    blank.removeIf([](const LinePtr& line) { return !is_blank(line->source()); });
+    document_.take_lines(blank);
+  }
+  void add_blank_lines() {
+    for (int i = below(20); i >= 0; --i)
+      document_.insert_line(below(lines().size()),
+                            std::make_shared<CodeLine>(QString(below(3), ' ')));
+  }
+  void add_blanks_at_ends() {
+    for (const LinePtr& line : lines().mid(below(lines().size()), 100))
+      document_.set_text(line, line->text_find().toString() + QString(below(3), ' '));
+  }
+
+  CanvasDocument document_;
+  QRandomGenerator random_;
+};
+
+QStringList sources_of(const CanvasDocument& document) {
+  QStringList sources;
+  for (const LinePtr& line : document.item_line_list_as_codelineno()) sources += line->source();
+  return sources;
+}
+
+// What even a text that is no Python must have in common with its copy.
+QStringList code_of(const QString& text) {
+  QStringList code;
+  for (const QString& line : with_line_feeds(text).remove(QChar::ByteOrderMark).split('\n')) {
+    if (is_blank(line)) continue;
+    code += QString::number(indent_width(line)) + ' ' + strip(line);
+  }
+  return code;
+}
+
+// Takes over all of a text. Tells what is wrong then, or nothing.
+QString take_over(CanvasDocument& document, const QString& text) {
+  const QList<LinePtr> old_lines = document.item_line_list_as_codelineno();
+  const QStringList old_sources = sources_of(document);
+  QList<LineExchange> exchanges;
+  QList<LinePtr> staying;
+  QStringList staying_sources;
+  int end = 0;
+  const auto stay_until = [&](int place) {
+    if (place < end) return false;
+    staying += old_lines.sliced(end, place - end);
+    staying_sources += old_sources.sliced(end, place - end);
+    return true;
+  };
+  for (const CodeDifference& difference : compare_code(old_sources, text)) {
+    if (!stay_until(difference.exchange.first)) return "differences touch";
+    end = difference.exchange.end;
+    exchanges += difference.exchange;
+  }
+  stay_until(int(old_lines.size()));
+
+  document.exchange_lines(exchanges);
+  document.settle();
+  if (const QString fault = fault_of(document); !fault.isEmpty()) return fault;
+  if (!compare_code(sources_of(document), text).isEmpty()) return "there still is a difference";
+  if (code_of(document.text()) != code_of(text)) return "the lines are others";
+  QList<LinePtr> left = document.item_line_list_as_codelineno();
+  const QSet<LinePtr> expected(staying.begin(), staying.end());
+  left.removeIf([&expected](const LinePtr& line) { return !expected.contains(line); });
+  if (left != staying) return "a line that stays is another one now";
+  for (qsizetype i = 0; i < staying.size(); ++i)
+    if (staying[i]->source() != staying_sources[i]) return "a line that stays has changed";
+  return {};
+}
+
+// For each pair of texts whether they are the same program: "True", "False", or "None" when the
+// first is no program.
+constexpr const char* compare_trees = R"(
+import ast, json, sys, warnings
+warnings.simplefilter("ignore")
+def tree(text):
+    try:
+        return ast.dump(ast.parse(text.lstrip("\ufeff")))
+    except (SyntaxError, ValueError, RecursionError):
+        return None
+for target, result in json.load(sys.stdin):
+    wanted = tree(target)
+    print(wanted and wanted == tree(result))
+)";
+
+}  // namespace
+
+class ComparedCodeTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void what_is_taken_over_is_the_same_program() {
+    const int round_count = qEnvironmentVariableIsSet("DROMBLE_PYTHON_FILES") ? 12 : 4;
+    quint32 seed = 0;
+    qsizetype programs = 0;
+    qsizetype others = 0;
+    for (const QString& path : python_files()) {
+      const std::optional<QString> text = decode_utf8(*read_file(path));
+      if (!text) continue;
+      QJsonArray pairs;
+      QStringList names;
+      for (int round = 0; round < round_count; ++round) {
+        const QByteArray other = OtherVersion(*text, ++seed).text().toUtf8();
+        const FileVariant file = variants(text->toUtf8())[seed % 5];
+        const FileVariant target = variants(other)[seed / 5 % 5];
+        names += QString("%1, %2, seed %3, %4").arg(path, file.name).arg(seed).arg(target.name);
+        CanvasDocument document(*decode_utf8(file.content));
+        const QString target_text = *decode_utf8(target.content);
+        const QString fault = take_over(document, target_text);
+        if (!fault.isEmpty()) QFAIL(qPrintable(names.last() + ": " + fault));
+        pairs += QJsonArray{target_text, document.text()};
+      }
+      const QList<QByteArray> answers =
+          run_python(compare_trees, QJsonDocument(pairs).toJson()).split('\n');
+      for (qsizetype i = 0; i < names.size(); ++i) {
+        QVERIFY2(answers[i] != "False", qPrintable(names[i]));
+        ++(answers[i] == "True" ? programs : others);
+      }
+    }
+    QVERIFY(programs > others);
+  }
+};
+
+const AddTest<ComparedCodeTest> add("compared_code_test");
+#include "compared_code_test.moc"
