@@ -7,6 +7,13 @@
 
 namespace {
 
+// Of any other white space Python says that it doesn't belong there.
+QString without_blanks_at_end(QString text) {
+  const auto is_blank_to_python = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\f'; };
+  while (!text.isEmpty() && is_blank_to_python(text.back())) text.chop(1);
+  return text;
+}
+
 struct Line {
   QString text;
   LexerState start;
@@ -31,9 +38,9 @@ QList<Line> lines_with_states(const QStringList& texts) {
 
 // The text of a line without the white space that means nothing where another line stands.
 QString meaning_at(const Line& place, const QString& text) {
-  QString meaning = text;
+  QString meaning = without_blanks_at_end(text);
   // Behind a backslash it is a mistake.
-  if (!place.shape.end.quote && !strip_right(text).endsWith('\\')) meaning = strip_right(text);
+  if (place.shape.end.quote || meaning.endsWith('\\')) meaning = text;
   if (place.start.brackets == 0 || place.start.quote) return meaning;
   return QString(indent_width(meaning), ' ') + meaning.sliced(indentation_length(meaning));
 }
@@ -77,7 +84,7 @@ struct Side {
   explicit Side(const QList<Line>& all_lines) {
     for (int i = 0; i < all_lines.size(); ++i) {
       const Line& line = all_lines[i];
-      if (!line.belongs_to_line_above() && is_blank(line.text)) continue;
+      if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
       places += i;
       meanings += meaning_at(line, line.text);
     }

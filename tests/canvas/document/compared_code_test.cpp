@@ -217,6 +217,61 @@ class ComparedCodeTest : public QObject {
     }
     QVERIFY(programs > others);
   }
+
+  void differences_are_what_a_reader_sees_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("other");
+    QTest::addColumn<QString>("differences");  // places that go, and the lines that come for them
+    const auto row = [](const char* name, const QString& text, const QString& other,
+                        const QString& differences) {
+      QTest::newRow(name) << text << other << differences;
+    };
+    const auto replaced = [](QString text, const char* old_part, const char* new_part) {
+      return text.replace(old_part, new_part);
+    };
+    const QString functions =
+        "class A:\n"
+        "    def a(self):\n        return 1\n\n"
+        "    def c(self):\n        return 1\n\n"
+        "    def d(self):\n        return 1\n\n\n"
+        "x = 1\n";
+    row("blank lines and blanks at line ends", functions,
+        replaced(functions, "\n\n", "  \n").replace("x", "\n\n\nx") + "\n\n", "");
+    row("tabs", functions, replaced(functions, "    ", "\t"), "");
+    row("CR LF and a byte-order mark", functions,
+        QChar(QChar::ByteOrderMark) + replaced(functions, "\n", "\r\n"), "");
+    row("a similar function", functions,
+        replaced(functions, "    def c", "    def b(self):\n        return 1\n\n    def c"),
+        "4-3:     def b(self):|        return 1\n");
+    row("a similar function goes", functions,
+        replaced(functions, "    def c(self):\n        return 1\n\n", ""), "5-6: \n");
+    row("a similar function at the end of the class", functions,
+        replaced(functions, "\n\n\nx", "\n\n    def e(self):\n        return 1\n\n\nx"),
+        "10-9:     def e(self):|        return 1\n");
+    const QString decorated = "@x\ndef a():\n    pass\n\n\n@x\ndef c():\n    pass\n";
+    row("a decorated function", decorated,
+        replaced(decorated, "\n@x\ndef c", "\n@x\ndef b():\n    pass\n\n\n@x\ndef c"),
+        "4-3: @x|def b():|    pass\n");
+    row("a new file", "", "\n\na = 1\n\nb = 2\n", "1-0: a = 1||b = 2\n");
+    row("an empty one", "a = 1\n\nb = 2\n", "", "1-3: \n");
+    row("only a part", functions, "x = 1", "1-9: \n");
+    row("blanks in a text", "a = '''b\nc\n'''\nd = 1\n", "a = '''b\nc \n\n'''\nd = 1 \n",
+        "2-2: c |\n");
+    row("a blank line less in a text", "a = '''\n\n\nb'''\n", "a = '''\n\nb'''\n", "2-2: \n");
+    row("a blank that is none to Python", "a = 1\u00a0\n", "a = 1\n", "1-1: a = 1\n");
+    row("a line in a file with tabs", "def a():\n\tb()\n", "def a():\n    b()\n    c()\n",
+        "3-2: \tc()\n");
+  }
+  void differences_are_what_a_reader_sees() {
+    QFETCH(QString, text);
+    QFETCH(QString, other);
+    QString found;
+    for (const CodeDifference& difference : compare_code(sources_of(CanvasDocument(text)), other)) {
+      const auto& [first, end, lines] = difference.shown;
+      found += QString("%1-%2: %3\n").arg(first + 1).arg(end).arg(lines.join('|'));
+    }
+    QTEST(found, "differences");
+  }
 };
 
 const AddTest<ComparedCodeTest> add("compared_code_test");
