@@ -3,6 +3,7 @@
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
+#include "base/text_difference.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
@@ -139,13 +140,21 @@ void move_to_least_indented(Side& side, Side& other) {
 }
 
 void match(Side& old_side, Side& new_side) {
-  const LineMatcher matcher(old_side.meanings, new_side.meanings);
-  for (const EqualRun& run : matcher.runs()) {
+  const auto match_run = [&](const EqualRun& run) {
     for (int i = 0; i < run.size; ++i) {
       old_side.matches[run.first + i] = run.second + i;
       new_side.matches[run.second + i] = run.first + i;
     }
-  }
+  };
+  // The matcher finds little among lines that a text has very often.
+  const auto [same, old_end, new_end] =
+      difference_of_sequences(old_side.meanings, new_side.meanings);
+  match_run({0, 0, int(same)});
+  match_run({int(old_end), int(new_end), int(old_side.meanings.size() - old_end)});
+  const LineMatcher matcher(old_side.meanings.sliced(same, old_end - same),
+                            new_side.meanings.sliced(same, new_end - same));
+  for (const EqualRun& run : matcher.runs())
+    match_run({int(same) + run.first, int(same) + run.second, run.size});
   move_to_least_indented(old_side, new_side);
   move_to_least_indented(new_side, old_side);
 }

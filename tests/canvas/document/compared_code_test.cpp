@@ -158,6 +158,9 @@ class ComparedCodeTest : public QObject {
         "2-2: c |\n");
     row("a blank line less in a text", "a = '''\n\n\nb'''\n", "a = '''\n\nb'''\n", "2-2: \n");
     row("a blank that is none to Python", "a = 1\u00a0\n", "a = 1\n", "1-1: a = 1\n");
+    const QString data = QString("    0,\n").repeated(300);
+    row("a line among many equal ones", "a = [\n" + data + data + "]\n",
+        "a = [\n" + data + "    1,\n" + data + "]\n", "302-301:     1,\n");
     row("a line in a file with tabs", "def a():\n\tb()\n", "def a():\n    b()\n    c()\n",
         "3-2: \tc()\n");
   }
