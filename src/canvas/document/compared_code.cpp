@@ -3,9 +3,17 @@
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
+#include "base/text_difference.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
+
+// Of any other white space Python says that it doesn't belong there.
+QString without_blanks_at_end(QString text) {
+  const auto is_blank_to_python = [](QChar c) { return c == u' ' || c == u'\t' || c == u'\f'; };
+  while (!text.isEmpty() && is_blank_to_python(text.back())) text.chop(1);
+  return text;
+}
 
 struct Line {
   QString text;
@@ -31,9 +39,9 @@ QList<Line> lines_with_states(const QStringList& texts) {
 
 // The text of a line without the white space that means nothing where another line stands.
 QString meaning_at(const Line& place, const QString& text) {
-  QString meaning = text;
+  QString meaning = without_blanks_at_end(text);
   // Behind a backslash it is a mistake.
-  if (!place.shape.end.quote && !strip_right(text).endsWith('\\')) meaning = strip_right(text);
+  if (place.shape.end.quote || meaning.endsWith('\\')) meaning = text;
   if (place.start.brackets == 0 || place.start.quote) return meaning;
   return QString(indent_width(meaning), ' ') + meaning.sliced(indentation_length(meaning));
 }
@@ -77,7 +85,7 @@ struct Side {
   explicit Side(const QList<Line>& all_lines) {
     for (int i = 0; i < all_lines.size(); ++i) {
       const Line& line = all_lines[i];
-      if (!line.belongs_to_line_above() && is_blank(line.text)) continue;
+      if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
       places += i;
       meanings += meaning_at(line, line.text);
     }
@@ -132,13 +140,21 @@ void move_to_least_indented(Side& side, Side& other) {
 }
 
 void match(Side& old_side, Side& new_side) {
-  const LineMatcher matcher(old_side.meanings, new_side.meanings);
-  for (const EqualRun& run : matcher.runs()) {
+  const auto match_run = [&](const EqualRun& run) {
     for (int i = 0; i < run.size; ++i) {
       old_side.matches[run.first + i] = run.second + i;
       new_side.matches[run.second + i] = run.first + i;
     }
-  }
+  };
+  // The matcher finds little among lines that a text has very often.
+  const auto [same, old_end, new_end] =
+      difference_of_sequences(old_side.meanings, new_side.meanings);
+  match_run({0, 0, int(same)});
+  match_run({int(old_end), int(new_end), int(old_side.meanings.size() - old_end)});
+  const LineMatcher matcher(old_side.meanings.sliced(same, old_end - same),
+                            new_side.meanings.sliced(same, new_end - same));
+  for (const EqualRun& run : matcher.runs())
+    match_run({int(same) + run.first, int(same) + run.second, run.size});
   move_to_least_indented(old_side, new_side);
   move_to_least_indented(new_side, old_side);
 }

@@ -30,7 +30,7 @@ LinePtr line_above(const CanvasDocument& document, int place, int indent) {
 
 bool is_same(const Difference& difference, const Difference& other) {
   return difference.line == other.line && difference.old_lines == other.old_lines &&
-         difference.new_lines == other.new_lines;
+         difference.old_texts == other.old_texts && difference.new_lines == other.new_lines;
 }
 
 }  // namespace
@@ -80,7 +80,8 @@ void SceneCompare::compare() {
     const auto& [first, end, new_lines] = found.shown;
     const LinePtr line =
         first < end ? lines[first] : line_above(document, first, indent_width(new_lines.first()));
-    diff_lines_ += {line, lines.sliced(first, end - first), new_lines, found.exchange};
+    diff_lines_ += {line, lines.sliced(first, end - first), sources.sliced(first, end - first),
+                    new_lines, found.exchange};
     old_lines_ += diff_lines_.last().old_lines;
   }
   scene_.update();

@@ -20,6 +20,7 @@ class SceneCompare : public QObject {
     // The first line that goes; when none does, that below which the new ones belong.
     LinePtr line;
     QList<LinePtr> old_lines;
+    QStringList old_texts;  // what these held when they were compared
     QStringList new_lines;
     LineExchange exchange;  // what takes it over
   };

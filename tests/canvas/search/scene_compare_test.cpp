@@ -1,0 +1,140 @@
+#include "canvas/search/scene_compare.h"
+
+#include "base/python_text.h"
+#include "canvas/document/other_version.h"
+#include "canvas/typing.h"
+#include "python_files.h"
+
+namespace {
+
+QStringList sources_of(TestCanvas& canvas) {
+  QStringList sources;
+  for (const LinePtr& line : canvas.scene().document().item_line_list_as_codelineno())
+    sources += line->source();
+  return sources;
+}
+
+QStringList without_blanks(QStringList lines) {
+  for (QString& line : lines) line = strip_right(line);
+  lines.removeAll("");
+  return lines;
+}
+
+QStringList exchanged(const QStringList& lines, const LineExchange& exchange) {
+  return lines.first(exchange.first) + exchange.lines + lines.sliced(exchange.end);
+}
+
+void add_line(TestCanvas& canvas, int place, const QString& source) {
+  canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
+    canvas.scene().document().insert_line(place, std::make_shared<CodeLine>(source));
+  });
+}
+
+}  // namespace
+
+class SceneCompareTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void differences_can_be_accepted_in_any_order() {
+    const QStringList files = python_files();
+    for (quint32 seed = 0; seed < 40; ++seed) {
+      const Result<QString> content = PyFileStore(files[seed % files.size()], {}).read();
+      if (!content || content->size() > 60'000) continue;
+      const QString target = other_version(other_version(*content, seed), seed + 100);
+      TestCanvas canvas(*content);
+      SceneCompare& compare = canvas.scene().compare();
+      compare.compare_clipboard_contents(target);
+      QRandomGenerator random(seed);
+      int steps_left = 2 * int(compare.diff_lines().size()) + 30;
+      for (int own_lines = 0; compare.in_compare_content(); --steps_left) {
+        QVERIFY2(steps_left > 0, qPrintable(QString("no end, seed %1").arg(seed)));
+        for (int i = random.bounded(1, 4); i > 0; --i) compare.go_to_next_item();
+        LineExchange exchange = compare.shown_difference()->exchange;
+        if (own_lines < 5 && random.bounded(2)) {
+          const int place = random.bounded(int(sources_of(canvas).size()) + 1);
+          add_line(canvas, place, QString("mine = %1").arg(++own_lines));
+          if (place < exchange.first)
+            exchange = {exchange.first + 1, exchange.end + 1, exchange.lines};
+        }
+        const QStringList sources = sources_of(canvas);
+        const int undo_count = canvas.widget.undo_stack.index();
+        compare.accept_diff_info();
+        const bool is_accepted = canvas.widget.undo_stack.index() > undo_count;
+        QCOMPARE(canvas.widget.undo_stack.index(), undo_count + is_accepted);
+        QCOMPARE(sources_of(canvas), is_accepted ? exchanged(sources, exchange) : sources);
+      }
+      QCOMPARE(without_blanks(sources_of(canvas)),
+               without_blanks(with_line_feeds(target).split('\n')));
+      QCOMPARE(fault_of(canvas.scene().document()), "");
+      QCOMPARE(fault_of_undo(canvas, *content), "");
+    }
+  }
+
+  void all_can_be_accepted_at_once_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("other");
+    QTest::addColumn<QString>("result");
+    const auto row = [](const char* name, const QString& text, const QString& other,
+                        const QString& result) { QTest::newRow(name) << text << other << result; };
+    const QString functions = "def a():\n    pass\n\n\ndef b():\n    pass\n";
+    const QString more =
+        "def a():\n    pass\n\n\ndef c():\n    c = 1\n\n    a()\n\n\ndef b():\n    pass\n";
+    row("a function with its blank lines", functions, more, more);
+    row("only one function", functions, "def b():\n    pass", "def b():\n    pass\n");
+    row("a new file", "", functions, functions);
+    row("an empty one", functions, "", "");
+    row("line ends of the file", "a = 1\r\nb = 2", "a = 1\nc = 3\n\nb = 2\nd = 4\n",
+        "a = 1\r\nc = 3\r\n\r\nb = 2\r\nd = 4");
+    row("tabs", "def a():\n\tpass\n", "def a():\n    pass\n    if b:\n        c()\n",
+        "def a():\n\tpass\n\tif b:\n\t\tc()\n");
+    row("a text over several lines", "a = '''b\n\nc'''\n", "a = '''b  \n\n\n\tc'''\n",
+        "a = '''b  \n\n\n\tc'''\n");
+  }
+  void all_can_be_accepted_at_once() {
+    QFETCH(QString, text);
+    QFETCH(QString, other);
+    TestCanvas canvas(text);
+    SceneCompare& compare = canvas.scene().compare();
+    QVERIFY(compare.compare_clipboard_contents(other));
+    compare.accept_diff_info_all();
+    QTEST(canvas.scene().document().text(), "result");
+    QVERIFY(!compare.in_compare_content());
+    QVERIFY(!compare.compare_clipboard_contents(other));
+    QCOMPARE(canvas.widget.undo_stack.count(), 1);
+    QCOMPARE(fault_of_undo(canvas, text), "");
+  }
+
+  void the_right_lines_change_after_the_user_has_typed() {
+    QString text;
+    for (int i = 0; i < 40; ++i) text += QString("def f%1():\n    return %1\n\n\n").arg(i);
+    QString other = text;
+    other.replace("return 10\n", "return 'ten'\n").replace("return 20\n", "return 'twenty'\n");
+    TestCanvas canvas(text);
+    show(canvas);
+    const CanvasDocument& document = canvas.scene().document();
+    SceneCompare& compare = canvas.scene().compare();
+    QVERIFY(compare.compare_clipboard_contents(other));
+    QCOMPARE(compare.diff_lines().size(), 2);
+    compare.go_to_next_item(-1);
+    put_cursor(canvas, "|" + text);
+    type(canvas.view(), "a = 1<Return>b = 2<Return>c = 3<Return>");
+    compare.accept_diff_info();
+    const QString accepted =
+        "a = 1\nb = 2\nc = 3\n" + QString(text).replace("return 20\n", "return 'twenty'\n");
+    QCOMPARE(document.text(), accepted);
+
+    // What he has changed in the lines that go is shown before it goes.
+    compare.go_to_next_item();  // his own lines are a difference, too
+    put_cursor(canvas, QString(accepted).replace("return 10\n", "return 10|\n"));
+    type(canvas.view(), "00");
+    const QString typed = document.text();
+    QVERIFY(typed.contains("return 1000\n"));
+    compare.accept_diff_info();
+    QCOMPARE(document.text(), typed);
+    compare.accept_diff_info();
+    QCOMPARE(document.text(), QString(typed).replace("return 1000\n", "return 'ten'\n"));
+  }
+};
+
+const AddTest<SceneCompareTest> add("scene_compare_test");
+#include "scene_compare_test.moc"
