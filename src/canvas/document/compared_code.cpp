@@ -46,29 +46,19 @@ QString meaning_at(const Line& place, const QString& text) {
   return QString(indent_width(meaning), ' ') + meaning.sliced(indentation_length(meaning));
 }
 
-enum class Indentation { None, Blanks, Tabs, Mixed };
-
-Indentation indentation_of(const QList<Line>& lines) {
-  bool has_blanks = false;
-  bool has_tabs = false;
-  for (const Line& line : lines) {
-    if (!line.begins_statement()) continue;
-    const QStringView white_space = QStringView(line.text).first(indentation_length(line.text));
-    has_blanks |= white_space.contains(u' ');
-    has_tabs |= white_space.contains(u'\t');
-  }
-  return has_blanks && has_tabs ? Indentation::Mixed
-         : has_blanks           ? Indentation::Blanks
-         : has_tabs             ? Indentation::Tabs
-                                : Indentation::None;
+// With nothing else, and some of them are.
+bool are_indented_with(QChar white_space, const QList<Line>& lines) {
+  QString found;
+  for (const Line& line : lines)
+    if (line.begins_statement()) found += line.text.first(indentation_length(line.text));
+  return !found.isEmpty() && found.count(white_space) == found.size();
 }
 
 // Tabs for blanks or the other way round, as the file has them: a block of Python can't mix them.
-void indent_like(QList<Line>& lines, Indentation wanted) {
-  const Indentation present = indentation_of(lines);
-  const bool use_tabs = wanted == Indentation::Tabs;
-  if (present != (use_tabs ? Indentation::Blanks : Indentation::Tabs)) return;
-  if (!use_tabs && wanted != Indentation::Blanks) return;
+void indent_like(const QList<Line>& file, QList<Line>& lines) {
+  const bool use_tabs = are_indented_with('\t', file);
+  if (!use_tabs && !are_indented_with(' ', file)) return;
+  if (!are_indented_with(use_tabs ? ' ' : '\t', lines)) return;
   const auto is_uneven = [](const Line& line) {
     return line.begins_statement() && indent_width(line.text) % 4 != 0;
   };
@@ -80,98 +70,97 @@ void indent_like(QList<Line>& lines, Indentation wanted) {
   }
 }
 
-// The lines of a text that count, and for each where the other text has it, or -1.
-struct Side {
-  explicit Side(const QList<Line>& all_lines) {
-    for (int i = 0; i < all_lines.size(); ++i) {
-      const Line& line = all_lines[i];
-      if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
-      places += i;
-      meanings += meaning_at(line, line.text);
-    }
-    matches.assign(places.size(), -1);
-  }
-
-  int match_of(qsizetype index, int at_end) const {
-    return index < std::ssize(matches) ? matches[index] : at_end;
-  }
-
-  QList<int> places;
-  QStringList meanings;
-  std::vector<int> matches;
-};
-
-// Lines that only one text has can often be taken to begin at several places, such as with the end
-// of the function above. This moves them to where they are indented least.
-void move_to_least_indented(Side& side, Side& other, int first, int end) {
-  const int other_end = int(other.matches.size());
-  const int above = first > 0 ? side.matches[first - 1] : -1;
-  if (side.match_of(end, other_end) != above + 1) return;  // they stand for other lines
-  int highest = first;
-  while (highest > 0 && side.matches[highest - 1] == above - (first - highest) &&
-         side.meanings[highest - 1] == side.meanings[highest - 1 + end - first])
-    --highest;
-  int lowest = first;
-  while (lowest + end - first < std::ssize(side.matches) &&
-         side.matches[lowest + end - first] == above + 1 + (lowest - first) &&
-         side.meanings[lowest] == side.meanings[lowest + end - first])
-    ++lowest;
-  int best = highest;
-  for (int i = highest; i <= lowest && i < side.meanings.size(); ++i)
-    if (indentation_length(side.meanings[i]) < indentation_length(side.meanings[best])) best = i;
-  int match = above + 1 - (first - highest);
-  for (int i = highest; i < lowest + end - first; ++i) {
-    const bool is_alone = i >= best && i < best + end - first;
-    side.matches[i] = is_alone ? -1 : match;
-    if (!is_alone) other.matches[match++] = i;
-  }
-}
-
-void move_to_least_indented(Side& side, Side& other) {
-  const int size = int(side.matches.size());
-  for (int first = 0; first < size; ++first) {
-    if (side.matches[first] >= 0) continue;
-    int end = first;
-    while (end < size && side.matches[end] < 0) ++end;
-    move_to_least_indented(side, other, first, end);
-    while (end < size && side.matches[end] < 0) ++end;
-    first = end;
-  }
-}
-
-void match(Side& old_side, Side& new_side) {
-  const auto match_run = [&](const EqualRun& run) {
-    for (int i = 0; i < run.size; ++i) {
-      old_side.matches[run.first + i] = run.second + i;
-      new_side.matches[run.second + i] = run.first + i;
-    }
-  };
-  // The matcher finds little among lines that a text has very often.
-  const auto [same, old_end, new_end] =
-      difference_of_sequences(old_side.meanings, new_side.meanings);
-  match_run({0, 0, int(same)});
-  match_run({int(old_end), int(new_end), int(old_side.meanings.size() - old_end)});
-  const LineMatcher matcher(old_side.meanings.sliced(same, old_end - same),
-                            new_side.meanings.sliced(same, new_end - same));
-  for (const EqualRun& run : matcher.runs())
-    match_run({int(same) + run.first, int(same) + run.second, run.size});
-  move_to_least_indented(old_side, new_side);
-  move_to_least_indented(new_side, old_side);
-}
-
-QStringList texts_of(const QList<Line>& lines, int first, int end) {
-  QStringList texts;
-  for (int i = first; i < end; ++i) texts += lines[i].text;
-  return texts;
-}
-
-// A part between lines that both texts have, by the lines that count.
-struct Gap {
+// From `first` to `end` - 1, in a text or among its lines that count.
+struct Range {
   int first;
   int end;
 
   bool is_empty() const { return first == end; }
 };
+
+// A text and its lines that count.
+struct Side {
+  explicit Side(const QList<Line>& all_lines) : lines(all_lines) {
+    for (int i = 0; i < lines.size(); ++i) {
+      const Line& line = lines[i];
+      if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
+      places += i;
+      meanings += meaning_at(line, line.text);
+    }
+  }
+
+  int place_behind(int index) const { return index > 0 ? places[index - 1] + 1 : 0; }
+  Range without_lines_around(const Range& part) const {
+    const int end = place_behind(part.end);
+    return {part.is_empty() ? end : places[part.first], end};
+  }
+  Range with_blank_lines_around(const Range& part) const {
+    return {place_behind(part.first), places.value(part.end, int(lines.size()))};
+  }
+  QStringList texts(const Range& range) const {
+    QStringList texts;
+    for (int i = range.first; i < range.end; ++i) texts += lines[i].text;
+    return texts;
+  }
+
+  const QList<Line>& lines;
+  QList<int> places;
+  QStringList meanings;
+};
+
+// Lines that only one text has can often be taken to begin at several places, such as with the end
+// of the function above. This moves them to where they are indented least.
+void move_to_least_indented(const QStringList& old_lines, EqualRun& above,
+                            const QStringList& new_lines, EqualRun& below) {
+  const Range old_part{above.first + above.size, below.first};
+  const Range new_part{above.second + above.size, below.second};
+  if (old_part.is_empty() == new_part.is_empty()) return;
+  const QStringList& lines = old_part.is_empty() ? new_lines : old_lines;
+  const auto [first, end] = old_part.is_empty() ? new_part : old_part;
+  int way = 0;
+  while (way > -above.size && lines[first + way - 1] == lines[end + way - 1]) --way;
+  int best = way;
+  while (way < below.size && lines[first + way] == lines[end + way]) {
+    ++way;
+    if (indentation_length(lines[first + way]) < indentation_length(lines[first + best]))
+      best = way;
+  }
+  above.size += best;
+  below = {below.first + best, below.second + best, below.size - best};
+}
+
+std::vector<EqualRun> equal_runs(const QStringList& old_lines, const QStringList& new_lines) {
+  // The matcher finds little among lines that a text has very often.
+  const auto [same, old_end, new_end] = difference_of_sequences(old_lines, new_lines);
+  const LineMatcher matcher(old_lines.sliced(same, old_end - same),
+                            new_lines.sliced(same, new_end - same));
+  std::vector<EqualRun> runs = {{0, 0, int(same)}};
+  for (const EqualRun& run : matcher.runs())
+    runs.push_back({int(same) + run.first, int(same) + run.second, run.size});
+  runs.back().size = int(old_lines.size() - old_end);
+  for (size_t i = 1; i < runs.size(); ++i)
+    move_to_least_indented(old_lines, runs[i - 1], new_lines, runs[i]);
+  return runs;
+}
+
+// Between two lines that both texts have.
+void add_difference(QList<CodeDifference>& differences, const Side& old_side, const Range& old_part,
+                    const Side& new_side, const Range& new_part) {
+  const Range old_lines = old_side.with_blank_lines_around(old_part);
+  const Range new_lines = new_side.with_blank_lines_around(new_part);
+  Range shown = old_side.without_lines_around(old_part);
+  if (old_part.is_empty() && new_part.is_empty()) {
+    const bool may_be_blank = new_lines.end == new_side.lines.size() ||
+                              !new_side.lines[new_lines.end].belongs_to_line_above();
+    if (may_be_blank) return;
+    shown = old_lines;
+  }
+  const QStringList texts = new_side.texts(new_lines);
+  if (texts == old_side.texts(old_lines)) return;
+  const QStringList new_texts = new_side.texts(new_side.without_lines_around(new_part));
+  differences +=
+      CodeDifference{{old_lines.first, old_lines.end, texts}, {shown.first, shown.end, new_texts}};
+}
 
 }  // namespace
 
@@ -182,55 +171,28 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
     new_texts.first().remove(0, 1);
   const QList<Line> old_lines = lines_with_states(old_texts);
   QList<Line> new_lines = lines_with_states(new_texts);
-  indent_like(new_lines, indentation_of(old_lines));
-  Side old_side(old_lines);
-  Side new_side(new_lines);
-  match(old_side, new_side);
+  indent_like(old_lines, new_lines);
+  const Side old_side(old_lines);
+  const Side new_side(new_lines);
 
   QList<CodeDifference> differences;
-  const auto place_of = [](const Side& side, int index, const QList<Line>& lines) {
-    return index < side.places.size() ? side.places[index] : int(lines.size());
-  };
-  const auto behind = [](const Side& side, int index) {
-    return index > 0 ? side.places[index - 1] + 1 : 0;
-  };
-  const auto compare_gap = [&](Gap old_gap, Gap new_gap) {
-    const int old_first = behind(old_side, old_gap.first);
-    const int old_end = place_of(old_side, old_gap.end, old_lines);
-    const int new_end = place_of(new_side, new_gap.end, new_lines);
-    const bool may_be_blank =
-        new_end == new_lines.size() || !new_lines[new_end].belongs_to_line_above();
-    if (old_gap.is_empty() && new_gap.is_empty() && (may_be_blank || old_first == old_end)) return;
-    const QStringList lines = texts_of(new_lines, behind(new_side, new_gap.first), new_end);
-    if (lines == old_texts.sliced(old_first, old_end - old_first)) return;
-    CodeDifference difference{{old_first, old_end, lines}, {old_first, old_first, {}}};
-    if (!old_gap.is_empty()) {
-      difference.shown.first = old_side.places[old_gap.first];
-      difference.shown.end = behind(old_side, old_gap.end);
-    } else if (new_gap.is_empty()) {
-      difference.shown.end = old_end;
+  Range old_part{0, 0};
+  Range new_part{0, 0};
+  for (const EqualRun& run : equal_runs(old_side.meanings, new_side.meanings)) {
+    for (int i = 0; i < run.size; ++i) {
+      old_part.end = run.first + i;
+      new_part.end = run.second + i;
+      const QString& old_text = old_texts[old_side.places[old_part.end]];
+      const Line& new_line = new_lines[new_side.places[new_part.end]];
+      if (meaning_at(new_line, old_text) != new_side.meanings[new_part.end])
+        continue;  // means another thing there
+      add_difference(differences, old_side, old_part, new_side, new_part);
+      old_part.first = old_part.end + 1;
+      new_part.first = new_part.end + 1;
     }
-    if (!new_gap.is_empty())
-      difference.shown.lines =
-          texts_of(new_lines, new_side.places[new_gap.first], behind(new_side, new_gap.end));
-    differences += difference;
-  };
-
-  Gap old_gap{0, 0};
-  Gap new_gap{0, 0};
-  for (; old_gap.end < std::ssize(old_side.matches); ++old_gap.end) {
-    const int match = old_side.matches[old_gap.end];
-    if (match < 0) continue;
-    const Line& new_line = new_lines[new_side.places[match]];
-    const QString& old_text = old_texts[old_side.places[old_gap.end]];
-    if (meaning_at(new_line, old_text) != new_side.meanings[match])
-      continue;  // means another thing
-    new_gap.end = match;
-    compare_gap(old_gap, new_gap);
-    old_gap.first = old_gap.end + 1;
-    new_gap.first = match + 1;
   }
-  new_gap.end = int(new_side.matches.size());
-  compare_gap(old_gap, new_gap);
+  old_part.end = int(old_side.places.size());
+  new_part.end = int(new_side.places.size());
+  add_difference(differences, old_side, old_part, new_side, new_part);
   return differences;
 }
