@@ -104,6 +104,32 @@ class SceneCompareTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
+  void new_lines_stand_below_the_line_that_they_follow_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("other");
+    QTest::addColumn<QString>("line_above");
+    const auto row = [](const char* name, const char* text, const char* other,
+                        const char* line_above) {
+      QTest::newRow(name) << text << other << line_above;
+    };
+    const char* function = "def f():\n    a\nb\n";
+    row("first in a function", function, "def f():\n    new\n    a\nb\n", "1 in its house");
+    row("last in a function", function, "def f():\n    a\n    new\nb\n", "2");
+    row("behind a function", function, "def f():\n    a\nnew\nb\n", "1");
+    row("in a text", "def f():\n    a = '''\nb\nc'''\n", "def f():\n    a = '''\nb\nnew\nc'''\n",
+        "3");
+    row("in brackets", "def f():\n    a = [\n1]\n", "def f():\n    a = [\n0,\n1]\n", "2");
+  }
+  void new_lines_stand_below_the_line_that_they_follow() {
+    QFETCH(QString, text);
+    QFETCH(QString, other);
+    TestCanvas canvas(text);
+    QVERIFY(canvas.scene().compare().compare_clipboard_contents(other));
+    const LinePtr line = canvas.scene().compare().diff_lines().first().line;
+    const QString number = QString::number(line_in_file(line)->codelineno_with_comment());
+    QTEST(number + (line->kind() == CodeLine::Kind::Name ? " in its house" : ""), "line_above");
+  }
+
   void the_right_lines_change_after_the_user_has_typed() {
     QString text;
     for (int i = 0; i < 40; ++i) text += QString("def f%1():\n    return %1\n\n\n").arg(i);
