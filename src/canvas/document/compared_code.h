@@ -8,8 +8,6 @@ struct LineExchange {
   int first = 0;
   int end = 0;
   QStringList lines;
-
-  bool operator==(const LineExchange&) const = default;
 };
 
 // One place where another text has other code than the file.
@@ -17,8 +15,6 @@ struct CodeDifference {
   LineExchange exchange;  // gives the file this code, with the blank lines that stand beside it
   // The same without these, as the user sees it. Where nothing goes, `first` equals `end`.
   LineExchange shown;
-
-  bool operator==(const CodeDifference&) const = default;
 };
 
 // From the top down, never touching. White space counts where Python minds it, as in a string over
