@@ -64,7 +64,9 @@ const CodeLine& last_old_line(const Difference& difference) {
 QRectF part_in_room(const Difference& difference, QSizeF room) {
   QRectF part = place_of_difference(difference);
   const QRectF new_lines = place_of_new_lines(difference);
-  const double most_left = new_lines.isEmpty() ? part.left() : new_lines.left();
+  const bool shows_most =
+      new_lines.left() + new_lines.width() * 2 / 3 <= part.left() + room.width();
+  const double most_left = new_lines.isEmpty() || shows_most ? part.left() : new_lines.left();
   part.setRight(std::min(part.right(), most_left + room.width()));
   part.setLeft(std::max(part.left(), part.right() - room.width()));
   part.setHeight(std::min(part.height(), room.height()));

@@ -144,6 +144,19 @@ class ComparedLinesTest : public QObject {
     }
   }
 
+  void old_lines_begin_in_sight_while_most_of_the_new_ones_is() {
+    TestCanvas canvas("a = 1, 2, 3, 4, 5, 6, 7\n");
+    canvas.widget.show();
+    canvas.scene().compare().compare_clipboard_contents("b = '" + QString(30, 'b') + "'\n");
+    canvas.scene().compare().go_to_next_item();
+    const Difference& difference = *canvas.scene().compare().shown_difference();
+    const QRectF new_lines = place_of_new_lines(difference);
+    canvas.widget.resize(int(new_lines.right() - new_lines.width() / 5), 300);
+    canvas.view().centerOn(new_lines.bottomRight());
+    scroll_to_difference(canvas.view(), difference);
+    QVERIFY(canvas.view().visible_scene_rect().contains(place_of_old_lines(difference).topLeft()));
+  }
+
   void a_part_is_painted_like_the_whole() {
     TestCanvas canvas("a = 1\nb = 2\nc = 3\nd = 4\ne = 5\n");
     SceneCompare& compare = canvas.scene().compare();
