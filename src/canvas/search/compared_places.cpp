@@ -96,8 +96,7 @@ QRectF place_of_new_lines(const Difference& difference) {
   QRectF place(0, replaces ? row.top() : row.bottom() - edge / 2, size.width(),
                size.height() * double(difference.new_lines.size()));
   // Added lines touch the one above, so they keep clear of that, too.
-  place.moveLeft(gap +
-                 end_of_texts(column_at(*difference.line), place.top(), place.bottom() + edge));
+  place.moveLeft(gap + end_of_texts(column_at(*difference.line), place.top(), place.bottom()));
   // Or the old row would go on behind it.
   if (replaces) place.setRight(std::max(place.right(), row.right()));
   return place;

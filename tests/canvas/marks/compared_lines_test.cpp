@@ -157,6 +157,13 @@ class ComparedLinesTest : public QObject {
     QVERIFY(canvas.view().visible_scene_rect().contains(place_of_old_lines(difference).topLeft()));
   }
 
+  void new_lines_stand_close_to_short_ones_above_a_long_one() {
+    TestCanvas canvas("a = 1\n" + QString(60, 'b') + "\n");
+    canvas.scene().compare().compare_clipboard_contents("a = 2\n" + QString(60, 'b') + "\n");
+    const QRectF place = place_of_new_lines(canvas.scene().compare().diff_lines().first());
+    QVERIFY(place.left() < canvas.line(2)->right());
+  }
+
   void a_part_is_painted_like_the_whole() {
     TestCanvas canvas("a = 1\nb = 2\nc = 3\nd = 4\ne = 5\n");
     SceneCompare& compare = canvas.scene().compare();
