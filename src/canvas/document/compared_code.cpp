@@ -90,9 +90,12 @@ struct Side {
   }
 
   int place_behind(int index) const { return index > 0 ? places[index - 1] + 1 : 0; }
-  Range without_lines_around(const Range& part) const {
+  Range without_blank_lines_around(const Range& part) const {
     const int end = place_behind(part.end);
     return {part.is_empty() ? end : places[part.first], end};
+  }
+  Range with_blank_lines_above(const Range& part) const {
+    return {place_behind(part.first), place_behind(part.end)};
   }
   Range with_blank_lines_around(const Range& part) const {
     return {place_behind(part.first), places.value(part.end, int(lines.size()))};
@@ -143,23 +146,106 @@ std::vector<EqualRun> equal_runs(const QStringList& old_lines, const QStringList
   return runs;
 }
 
-// Between two lines that both texts have.
-void add_difference(QList<CodeDifference>& differences, const Side& old_side, const Range& old_part,
-                    const Side& new_side, const Range& new_part) {
-  const Range old_lines = old_side.with_blank_lines_around(old_part);
-  const Range new_lines = new_side.with_blank_lines_around(new_part);
-  Range shown = old_side.without_lines_around(old_part);
+// Of the function or class that a line belongs to, or -1.
+int indent_of_header(const QList<Line>& lines, int place) {
+  while (place > 0 && lines[place].start.is_open()) --place;
+  int indent = indent_width(lines[place].text);
+  while (indent > 0 && --place >= 0) {
+    const Line& line = lines[place];
+    if (!line.begins_statement() || indent_width(line.text) >= indent) continue;
+    indent = indent_width(line.text);
+    if (begins_like_header(line.text)) return indent;
+  }
+  return -1;
+}
+
+// Where the code leaves what this header begins, with the comments that belong to what follows.
+int end_of_block(const Side& side, const Range& part, int header_indent) {
+  const auto line_at = [&side](int index) -> const Line& { return side.lines[side.places[index]]; };
+  const auto is_outside = [&](int index) {
+    return !line_at(index).start.is_open() && indent_width(line_at(index).text) <= header_indent;
+  };
+  const auto has_code = [&](int index) { return line_at(index).shape.has_code; };
+  int end = part.first;
+  while (end < part.end && !(is_outside(end) && has_code(end))) ++end;
+  if (end == part.end) return end;
+  while (end > part.first && is_outside(end - 1) && !has_code(end - 1)) --end;
+  return end;
+}
+
+class Comparison {
+ public:
+  Comparison(const QList<Line>& old_lines, const QList<Line>& new_lines)
+      : old_side_(old_lines), new_side_(new_lines) {}
+
+  QList<CodeDifference> differences();
+
+ private:
+  bool means_the_same(int old_index, int new_index) const;
+  // Both stand between lines that the texts have in common.
+  void compare(Range old_part, Range new_part);
+  void compare(const Range& old_part, const Range& old_lines, const Range& new_part,
+               const Range& new_lines);
+
+  const Side old_side_;
+  const Side new_side_;
+  QList<CodeDifference> differences_;
+};
+
+QList<CodeDifference> Comparison::differences() {
+  int old_first = 0;
+  int new_first = 0;
+  for (const EqualRun& run : equal_runs(old_side_.meanings, new_side_.meanings)) {
+    for (int i = 0; i < run.size; ++i) {
+      const int old_end = run.first + i;
+      const int new_end = run.second + i;
+      if (!means_the_same(old_end, new_end)) continue;
+      compare({old_first, old_end}, {new_first, new_end});
+      old_first = old_end + 1;
+      new_first = new_end + 1;
+    }
+  }
+  compare({old_first, int(old_side_.places.size())}, {new_first, int(new_side_.places.size())});
+  return differences_;
+}
+
+// In the place of the new line, such as within a string.
+bool Comparison::means_the_same(int old_index, int new_index) const {
+  const QString& old_text = old_side_.lines[old_side_.places[old_index]].text;
+  const Line& new_line = new_side_.lines[new_side_.places[new_index]];
+  return meaning_at(new_line, old_text) == new_side_.meanings[new_index];
+}
+
+void Comparison::compare(Range old_part, Range new_part) {
+  // Whoever takes over the last line of a function doesn't expect the functions below it to go.
+  while (!old_part.is_empty()) {
+    const int header_indent = indent_of_header(old_side_.lines, old_side_.places[old_part.first]);
+    const Range old_block{old_part.first, end_of_block(old_side_, old_part, header_indent)};
+    if (old_block.is_empty() || old_block.end == old_part.end) break;
+    const Range new_block{new_part.first, end_of_block(new_side_, new_part, header_indent)};
+    compare(old_block, old_side_.with_blank_lines_above(old_block), new_block,
+            new_side_.with_blank_lines_above(new_block));
+    old_part.first = old_block.end;
+    new_part.first = new_block.end;
+  }
+  compare(old_part, old_side_.with_blank_lines_around(old_part), new_part,
+          new_side_.with_blank_lines_around(new_part));
+}
+
+void Comparison::compare(const Range& old_part, const Range& old_lines, const Range& new_part,
+                         const Range& new_lines) {
+  Range shown = old_side_.without_blank_lines_around(old_part);
   if (old_part.is_empty() && new_part.is_empty()) {
-    const bool may_be_blank = new_lines.end == new_side.lines.size() ||
-                              !new_side.lines[new_lines.end].belongs_to_line_above();
+    const bool may_be_blank = new_lines.end == new_side_.lines.size() ||
+                              !new_side_.lines[new_lines.end].belongs_to_line_above();
     if (may_be_blank) return;
     shown = old_lines;
   }
-  const QStringList texts = new_side.texts(new_lines);
-  if (texts == old_side.texts(old_lines)) return;
-  const QStringList new_texts = new_side.texts(new_side.without_lines_around(new_part));
-  differences +=
-      CodeDifference{{old_lines.first, old_lines.end, texts}, {shown.first, shown.end, new_texts}};
+  const QStringList texts = new_side_.texts(new_lines);
+  if (texts == old_side_.texts(old_lines)) return;
+  const QStringList shown_texts = new_side_.texts(new_side_.without_blank_lines_around(new_part));
+  differences_ += CodeDifference{{old_lines.first, old_lines.end, texts},
+                                 {shown.first, shown.end, shown_texts}};
 }
 
 }  // namespace
@@ -172,27 +258,5 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
   const QList<Line> old_lines = lines_with_states(old_texts);
   QList<Line> new_lines = lines_with_states(new_texts);
   indent_like(old_lines, new_lines);
-  const Side old_side(old_lines);
-  const Side new_side(new_lines);
-
-  QList<CodeDifference> differences;
-  Range old_part{0, 0};
-  Range new_part{0, 0};
-  for (const EqualRun& run : equal_runs(old_side.meanings, new_side.meanings)) {
-    for (int i = 0; i < run.size; ++i) {
-      old_part.end = run.first + i;
-      new_part.end = run.second + i;
-      const QString& old_text = old_texts[old_side.places[old_part.end]];
-      const Line& new_line = new_lines[new_side.places[new_part.end]];
-      if (meaning_at(new_line, old_text) != new_side.meanings[new_part.end])
-        continue;  // means another thing there
-      add_difference(differences, old_side, old_part, new_side, new_part);
-      old_part.first = old_part.end + 1;
-      new_part.first = new_part.end + 1;
-    }
-  }
-  old_part.end = int(old_side.places.size());
-  new_part.end = int(new_side.places.size());
-  add_difference(differences, old_side, old_part, new_side, new_part);
-  return differences;
+  return Comparison(old_lines, new_lines).differences();
 }
