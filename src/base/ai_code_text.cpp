@@ -4,6 +4,12 @@
 
 #include "base/python_text.h"
 
+namespace {
+
+qsizetype indentation(const QString& line) { return line.size() - strip_left(line).size(); }
+
+}  // namespace
+
 QStringList extract_python_code_blocks(const QString& text) {
   const QStringList lines = split_lines(text);
   QStringList stripped;
@@ -17,10 +23,14 @@ QStringList extract_python_code_blocks(const QString& text) {
       ++i;
     else if (!openers.contains(stripped[i]))
       continue;
+    const qsizetype fence_indent = indentation(lines[i]);
     const qsizetype start = i + 1;
     const qsizetype closing = stripped.indexOf(stripped[i].first(3), start);
     i = closing < 0 ? lines.size() : closing;
-    const QString block = strip_right(lines.mid(start, i - start).join('\n'));
+    QStringList code = lines.mid(start, i - start);
+    // In a list, the whole block stands as far in as the text of its entry.
+    for (QString& line : code) line.remove(0, std::min(fence_indent, indentation(line)));
+    const QString block = strip_right(code.join('\n'));
     if (!block.isEmpty()) blocks += block;
   }
   return blocks;

@@ -30,6 +30,7 @@
 #include "canvas/marks/scene_painter.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/compared_places.h"
 #include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search.h"
@@ -240,7 +241,7 @@ void CanvasScene::update(const QRectF& rect) {
 void CanvasScene::update_changes() {
   suggestion().follow_cursor();
   // These reach out of their lines, or have one outline for many.
-  const bool has_wide_marks = kind_ == CanvasKind::AiArea || compare().shown_difference() ||
+  const bool has_wide_marks = kind_ == CanvasKind::AiArea || compare().in_compare_content() ||
                               !placer().items_followed.isEmpty() ||
                               !selection().selected_item_lines.isEmpty();
   if (has_wide_marks) return update();
@@ -359,7 +360,11 @@ void CanvasScene::make_room() {
     layout_.fill_width(width);
     return setSceneRect(layout_.bounds() | QRectF(0, 0, width, 1));
   }
-  const QRectF needed = layout_.bounds();
+  QRectF needed = layout_.bounds();
+  if (const auto* shown = compare().shown_difference()) {
+    constexpr double room_around = 48;
+    needed |= place_of_difference(*shown).adjusted(0, 0, room_around, room_around);
+  }
   if (!sceneRect().contains(needed)) setSceneRect(sceneRect() | needed);
 }
 

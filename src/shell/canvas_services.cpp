@@ -80,8 +80,10 @@ void CanvasServices::open_search_window_for_widget(CanvasWidget* canvas) {
 }
 
 void CanvasServices::add_lines_for_ai_scene(const QString& text) {
-  services_.ai.add_lines_for_ai_scene(text);
+  services_.ai.dock.add_lines_for_ai_scene(text);
 }
+
+QString CanvasServices::new_code_from_ai() { return services_.ai.new_code_from_ai(); }
 
 void CanvasServices::show_subwindow(CanvasScene& scene, const LinePtr& line) {
   services_.line_jumps.show_subwindow(scene, line);

@@ -47,6 +47,7 @@ class CanvasServices : public CanvasHost {
   void tips_changed(CanvasScene& scene) override;
   void open_search_window_for_widget(CanvasWidget* canvas) override;
   void add_lines_for_ai_scene(const QString& text) override;
+  QString new_code_from_ai() override;
   void show_subwindow(CanvasScene& scene, const LinePtr& line) override;
   QTextEdit* make_text_pane(const QString& title) override;
   bool check_debugpy_started() override;

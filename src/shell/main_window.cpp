@@ -127,9 +127,11 @@ void MainWindow::join_areas() {
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
-  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_, &AiArea::show_text);
-  connect(&ai_area_, &AiArea::file_saved, &project_pane_.project_folder,
+  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_.dock, &AiAreaDock::show_text);
+  connect(&ai_area_.dock, &AiAreaDock::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &ai_area_,
+          &AiArea::name_compared_file);
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
           &Debugger::text_spoken);
   connect(&canvas_registry_, &CanvasRegistry::canvas_shown, &voice_area_, &VoiceArea::follow_canvas,
@@ -223,7 +225,7 @@ void MainWindow::go_to_next_pane() {
   QWidget* folders = project_pane_.file_canvas_view;
   QList<QWidget*> panes{folders};
   if (canvas) panes += canvas;
-  panes += ai_area_.panes_in_sight();
+  panes += ai_area_.dock.panes_in_sight();
   for (QDockWidget* dock : bottom_docks_.docks_in_sight()) panes += dock;
   const QWidget* focus = QApplication::focusWidget();
   const auto current = std::ranges::find_if(

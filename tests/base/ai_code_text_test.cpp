@@ -13,6 +13,8 @@ class AiCodeTextTest : public QObject {
     QTest::newRow("quotes") << "'''python\n  a = 1\n\n  b = 2\n'''" << code;
     QTest::newRow("language line") << "python\n\"\"\"\n  a = 1\n\n  b = 2\n\"\"\"" << code;
     QTest::newRow("other quotes inside") << " ```python \r\n'''\r\n```" << QStringList{"'''"};
+    QTest::newRow("in a list") << "1. Try:\n\n   ```python\n   if a:\n\n       b\n  c\n   ```"
+                               << QStringList{"if a:\n\n    b\nc"};
     QTest::newRow("two blocks") << "```python\na\n```\ntext\n```python\nb\n```"
                                 << QStringList{"a", "b"};
     QTest::newRow("never closed") << "```python\na\n'''\nb \n" << QStringList{"a\n'''\nb"};

@@ -45,7 +45,7 @@ class RandomUser {
 
   // Gives back what was done.
   QString act() {
-    switch (below(17)) {
+    switch (below(18)) {
       case 0:
         return drag();
       case 1:
@@ -64,6 +64,8 @@ class RandomUser {
         return speak();
       case 16:
         return take_suggestion();
+      case 17:
+        return compare();
       case 4:
       case 5:
         return click();
@@ -170,7 +172,8 @@ class RandomUser {
                                    "@a\ndef f(a,\n      b):\n    pass"};
     const QString text = any_of(texts);
     CanvasCodeLineItem* item = canvas_.canvas_scene()->item_in_edit();
-    if (!item) return "no suggestion";
+    const bool accepts_differences = canvas_.canvas_scene()->in_compare_content();
+    if (!item || accepts_differences) return "no suggestion";
     canvas_.canvas_scene()->send_message_to_super_from_item(*item);
     canvas_.canvas_scene()->suggestion().show_completion_of_supermaven(text);
     if (below(3) == 0 && text[0] != '\n') QTest::keyClicks(&view_, text.first(1));
@@ -226,6 +229,27 @@ class RandomUser {
         done += button.text();
       }
     }
+    view_.setFocus();
+    return done.join(", ");
+  }
+
+  // With a text that somebody else has edited, and perhaps goes on while differences are left.
+  QString compare() {
+    CanvasScene& scene = *canvas_.canvas_scene();
+    if (scene.kind() != CanvasKind::Code) return "no comparison";
+    scene.record_typing();
+    CanvasDocument other(scene.document().text());
+    RandomEdits edits(other, random_.generate());
+    for (int edit = 0; edit < 5; ++edit) edits.edit();
+    SceneSearchBar& bar = canvas_.search_bar();
+    bar.open_comparison(other.text());
+    QStringList done{"compare"};
+    for (int i = below(8); i > 0 && scene.in_compare_content(); --i) {
+      const Key key = any_of(QList<Key>{{Qt::Key_Return, no_key}, {Qt::Key_Return, control}});
+      press(*bar.findChild<CommandLineEdit*>(), key);
+      done += name_of(key);
+    }
+    if (below(8) == 0) bar.differences().accept_all();
     view_.setFocus();
     return done.join(", ");
   }
@@ -324,7 +348,7 @@ struct UsedFile {
     for (int step = 0; step < steps; ++step) {
       const bool was_in_edit = scene.edit().text_cursor().has_value();
       done += user.act();
-      static const QRegularExpression ends_edit("^(click|drag|search)");
+      static const QRegularExpression ends_edit("^(click|drag|search|compare)");
       if (was_in_edit && !done.last().contains(ends_edit) && !scene.edit().text_cursor()) {
         done += "then the cursor is lost";
         return false;

@@ -9,6 +9,7 @@
 #include "base/ordered_json.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/ai_lines.h"
+#include "canvas/search/scene_compare.h"
 #include "canvas/widgets/note_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/test_window.h"
@@ -64,6 +65,14 @@ struct AskingWindow : TestWindow {
     return *window->findChild<QDockWidget*>("AiArea")->findChild<CanvasWidget*>()->canvas_scene();
   }
   QString text() const { return ai_area_text(area()); }
+  void write(const QString& text) const {
+    window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.get()));
+    area().first_canvas_view()->setFocus();
+    area().edit().enter({area().document().get_item_line_by_lineno_in_pyfile(1), -1});
+    QTest::keyClicks(window->focusWidget(), text);
+  }
+  NoteBar* note() const { return window->findChild<NoteBar*>(); }
   bool is_enabled(const QString& text) const {
     for (const QPushButton* button : window->findChildren<QPushButton*>())
       if (button->text() == text) return button->isEnabled();
@@ -113,16 +122,16 @@ class AiAreaTest : public QObject {
     window.choose_model("gemini-2.5-pro", "wrong");
     window.show_area();
     window.ask("Why?");
-    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    QTRY_VERIFY(window.note());
     QCOMPARE(window.text(), "Why?");
     window.press("Ask again");
     QTRY_COMPARE(window.text(), "Why?\n\nAi answer:\nYes.");
-    QTRY_VERIFY(!window.window->findChild<NoteBar*>());
+    QTRY_VERIFY(!window.note());
 
     window.ask("And how?");
-    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    QTRY_VERIFY(window.note());
     window.press("Clear");
-    QTRY_VERIFY(!window.window->findChild<NoteBar*>());
+    QTRY_VERIFY(!window.note());
   }
 
   void leaves_whoever_writes_there_alone_data() {
@@ -136,15 +145,10 @@ class AiAreaTest : public QObject {
     window.choose_model("gemini-2.5-pro", "K");
     window.show_area();
     window.ask("Why?");
-    window.window->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
-    CanvasScene& area = window.area();
-    area.first_canvas_view()->setFocus();
-    area.edit().enter({area.document().get_item_line_by_lineno_in_pyfile(1), -1});
-    QTest::keyClicks(window.window->focusWidget(), " And how?");
+    window.write(" And how?");
     QTRY_COMPARE(provider.requests().size(), 1);
     provider.say(answer_of_gemini("Late."));
-    QTRY_VERIFY(window.window->findChild<NoteBar*>());
+    QTRY_VERIFY(window.note());
     QTest::keyClicks(window.window->focusWidget(), " x");
     QCOMPARE(window.text(), "Why? And how? x");
     QFETCH(QString, button);
@@ -152,6 +156,67 @@ class AiAreaTest : public QObject {
     QCOMPARE(window.text(), "Why?\n\nAi answer:\nLate.");
     window.press("Right");
     QCOMPARE(window.text(), "Why? And how? x");
+  }
+
+  void compares_the_code_of_an_answer_when_asked_to() {
+    const QString code = "class Boat:\n    def sail(self):\n        return 2";
+    const PlayedProvider provider({answer_of_gemini("So:\n```python\n" + code + "\n```"),
+                                   answer_of_gemini("No code:\n```bash\nls\n```")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.show_area();
+    window.ask("Better?");
+    QTRY_VERIFY(window.note());
+    window.press("Compare");  // with what?
+    QVERIFY(!window.note()->isHidden());
+
+    window.open("boats.py");
+    window.type("x", 3);
+    CanvasScene& boats = *window.view()->canvas_scene();
+    QVERIFY(window.note()->toolTip().contains("boats.py"));
+    window.press("Compare");
+    QTRY_VERIFY(!window.note());
+    QCOMPARE(boats.compare().diff_lines().size(), 1);
+    QCOMPARE(boats.compare().diff_lines()[0].new_lines, QStringList{"        return 2"});
+
+    window.ask("And now?");
+    QTRY_VERIFY(window.text().contains("No code"));
+    QVERIFY(!window.note());
+    QCOMPARE(boats.main_window().new_code_from_ai(), code);
+  }
+
+  void offers_code_to_whoever_types_elsewhere() {
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.open("boats.py");
+    window.show_area();
+    window.ask("Why?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    window.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
+    window.type("x", 3);
+    provider.say(answer_of_gemini("```python\na\n```"));
+    QTRY_VERIFY(window.is_enabled("Compare"));
+    QTest::keyClicks(window.window->focusWidget(), "yz");
+    QVERIFY(window.TestWindow::text().contains("return 1xyz"));
+  }
+
+  void offers_code_when_the_answer_is_in_sight() {
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.show_area();
+    window.ask("Why?");
+    window.write(" And how?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    provider.say(answer_of_gemini("```python\na\n```"));
+    QTRY_VERIFY(window.note());
+    QVERIFY(!window.is_enabled("Compare"));
+    window.press("Show");
+    QTRY_VERIFY(window.is_enabled("Compare"));
+    window.press("Clear");
+    QTRY_VERIFY(!window.note());
   }
 
   void model_and_keys_are_there_after_a_restart() {

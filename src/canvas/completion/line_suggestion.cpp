@@ -156,7 +156,7 @@ bool LineSuggestion::key(QKeyEvent* event) {
   void (LineSuggestion::*operation)() = nullptr;
   if (event->key() == Qt::Key_Tab && !modifiers)
     operation = &LineSuggestion::insert_first_line_completion;
-  else if (is_enter && modifiers == Qt::ControlModifier)
+  else if (is_enter && modifiers == Qt::ControlModifier && !scene_.in_compare_content())
     operation = &LineSuggestion::insert_all_lines_completion;
   else if (event->key() == Qt::Key_Escape && !modifiers)
     operation = &LineSuggestion::clear_super_completion;

@@ -288,12 +288,14 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
   return true;
 }
 
-// One thing after the other.
+// One thing after the other. What a comparison has selected ends with it.
 bool HighlightedText::end_by_key() {
+  const bool has_selected =
+      !scene_.selection().selected_item_lines.isEmpty() && !scene_.in_compare_content();
   if (scene_.pointer().moving_state || !scene_.placer().items_followed.isEmpty() ||
       scene_.columns().is_moving()) {
     scene_.cancel_action();
-  } else if (!is_empty() || !scene_.selection().selected_item_lines.isEmpty()) {
+  } else if (!is_empty() || has_selected) {
     clear();
     scene_.selection().clear();
     scene_.update();

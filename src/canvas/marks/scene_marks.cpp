@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/drawing/painting.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_selection.h"
@@ -12,15 +13,9 @@
 #include "canvas/marks/suggested_text.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/marks/traced_lines.h"
-#include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_navigation.h"
 
 namespace {
-
-// A length on the canvas that never gets shorter on the screen.
-double at_least(double length, const QPainter& painter) {
-  return length / std::min(1.0, painter.worldTransform().m11());
-}
 
 // Of marked text, with the line end when the next line is marked as well.
 QRectF ground_of(const HighlightedText::Range& range, bool goes_on) {
@@ -94,8 +89,8 @@ void draw_arrow(QPainter& painter) {
   painter.drawPolygon(QPolygonF({{-5, -5.5}, {6, 0}, {-5, 5.5}}));
 }
 
-void draw_minus(QPainter& painter) {
-  painter.fillRect(QRectF(-5.5, -1, 11, 2), QColor(danger_color));
+void draw_minus(QPainter& painter, double width) {
+  painter.fillRect(QRectF(-width / 2, -1, width, 2), QColor(danger_color));
 }
 
 // The text of the line is in the voice field and comes back into this frame. It is open at the top,
@@ -187,11 +182,6 @@ bool SceneMarks::is_selected(const CodeLine& line) {
   return selected_.contains(scene_.selection().selected_item_lines, line);
 }
 
-// A difference takes the line away.
-bool SceneMarks::goes_out(const CodeLine& line) {
-  return old_lines_.contains(scene_.compare().old_lines(), line);
-}
-
 bool SceneMarks::is_shown(const CodeLine& line) const {
   return &line == scene_.navigation().matched_item_need_show.get() ||
          stands_for(line, scene_.breakpoints().pause_line);
@@ -201,7 +191,7 @@ void SceneMarks::draw_row(QPainter& painter, const CodeLine& line, bool is_curre
   const auto fill = [&](QRgb color) { painter.fillRect(row_of(line), QColor(color)); };
   if (is_shown(line)) {
     fill(match_color);
-  } else if (goes_out(line)) {
+  } else if (compared_.goes_out(line)) {
     fill(old_line_color);
   } else if (is_selected(line)) {
     fill(selected_row_color);
@@ -261,7 +251,7 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   const bool has_breakpoint = breakpoints_.contains(scene_.breakpoints().breakpoint_lines, in_file);
   const bool has_trace_stop =
       trace_stops_.contains(scene_.traced_lines().trace_stop_lines, in_file);
-  if (!has_arrow && !has_breakpoint && !has_trace_stop && !goes_out(line)) return false;
+  if (!has_arrow && !has_breakpoint && !has_trace_stop && !compared_.goes_out(line)) return false;
   const double wanted = lowest_size / (size * painter.worldTransform().m11());
   const double growth = std::clamp(wanted, 1.0, std::max(1.0, line.h / size));
   painter.save();
@@ -272,7 +262,7 @@ bool SceneMarks::draw_symbols(QPainter& painter, const CodeLine& line) {
   if (has_breakpoint) draw_breakpoint(painter);
   if (has_trace_stop && !has_arrow) draw_trace_stop(painter);
   if (has_arrow) draw_arrow(painter);
-  if (!has_arrow && !has_breakpoint && !has_trace_stop) draw_minus(painter);
+  if (!has_arrow && !has_breakpoint && !has_trace_stop) draw_minus(painter, header ? 7 : 11);
   painter.restore();
   return true;
 }
@@ -309,15 +299,16 @@ void SceneMarks::draw_highlighted(QPainter& painter, const QRectF& exposed) {
 void SceneMarks::draw_over(QPainter& painter, const QRectF& exposed) {
   painter.save();
   painter.setRenderHint(QPainter::Antialiasing, false);
-  if (!CodePainter(painter, exposed).shows_bars()) {
+  const bool shows_bars = CodePainter(painter, exposed).shows_bars();
+  if (!shows_bars) {
     draw_highlighted(painter, exposed);
     if (labels_.are_shown()) {
       labels_.draw(painter, exposed, current_line());
       places_.draw(painter, exposed);
     }
-    draw_new_lines(scene_, painter, exposed);
-    draw_suggestion(scene_, painter, exposed);
   }
+  compared_.draw(painter, exposed);
+  if (!shows_bars) draw_suggestion(scene_, painter, exposed);
   // The line that has the keyboard shows the toolkit's cursor.
   const CanvasCodeLineItem* edited = scene_.edit().in_edit_text_item;
   const bool has_focus = edited && edited->hasFocus();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "canvas/editing/highlighted_text.h"
+#include "canvas/marks/compared_lines.h"
 #include "canvas/marks/line_labels.h"
 #include "canvas/marks/line_lookup.h"
 #include "canvas/marks/match_marks.h"
@@ -14,7 +15,7 @@ class CodePainter;
 class SceneMarks {
  public:
   explicit SceneMarks(CanvasScene& scene)
-      : scene_(scene), labels_(scene), places_(scene), matches_(scene) {}
+      : scene_(scene), labels_(scene), places_(scene), matches_(scene), compared_(scene) {}
 
   // `lines` are those in sight. First whole rows, then what lies under the text and beside it; the
   // caller draws `code`, which gets the numbers.
@@ -37,7 +38,6 @@ class SceneMarks {
   LinePtr current_line() const;
   bool has_number(const CodeLine& line, bool is_current) const;
   bool is_selected(const CodeLine& line);
-  bool goes_out(const CodeLine& line);
   void draw_row(QPainter& painter, const CodeLine& line, bool is_current);
   void draw_selection_edge(QPainter& painter, const CodeLine& line);
   void draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code);
@@ -50,9 +50,9 @@ class SceneMarks {
   LineLabels labels_;
   PlaceLabels places_;
   LineLookup<LinePtr> selected_;
-  LineLookup<LinePtr> old_lines_;
   LineLookup<LinePtr> breakpoints_;
   LineLookup<LinePtr> trace_stops_;
   MatchMarks matches_;
+  ComparedLines compared_;
   LineLookup<HighlightedText::Range> highlighted_;
 };

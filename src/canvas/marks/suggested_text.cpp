@@ -12,7 +12,6 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/scene_marks.h"
-#include "canvas/search/scene_compare.h"
 
 namespace {
 
@@ -156,20 +155,6 @@ void add_lines_below(CodePainter& code, const Suggestion& suggestion) {
   }
 }
 
-// Right of the old lines that the new ones stand beside.
-double left_of_new_lines(const CodeLine& line, qsizetype count) {
-  constexpr double gap = 48;  // a label fits in
-  double right = line.right();
-  if (const auto column = std::dynamic_pointer_cast<LineColumn>(line.upitem())) {
-    const auto top_of = [&column](const LinePtr& other) { return column->top_of(*other); };
-    const double top = column->top_of(line);
-    auto covered = std::ranges::lower_bound(column->list0(), top, {}, top_of);
-    for (; covered != column->list0().end() && top_of(*covered) < top + count * line.h; ++covered)
-      right = std::max(right, (*covered)->right());
-  }
-  return right + gap;
-}
-
 }  // namespace
 
 double suggestion_width(const CanvasScene& scene, const CodeLine& line) {
@@ -196,28 +181,5 @@ void draw_suggestion(const CanvasScene& scene, QPainter& painter, const QRectF& 
   draw_rest(painter, code, *suggestion);
   code.add_text({suggestion->x, suggestion->line.top()}, suggestion->in_line, muted_text_color);
   add_lines_below(code, *suggestion);
-  code.draw();
-}
-
-void draw_new_lines(const CanvasScene& scene, QPainter& painter, const QRectF& exposed) {
-  const SceneCompare::Difference* difference = scene.compare().shown_difference();
-  if (!difference || difference->new_lines.isEmpty() || !is_on_canvas(difference->line)) return;
-  const LinePtr& line = difference->line;
-  const QStringList texts =
-      remove_gongyou_space_before_lines(difference->new_lines.join('\n')).split('\n');
-  const double sign_width = 2 * CodeMetrics::of().advance();
-  const double x = left_of_new_lines(*line, texts.size());
-  const QRectF plate(x, row_of(*line).top(), width_of(texts) + sign_width + 2 * plate_margin,
-                     texts.size() * line->h);
-  painter.fillRect(plate, QColor(new_line_color));
-  CodePainter code(painter, exposed);
-  LexerState state;
-  QPointF place(x + plate_margin, line->top());
-  for (const QString& text : texts) {
-    code.add_text(place, u"+", executed_color);
-    code.add_code(place + QPointF(sign_width, 0), text, state);
-    state = tokenize_line(text, state).end;
-    place.ry() += line->h;
-  }
   code.draw();
 }

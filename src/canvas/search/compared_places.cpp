@@ -1,9 +1,119 @@
 #include "canvas/search/compared_places.h"
 
+#include <QGraphicsView>
+
+#include "base/python_text.h"
+#include "canvas/document/line_indentation.h"
+#include "canvas/drawing/code_metrics.h"
+#include "canvas/items/line_places.h"
 #include "canvas/layout/box_search.h"
 
-QRectF place_of_new_lines(const SceneCompare::Difference&) { return {}; }
+namespace {
 
-QRectF place_of_difference(const SceneCompare::Difference& difference) {
-  return row_of(*difference.line);
+using Difference = SceneCompare::Difference;
+
+NewRows measure_rows(const QStringList& new_lines) {
+  constexpr double margin = 6;
+  const CodeMetrics& metrics = CodeMetrics::of();
+  int common_indent = std::numeric_limits<int>::max();
+  QSizeF size(0, metrics.line_height());
+  for (const QString& line : new_lines) {
+    if (is_blank(line)) continue;
+    const int indent = indent_width(line);
+    common_indent = std::min(common_indent, indent);
+    const QSizeF text = metrics.size(QStringView(line).sliced(indentation_length(line)));
+    size = size.expandedTo({text.width() + indent * metrics.advance(), text.height()});
+  }
+  if (size.width() == 0) common_indent = 0;
+  const double text_start = margin + (2 - common_indent) * metrics.advance();
+  size.rwidth() += text_start + margin;
+  return {size, margin, text_start};
+}
+
+// Of the lines that a column has between two heights.
+double end_of_texts(const LineColumn& column, double top, double bottom) {
+  constexpr int most_measured = 100;
+  const QList<LinePtr>& lines = column.list0();
+  const auto top_of = [&column](const LinePtr& line) {
+    return column.top() + text_drop + column.top_of(*line);
+  };
+  const auto bottom_of = [&top_of](const LinePtr& line) { return top_of(line) + line->h; };
+  const auto first = std::ranges::upper_bound(lines, top, {}, bottom_of);
+  const auto end = std::ranges::lower_bound(first, lines.end(), bottom, {}, top_of);
+  if (end - first > most_measured) return column.right();
+  double right = column.left();
+  for (auto line = first; line != end; ++line) right = std::max(right, (*line)->right());
+  return right;
+}
+
+const LineColumn& column_at(const CodeLine& line) {
+  return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
+                                             : static_cast<const LineColumn&>(*line.upitem());
+}
+
+// Of the old lines in the column where the difference begins. There they have no others between
+// them, while the houses that they open stand elsewhere.
+const CodeLine& last_old_line(const Difference& difference) {
+  const QList<LinePtr>& lines = column_at(*difference.line).list0();
+  const auto last = std::find_if(difference.old_lines.rbegin(), difference.old_lines.rend(),
+                                 [](const LinePtr& line) { return is_on_canvas(line); });
+  const int place = std::max((*last)->place(), difference.line->place());
+  return **(std::ranges::upper_bound(lines, place, {}, &CodeLine::place) - 1);
+}
+
+QRectF part_in_room(const Difference& difference, QSizeF room) {
+  QRectF part = place_of_difference(difference);
+  const QRectF new_lines = place_of_new_lines(difference);
+  const double most_left = new_lines.isEmpty() ? part.left() : new_lines.left();
+  part.setRight(std::min(part.right(), most_left + room.width()));
+  part.setLeft(std::max(part.left(), part.right() - room.width()));
+  part.setHeight(std::min(part.height(), room.height()));
+  return part;
+}
+
+}  // namespace
+
+const NewRows& rows_of_new_lines(const QStringList& new_lines) {
+  // Each scroll and paint asks for those of the difference on show, which can be a whole file.
+  static QStringList measured;
+  static NewRows rows;
+  if (!measured.isSharedWith(new_lines)) {
+    measured = new_lines;
+    rows = measure_rows(new_lines);
+  }
+  return rows;
+}
+
+QRectF place_of_new_lines(const Difference& difference) {
+  constexpr double gap = 48;  // a label fits in
+  constexpr double edge = 2;  // of the outline
+  if (difference.new_lines.isEmpty() || !is_on_canvas(difference.line)) return {};
+  const bool replaces = !difference.old_lines.isEmpty();
+  const QRectF row = row_of(*difference.line);
+  const QSizeF size = rows_of_new_lines(difference.new_lines).size;
+  QRectF place(0, replaces ? row.top() : row.bottom() - edge / 2, size.width(),
+               size.height() * double(difference.new_lines.size()));
+  // Added lines touch the one above, so they keep clear of that, too.
+  place.moveLeft(gap +
+                 end_of_texts(column_at(*difference.line), place.top(), place.bottom() + edge));
+  // Or the old row would go on behind it.
+  if (replaces) place.setRight(std::max(place.right(), row.right()));
+  return place;
+}
+
+QRectF place_of_old_lines(const Difference& difference) {
+  if (difference.old_lines.isEmpty() || !is_on_canvas(difference.line)) return {};
+  return row_of(*difference.line) | row_of(last_old_line(difference));
+}
+
+QRectF place_of_difference(const Difference& difference) {
+  return place_of_old_lines(difference) | place_of_new_lines(difference);
+}
+
+void scroll_to_difference(QGraphicsView& view, const Difference& difference) {
+  constexpr int margin = 16;
+  if (!is_on_canvas(difference.line)) return;
+  const QRect room = view.viewport()->rect().adjusted(margin, margin, -margin, -margin);
+  view.ensureVisible(part_in_room(difference, view.mapToScene(room).boundingRect().size()), margin,
+                     margin);
 }

@@ -1,13 +1,27 @@
 #pragma once
 
+#include <QRectF>
+
 #include "canvas/search/scene_compare.h"
 
-class QRectF;
+class QGraphicsView;
 
 // Where a difference stands on the canvas. Its new lines have a plate of their own, right of what
 // they replace; those that replace nothing begin at the lower edge of the line above.
 
-// Empty when nothing comes.
+// Both are empty when the line has left the canvas since the comparison.
 QRectF place_of_new_lines(const SceneCompare::Difference& difference);
-// Around all that belongs to it in the column where it begins.
+// Of those in the column where the difference begins.
+QRectF place_of_old_lines(const SceneCompare::Difference& difference);
+// Around both.
 QRectF place_of_difference(const SceneCompare::Difference& difference);
+// When there is too little room, the beginning of the new lines comes before all else.
+void scroll_to_difference(QGraphicsView& view, const SceneCompare::Difference& difference);
+
+// How the plate is divided: each line has a row, a sign and its text.
+struct NewRows {
+  QSizeF size;            // of each
+  double sign_start = 0;  // from the left edge of the plate
+  double text_start = 0;  // the same for a line without indentation, which can be left of it
+};
+const NewRows& rows_of_new_lines(const QStringList& new_lines);

@@ -129,7 +129,7 @@ void SceneCompare::show_compare_info(int index) {
   scene_.update_view_blank_when_move();  // the new lines need room
   SceneView& view = scene_.view_in_use();
   view.jump_to_item_line(difference.line);
-  view.ensureVisible(place_of_difference(difference));
+  scroll_to_difference(view, difference);
   scene_.update();
   emit changed();
 }

@@ -46,6 +46,7 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
       canvas_(canvas),
       scene_(*canvas.canvas_scene()),
       search_(scene_.search()),
+      differences_(canvas),
       canvas_scene_search_line_(new CommandLineEdit(scene_)),
       canvas_scene_replace_line_(new CommandLineEdit(scene_)),
       results_label_(new QLabel(in_language("0 results", "0 个结果"))) {
@@ -56,6 +57,14 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
           &SceneSearchBar::scene_on_return_pressed);
   connect(&scene_, &QGraphicsScene::focusItemChanged, this,
           [this](const QGraphicsItem* item) { just_enter_in_edit_ |= item != nullptr; });
+  connect(&scene_.compare(), &SceneCompare::changed, this, &SceneSearchBar::follow_comparison);
+  // Queued, for it may have ended because the canvas is getting another text.
+  connect(&scene_.compare(), &SceneCompare::changed, this, &SceneSearchBar::close_after_comparison,
+          Qt::QueuedConnection);
+  connect(&differences_, &DifferenceSteps::accepted, this, [this] {
+    has_replaced_ = counts_differences_ = true;
+    follow_comparison();
+  });
   // Queued, for a replacement searches again by itself.
   connect(&canvas.undo_stack, &QUndoStack::indexChanged, this, &SceneSearchBar::follow_edit,
           Qt::QueuedConnection);
@@ -85,6 +94,7 @@ void SceneSearchBar::make_row() {
     button->setAutoDefault(true);
     connect(button, &QPushButton::clicked, receiver, operation);
     row->addWidget(button);
+    return button;
   };
   add_line(canvas_scene_search_line_, in_language("Search...", "搜索..."));
   row->addWidget(results_label_);
@@ -100,13 +110,15 @@ void SceneSearchBar::make_row() {
     canvas_scene_replace_line_->hide();
     return add_close_button();
   }
-  add_button(in_language("Replace(95)", "替换(95)"), this, &SceneSearchBar::replace_searched_text);
+  auto* replace_button = add_button(in_language("Replace(95)", "替换(95)"), this,
+                                    &SceneSearchBar::replace_searched_text);
   const QString replace_hint =
       in_language("Case-Sensitive only for Replace_All Button", "仅“全部替换”区分大小写");
   add_line(canvas_scene_replace_line_, replace_hint);
   canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
-  add_button(in_language("Replace All(96)", "全部替换(96)"), this,
-             &SceneSearchBar::replace_all_searched_text);
+  auto* replace_all_button = add_button(in_language("Replace All(96)", "全部替换(96)"), this,
+                                        &SceneSearchBar::replace_all_searched_text);
+  replacing_widgets_ = {replace_button, canvas_scene_replace_line_, replace_all_button};
   add_close_button();
   setTabOrder(canvas_scene_search_line_, canvas_scene_replace_line_);
 }
@@ -175,18 +187,54 @@ void SceneSearchBar::open_singal_scene_text_search_no_ctrl(const QString& search
 }
 
 void SceneSearchBar::open_comparison(const QString& text) {
-  if (!scene_.compare().compare_clipboard_contents(text)) return;
+  canvas_.show_in_main_window();
+  const auto cursor = scene_.edit().text_cursor();
+  if (!scene_.compare().compare_clipboard_contents(text)) {
+    if (cursor) scene_.edit().enter(*cursor);
+    return tell({"No difference.", "没有差异。"});
+  }
+  if (isHidden()) {
+    canvas_scene_search_line_->clear();
+    closes_with_comparison_ = true;
+  }
+  if (cursor || isHidden()) cursor_before_ = cursor;
+  counts_differences_ = true;
+  canvas_.main_window().dictate_into(*canvas_scene_search_line_, DictationTarget::Command);
   show();
-  scene_.compare().go_to_next_item();
+  canvas_scene_search_line_->setFocus();
+  differences_.show_first();
+}
+
+void SceneSearchBar::follow_comparison() {
+  const bool is_comparing = scene_.in_compare_content();
+  for (QWidget* widget : std::as_const(replacing_widgets_)) widget->setEnabled(!is_comparing);
+  counts_differences_ &= is_comparing;
+  show_count();
+}
+
+void SceneSearchBar::close_after_comparison() {
+  if (closes_with_comparison_ && !scene_.in_compare_content()) hide_search_line_when_key();
+}
+
+void SceneSearchBar::go_to_difference(int direction) {
+  counts_differences_ = true;
+  differences_.go(direction);
+}
+
+void SceneSearchBar::count_matches() {
+  counts_differences_ = closes_with_comparison_ = false;
+  differences_.forget_place();
 }
 
 void SceneSearchBar::hide_search_line() {
+  if (!isHidden()) {
+    give_back_focus();
+    hide();
+    search_.current_match.reset();
+    search_.dis_high_light_lines();
+  }
+  count_matches();
   scene_.compare().end();
-  if (isHidden()) return;
-  give_back_focus();
-  hide();
-  search_.current_match.reset();
-  search_.dis_high_light_lines();
 }
 
 void SceneSearchBar::hide_search_line_when_key() {
@@ -196,7 +244,7 @@ void SceneSearchBar::hide_search_line_when_key() {
 }
 
 bool SceneSearchBar::switch_input_widget() {
-  if (isHidden()) return false;
+  if (isHidden() || scene_.in_compare_content()) return false;
   CanvasHost& host = canvas_.main_window();
   const bool is_in_search_line = host.dictation_target.text_edit_2() == canvas_scene_search_line_;
   CommandLineEdit& line =
@@ -213,6 +261,7 @@ void SceneSearchBar::give_back_focus() {
   const QWidget* focus = window()->focusWidget();
   if (!focus || !canvas_.isAncestorOf(focus) || scene_.edit().text_cursor()) return;
   canvas_.canvas_view()->setFocus();
+  if (differences_.enter_place()) return cursor_before_.reset();
   if (search_.current_match) {
     const Match& match = search_.searched_item_lines_info[*search_.current_match];
     if (cursor_before_) scene_.add_line_to_past_line_list(present_line(cursor_before_->line));
@@ -226,15 +275,16 @@ void SceneSearchBar::give_back_focus() {
 void SceneSearchBar::scene_on_return_pressed() {
   canvas_.main_window().clear_all_button_widgets();
   const QString text = canvas_scene_search_line_->text();
-  if (is_blank(text)) return;
+  if (is_blank(text)) return scene_.in_compare_content() ? go_to_difference(1) : void();
   scene_.edit().leave();
   const bool is_same = text.compare(search_query_, Qt::CaseInsensitive) == 0;
   if (is_same && search_.after_search_no_change && !search_.searched_item_lines_info.isEmpty())
-    return go_to_next_item();
+    return go_to_next_match();
   search(text);
 }
 
 void SceneSearchBar::search(const QString& query) {
+  count_matches();
   search_query_ = query;
   history_items_ += query;
   search_.search_text(query);
@@ -280,6 +330,7 @@ void SceneSearchBar::follow_edit() {
 
 // What was typed into the canvas or the search line counts from now on.
 void SceneSearchBar::begin_step() {
+  count_matches();
   scene_.edit().leave();
   if (!search_typed_text() && !search_.after_search_no_change && !search_query_.isEmpty())
     search_again(current_place());
@@ -287,12 +338,17 @@ void SceneSearchBar::begin_step() {
 }
 
 void SceneSearchBar::go_to_previous_item() {
+  if (scene_.in_compare_content()) return go_to_difference(-1);
   begin_step();
   const int count = int(search_.searched_item_lines_info.size());
   if (count > 0) show_match((search_.current_match.value_or(0) + count - 1) % count);
 }
 
 void SceneSearchBar::go_to_next_item() {
+  scene_.in_compare_content() ? go_to_difference(1) : go_to_next_match();
+}
+
+void SceneSearchBar::go_to_next_match() {
   begin_step();
   const int count = int(search_.searched_item_lines_info.size());
   if (count == 0) return;
@@ -342,6 +398,7 @@ std::optional<SceneSearchBar::Match> SceneSearchBar::match_to_replace() const {
 }
 
 void SceneSearchBar::replace_searched_text() {
+  if (scene_.in_compare_content()) return;
   const std::optional<Match> match = match_to_replace();
   scene_.edit().leave();
   if (search_typed_text()) return;
@@ -369,6 +426,7 @@ void SceneSearchBar::replace(const Match& match, const QString& text) {
 }
 
 void SceneSearchBar::replace_all_searched_text() {
+  if (scene_.in_compare_content()) return;
   scene_.edit().leave();
   const QString typed = canvas_scene_search_line_->text();
   if (!is_blank(typed)) search_query_ = typed;
@@ -388,9 +446,14 @@ void SceneSearchBar::replace_all_searched_text() {
 }
 
 void SceneSearchBar::show_count() {
-  results_label_->setText(in_language("%1  %2 results", "%1  %2 个结果")
-                              .arg(search_.current_match.value_or(-1) + 1)
-                              .arg(search_.searched_item_lines_info.size()));
+  const SceneCompare& compare = scene_.compare();
+  results_label_->setText(counts_differences_
+                              ? in_language("%1 of %2 differences", "第 %1 处，共 %2 处差异")
+                                    .arg(compare.compare_result_index() + 1)
+                                    .arg(compare.diff_lines().size())
+                              : in_language("%1  %2 results", "%1  %2 个结果")
+                                    .arg(search_.current_match.value_or(-1) + 1)
+                                    .arg(search_.searched_item_lines_info.size()));
 }
 
 QString SceneSearchBar::in_language(const QString& english, const QString& chinese) const {

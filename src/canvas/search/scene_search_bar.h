@@ -5,6 +5,7 @@
 
 #include "base/result.h"
 #include "canvas/editing/line_cursor.h"
+#include "canvas/search/difference_steps.h"
 #include "canvas/search/scene_search.h"
 
 class CanvasScene;
@@ -22,8 +23,9 @@ class SceneSearchBar : public QWidget {
   // Never closes it, and searches the word.
   void open_singal_scene_text_search_no_ctrl(const QString& search_word = {});
   // Shows how the file differs from a text. Then the bar steps through the differences and counts
-  // them, until it is closed.
+  // them, until it is closed. Text can be searched meanwhile, but not replaced.
   void open_comparison(const QString& text);
+  DifferenceSteps& differences() { return differences_; }
   void hide_search_line();
   // The same when the bar itself was asked: spoken text goes to the code again.
   void hide_search_line_when_key();
@@ -56,12 +58,18 @@ class SceneSearchBar : public QWidget {
   void make_history();
   void show_history_list();
 
+  void follow_comparison();
+  void close_after_comparison();
+  void go_to_difference(int direction);
+  void count_matches();
+
   void search(const QString& query);
   bool search_typed_text();
   Place current_place() const;
   void search_again(const Place& place);
 
   void begin_step();
+  void go_to_next_match();
   void show_match(int index);
   QRectF place_of(const Match& match) const;
   // True when it was there already.
@@ -78,9 +86,11 @@ class SceneSearchBar : public QWidget {
   CanvasWidget& canvas_;
   CanvasScene& scene_;
   SceneSearch& search_;
+  DifferenceSteps differences_;
   CommandLineEdit* const canvas_scene_search_line_;
   CommandLineEdit* const canvas_scene_replace_line_;
   QLabel* const results_label_;
+  QList<QWidget*> replacing_widgets_;
 
   QString search_query_;
   QStringList history_items_;         // the oldest first
@@ -90,5 +100,7 @@ class SceneSearchBar : public QWidget {
   bool restart_from_first_ = false;          // a step past the last match leads to the first
   bool just_enter_in_edit_ = false;          // the next step goes on where the user is
   bool shows_current_next_ = false;          // the current match was not in sight yet
+  bool counts_differences_ = false;          // not what was found
+  bool closes_with_comparison_ = false;      // for which alone it is open
   bool has_replaced_ = false;                // after which the keys for undo mean the canvas
 };

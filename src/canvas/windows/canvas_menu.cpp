@@ -1,10 +1,13 @@
 #include "canvas/windows/canvas_menu.h"
 
+#include <QClipboard>
+#include <QGuiApplication>
 #include <QMessageBox>
 #include <QTimer>
 #include <QWidgetAction>
 #include <ranges>
 
+#include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -21,6 +24,7 @@
 #include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/marks/traced_lines.h"
+#include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/line_number_box.h"
@@ -64,6 +68,11 @@ bool is_on_later_column(const CanvasScene& scene) {
 bool is_on_function(const CanvasScene& scene) {
   const HousePtr house = scene.function_at_posline();
   return is_on_line(scene) && house && house->indent() >= 0;
+}
+bool is_compared(const CanvasScene& scene) { return scene.in_compare_content(); }
+bool shows_difference(const CanvasScene& scene) { return scene.compare().shown_difference(); }
+bool has_code_from_ai(const CanvasScene& scene) {
+  return !scene.main_window().new_code_from_ai().isEmpty();
 }
 bool is_on_single_column(const CanvasScene& scene) {
   return is_on_line(scene) && scene.poshouse && scene.main_window().state.single_code_column;
@@ -188,6 +197,18 @@ void show_edit_history(CanvasWidget& canvas) {
   host.show_message(&canvas, ui_text("Nothing has been edited yet.", "还没有编辑过任何行。"));
 }
 
+void compare_with_clipboard(CanvasWidget& canvas) {
+  const QString text = QGuiApplication::clipboard()->text();
+  if (!is_blank(text)) return canvas.search_bar().open_comparison(text);
+  canvas.main_window().show_message(
+      &canvas, ui_text("There is no text on the clipboard.", "剪贴板中没有文本。"));
+}
+
+template <void (DifferenceSteps::*operation)()>
+void on_differences(CanvasWidget& canvas) {
+  (canvas.search_bar().differences().*operation)();
+}
+
 void play_house(CanvasWidget& canvas) {
   auto* playback =
       new HousePlaybackWidget(*canvas.canvas_scene(), canvas.canvas_scene()->function_at_posline());
@@ -278,6 +299,16 @@ const QList<Entry>& entries() {
        on(&CanvasScene::breakpoints, &Breakpoints::set_breakpoint), can_get_breakpoint},
       {ui_text("Cancel Breakpoint", "取消断点"),
        on(&CanvasScene::breakpoints, &Breakpoints::cancel_breakpoint), is_on_breakpoint},
+      {ui_text("Compare AI Answer", "与AI的答复代码进行对比"),
+       [](CanvasWidget& canvas) {
+         canvas.search_bar().open_comparison(canvas.main_window().new_code_from_ai());
+       },
+       has_code_from_ai},
+      {ui_text("Compare clipboard content", "与剪切板内容进行对比"), compare_with_clipboard},
+      {ui_text("Accept all comparison differences", "接受全部对比结果"),
+       on_differences<&DifferenceSteps::accept_all>, is_compared},
+      {ui_text("Accept this comparison difference", "接受本条对比结果"),
+       on_differences<&DifferenceSteps::accept>, shows_difference},
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
       {ui_text("Play block", "播放代码块"), play_house, is_on_function}};

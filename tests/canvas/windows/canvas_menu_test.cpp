@@ -7,6 +7,7 @@
 
 #include "base/files.h"
 #include "canvas/items/line_places.h"
+#include "canvas/search/scene_search_bar.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
@@ -87,6 +88,16 @@ struct FetchedCanvas : CanvasWithMenu {
   Field voice{scene()};
 };
 
+struct AnsweredCanvas : CanvasWithMenu {
+  using CanvasWithMenu::CanvasWithMenu;
+  QString new_code_from_ai() override { return answer_code; }
+  QStringList entries(const QPoint& place) {
+    return texts(right_click(place)).filter(QRegularExpression("^(Compare|Accept) "));
+  }
+
+  QString answer_code;
+};
+
 }  // namespace
 
 class CanvasMenuTest : public QObject {
@@ -119,6 +130,7 @@ class CanvasMenuTest : public QObject {
                                     "Search (ctrl+F)",
                                     "Fuzzy Search",
                                     "Maximize",
+                                    "Compare clipboard content",
                                     "Close current Canvas",
                                     ""};
     QCOMPARE(canvas.texts(menu), everywhere);
@@ -141,8 +153,8 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
     QCOMPARE(canvas.host().context_menu.action(23), menu->actions()[2]);
     QCOMPARE(canvas.host().context_menu.action(30), nullptr);
-    QCOMPARE(menu->actions()[menu->actions().size() - 4]->text(), "最大化 51");
-    QVERIFY(menu->actions()[menu->actions().size() - 4]->isChecked());
+    QCOMPARE(menu->actions()[menu->actions().size() - 5]->text(), "最大化 51");
+    QVERIFY(menu->actions()[menu->actions().size() - 5]->isChecked());
   }
 
   void what_it_changes_can_be_undone() {
@@ -289,8 +301,9 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.entries(canvas.point(5)), QStringList({clear, "Set Breakpoint"}));
     QCOMPARE(canvas.entries(empty), QStringList(clear));
     const QStringList texts = canvas.texts(canvas.right_click(empty));
-    QCOMPARE(texts.mid(texts.indexOf("Maximize")),
-             QStringList({"Maximize", clear, "Close current Canvas", ""}));
+    QCOMPARE(
+        texts.mid(texts.indexOf("Maximize")),
+        QStringList({"Maximize", clear, "Compare clipboard content", "Close current Canvas", ""}));
 
     canvas.choose(4, "Cancel Breakpoint");
     QCOMPARE(canvas.scene().breakpoints().breakpoint_lines, QList({canvas.line(1)}));
@@ -299,6 +312,53 @@ class CanvasMenuTest : public QObject {
     canvas.is_debugged = true;
     canvas.choose(5, clear);
     QCOMPARE(canvas.scene().breakpoints().breakpoint_lines, QList<LinePtr>());
+  }
+
+  void differences_are_offered_while_there_are_some() {
+    QString filler;
+    for (int i = 0; i < 500; ++i) filler += QString("x = %1\n").arg(i);
+    AnsweredCanvas canvas("a = 1\n" + filler + "b = 2\n" + filler + "c = 3\n");
+    const QPoint empty(700, 300);
+    QCOMPARE(canvas.entries(empty), QStringList("Compare clipboard content"));
+    canvas.answer_code = "a = 10\n" + filler + "b = 20\n" + filler + "c = 30\n";
+    const QStringList to_compare = {"Compare AI Answer", "Compare clipboard content"};
+    QCOMPARE(canvas.entries(empty), to_compare);
+
+    canvas.choose(canvas.right_click(empty), "Compare AI Answer");
+    canvas.widget.search_bar().go_to_next_item();
+    const QStringList to_accept = {"Accept all comparison differences",
+                                   "Accept this comparison difference"};
+    const QRectF seen = canvas.view().visible_scene_rect();
+    QVERIFY(!canvas.view().is_item_visible(*canvas.line(1)));
+    for (const QPoint& press : {empty, canvas.point(504)}) {
+      QCOMPARE(canvas.entries(press), to_compare + to_accept);
+      canvas.choose(canvas.right_click(press), "copy");
+      QCOMPARE(canvas.scene().compare().shown_difference()->line, canvas.line(502));
+      QCOMPARE(canvas.view().visible_scene_rect(), seen);
+    }
+    canvas.choose(504, "Accept this");
+    const QString accepted = "a = 1\n" + filler + "b = 20\n" + filler + "c = 3\n";
+    QCOMPARE(canvas.text(), accepted);
+    canvas.choose(canvas.right_click(empty), "Accept all");
+    QCOMPARE(canvas.text(), canvas.answer_code);
+    QTRY_COMPARE(canvas.entries(empty), to_compare);
+    canvas.choose(canvas.right_click(empty), "Undo");
+    QCOMPARE(canvas.text(), accepted);
+  }
+
+  void only_text_on_the_clipboard_is_compared() {
+    CanvasWithMenu canvas;
+    const auto compare = [&canvas] {
+      canvas.choose(canvas.right_click({700, 550}), "Compare clipboard");
+      return canvas.scene().in_compare_content();
+    };
+    QGuiApplication::clipboard()->clear();
+    QVERIFY(!compare());
+    QGuiApplication::clipboard()->setImage(QImage(9, 9, QImage::Format_RGB32));
+    QVERIFY(!compare());
+    QCOMPARE(canvas.messages, QStringList(2, "There is no text on the clipboard."));
+    QGuiApplication::clipboard()->setText("first = 2\n");
+    QVERIFY(compare());
   }
 
   void the_paused_line_stays_marked_when_others_are_found_and_clicked() {

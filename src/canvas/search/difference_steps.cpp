@@ -1,0 +1,60 @@
+#include "canvas/search/difference_steps.h"
+
+#include <QShortcut>
+
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_view.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/edit_state.h"
+#include "canvas/items/line_places.h"
+#include "canvas/search/scene_compare.h"
+
+DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
+    : canvas_(canvas), compare_(canvas.canvas_scene()->compare()) {
+  auto* key = new QShortcut(&canvas);
+  key->setKeys({Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter});
+  key->setContext(Qt::WidgetWithChildrenShortcut);
+  key->setAutoRepeat(false);  // each one is to be looked at
+  key->setEnabled(compare_.in_compare_content());
+  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept);
+  connect(&compare_, &SceneCompare::changed, key,
+          [this, key] { key->setEnabled(compare_.in_compare_content()); });
+}
+
+void DifferenceSteps::show_first() {
+  forget_place();
+  compare_.go_to_next_item();
+}
+
+void DifferenceSteps::go(int direction) {
+  compare_.go_to_next_item(direction);
+  note_place();
+}
+
+void DifferenceSteps::accept() { accept_by(&SceneCompare::accept_diff_info); }
+void DifferenceSteps::accept_all() { accept_by(&SceneCompare::accept_diff_info_all); }
+
+void DifferenceSteps::accept_by(void (SceneCompare::*operation)()) {
+  const int old_step = canvas_.undo_stack.index();
+  note_place();
+  (compare_.*operation)();
+  note_place();
+  if (canvas_.undo_stack.index() != old_step) emit accepted();
+}
+
+void DifferenceSteps::note_place() {
+  if (const auto* difference = compare_.shown_difference())
+    place_ = {difference->line, std::max(1, difference->line->codelineno_with_comment())};
+}
+
+bool DifferenceSteps::enter_place() {
+  if (!place_) return false;
+  const auto [old_line, number] = *std::exchange(place_, {});
+  CanvasScene& scene = *canvas_.canvas_scene();
+  const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
+  LinePtr line = present_line(old_line);
+  if (!can_be_edited(line)) line = lines.value(std::min<qsizetype>(number, lines.size()) - 1);
+  if (line && canvas_.canvas_view()->visible_scene_rect().intersects(row_of(*line)))
+    scene.edit().enter({line, 0});
+  return true;
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+#include "canvas/document/canvas_boxes.h"
+
+class CanvasWidget;
+class SceneCompare;
+
+// Leads the user through the differences of a compared canvas. While they are shown, Control+Enter
+// accepts the one on show, wherever in the canvas the keyboard is.
+class DifferenceSteps : public QObject {
+  Q_OBJECT
+ public:
+  explicit DifferenceSteps(CanvasWidget& canvas);
+
+  // The first one is only looked at: the user's place in the code is still where he was before.
+  void show_first();
+  void go(int direction);
+  void accept();
+  void accept_all();
+
+  // Typing goes on where the steps have led, unless the user has turned away from there. False when
+  // they have led nowhere.
+  bool enter_place();
+  void forget_place() { place_.reset(); }
+
+ signals:
+  void accepted();
+
+ private:
+  struct Place {
+    LinePtr line;
+    int number = 0;  // where the next one stands when the line is gone
+  };
+
+  void accept_by(void (SceneCompare::*operation)());
+  void note_place();
+
+  CanvasWidget& canvas_;
+  SceneCompare& compare_;
+  std::optional<Place> place_;
+};

@@ -1,0 +1,240 @@
+#include "canvas/search/difference_steps.h"
+
+#include "canvas/search/searched_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+const QString old_code = "a = 1\nb = 2\nc = 3\nd = 4\ne = 5\n";
+const QString new_code = "a = 10\nb = 2\nc = 30\nd = 4\ne = 50\n";
+
+struct ComparedCanvas : SearchedCanvas {
+  explicit ComparedCanvas(const QString& text = old_code) : SearchedCanvas(text) {}
+
+  void compare(const QString& text = new_code) { bar().open_comparison(text); }
+  bool can_replace() {
+    int enabled = replace_line().isEnabled();
+    for (const QPushButton* button : bar().findChildren<QPushButton*>())
+      enabled += button->text().startsWith("Replace") && button->isEnabled();
+    return enabled == 3;
+  }
+  bool is_compared() { return scene().in_compare_content(); }
+  // As the file counts, with the place in the line.
+  QString cursor() {
+    const auto cursor = scene().edit().text_cursor();
+    return cursor ? QString("%1:%2").arg(cursor->line->codelineno_with_comment()).arg(cursor->index)
+                  : QString();
+  }
+};
+
+}  // namespace
+
+class DifferenceStepsTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void the_bar_leads_through_the_differences() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    QVERIFY(canvas.search_line().hasFocus());
+    QCOMPARE(canvas.count(), "1 of 3 differences");
+    QVERIFY(!canvas.can_replace());
+    canvas.click("↓");
+    QCOMPARE(canvas.count(), "2 of 3 differences");
+    canvas.press("Return");
+    QCOMPARE(canvas.count(), "3 of 3 differences");
+    canvas.press("Return");
+    QCOMPARE(canvas.count(), "1 of 3 differences");
+    canvas.click("↑");
+    QCOMPARE(canvas.count(), "3 of 3 differences");
+    QCOMPARE(canvas.scene().compare().shown_difference()->line, canvas.line(5));
+    canvas.bar().replace_all_searched_text();  // can be said
+    QCOMPARE(canvas.text(), old_code);
+  }
+
+  void control_enter_accepts_wherever_the_keyboard_is_data() {
+    QTest::addColumn<QString>("place");
+    QTest::addColumn<QString>("key");
+    for (const char* place : {"search line", "code line", "suggestion", "canvas"})
+      for (const char* key : {"Ctrl+Return", "Ctrl+Enter"})
+        QTest::addRow("%s, %s", place, key) << QString(place) << QString(key);
+  }
+  void control_enter_accepts_wherever_the_keyboard_is() {
+    QFETCH(QString, place);
+    QFETCH(QString, key);
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.search_line().setText("b");  // which is not searched
+    if (place != "search line") canvas.view().setFocus();
+    if (place == "code line" || place == "suggestion")
+      canvas.scene().edit().enter({canvas.line(2), 5});
+    if (place == "suggestion") canvas.suggest("0");
+    QCOMPARE(canvas.scene().suggestion().is_shown(), place == "suggestion");
+    canvas.press(qPrintable(key));
+    QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = 3\nd = 4\ne = 5\n");
+    QCOMPARE(canvas.count(), "1 of 2 differences");
+
+    canvas.press("Ctrl+Z");
+    QCOMPARE(canvas.text(), old_code);
+    QCOMPARE(canvas.search_line().text(), "b");
+    QTRY_COMPARE(canvas.count(), "2 of 3 differences");
+  }
+
+  void the_key_means_what_it_meant_when_nothing_is_compared() {
+    ComparedCanvas canvas("a = 1\n");
+    canvas.compare("a = 2\n");
+    canvas.press("Ctrl+Return");
+    QTRY_VERIFY(canvas.bar().isHidden());
+    canvas.scene().edit().enter({canvas.line(1), 5});
+    canvas.suggest("0");
+    canvas.press("Ctrl+Return");
+    QCOMPARE(canvas.text(), "a = 20\n");
+    canvas.press("Ctrl+Return");
+    QCOMPARE(canvas.text(), "a = 20\n\n");
+  }
+
+  void text_can_be_searched_meanwhile() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.search("= ");
+    QCOMPARE(canvas.count(), "0  5 results");
+    canvas.press("Return");
+    canvas.press("Return");
+    QCOMPARE(canvas.count(), "2  5 results");
+    QCOMPARE(canvas.current(), "2:2");
+    canvas.click("↓");
+    QCOMPARE(canvas.count(), "2 of 3 differences");
+    canvas.press("Return");
+    QCOMPARE(canvas.count(), "3  5 results");
+
+    canvas.press("Ctrl+Return");
+    QCOMPARE(canvas.count(), "2 of 2 differences");
+    canvas.press("Ctrl+Return");
+    canvas.press("Ctrl+Return");
+    QCOMPARE(canvas.text(), new_code);
+    QVERIFY(canvas.can_replace());
+    QTRY_COMPARE(canvas.count(), "3  5 results");
+    QVERIFY(canvas.bar().isVisible());
+  }
+
+  void closing_the_bar_ends_the_comparison_data() {
+    QTest::addColumn<std::function<void(ComparedCanvas&)>>("close");
+    using Close = std::function<void(ComparedCanvas&)>;
+    QTest::newRow("its button") << Close([](ComparedCanvas& canvas) { canvas.click("✕"); });
+    QTest::newRow("Escape") << Close([](ComparedCanvas& canvas) { canvas.press("Escape"); });
+    QTest::newRow("Escape in the canvas") << Close([](ComparedCanvas& canvas) {
+      canvas.view().setFocus();
+      canvas.press("Escape");
+    });
+    QTest::newRow("Ctrl+F") << Close([](ComparedCanvas& canvas) { canvas.press("Ctrl+F"); });
+    QTest::newRow("the spoken exit")
+        << Close([](ComparedCanvas& canvas) { canvas.widget.hide_search_line(); });
+  }
+  void closing_the_bar_ends_the_comparison() {
+    QFETCH(std::function<void(ComparedCanvas&)>, close);
+    ComparedCanvas canvas;
+    canvas.scene().edit().enter({canvas.line(2), 3});
+    canvas.compare();
+    close(canvas);
+    QVERIFY(canvas.bar().isHidden());
+    QVERIFY(!canvas.is_compared());
+    QVERIFY(canvas.can_replace());
+    QCOMPARE(canvas.cursor(), "2:3");  // where he was
+    QCOMPARE(canvas.text(), old_code);
+
+    canvas.compare();
+    canvas.click("↓");
+    close(canvas);
+    QCOMPARE(canvas.cursor(), "3:0");  // where he looks
+  }
+
+  void typing_goes_on_where_the_last_difference_was_accepted_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("typed");
+    QTest::newRow("another line") << "a\nc\nd\n"
+                                  << "a\nxc\nd\n";
+    QTest::newRow("a line less") << "a\nd\n"
+                                 << "a\nxd\n";
+    QTest::newRow("less at the end") << "a\nb\n"
+                                     << "a\nxb\n";
+    QTest::newRow("more at the beginning") << "c\na\nb\nd\n"
+                                           << "xc\na\nb\nd\n";
+    QTest::newRow("all lines less") << ""
+                                    << "";
+  }
+  void typing_goes_on_where_the_last_difference_was_accepted() {
+    QFETCH(QString, text);
+    ComparedCanvas canvas("a\nb\nd\n");
+    canvas.scene().edit().enter({canvas.line(1), 1});
+    canvas.compare(text);
+    canvas.press("Ctrl+Return");
+    QTRY_VERIFY(canvas.bar().isHidden());
+    canvas.type("x");
+    QTEST(canvas.text(), "typed");
+  }
+
+  void the_view_stays_where_the_last_difference_was_accepted() {
+    const QString filler = QString("x = 1\n").repeated(500);
+    ComparedCanvas canvas("a = 1\n" + filler + "b = 2\n" + filler);
+    canvas.scene().edit().enter({canvas.line(1), 3});
+    canvas.compare("a = 1\n" + filler + "b = 3\n" + filler);
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(502)));
+    QVERIFY(!canvas.view().is_item_visible(*canvas.line(1)));
+    canvas.press("Ctrl+Return");
+    QTRY_VERIFY(canvas.bar().isHidden());
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(502)));
+    QCOMPARE(canvas.cursor(), "502:0");
+    canvas.press("Ctrl+Z");
+    QCOMPARE(canvas.text(), "a = 1\n" + filler + "b = 2\n" + filler);
+  }
+
+  void a_difference_that_is_typed_away_takes_no_focus() {
+    ComparedCanvas canvas("a = 1\n");
+    for (const bool is_searched : {false, true}) {
+      if (is_searched) canvas.open("a");
+      canvas.compare(is_searched ? "a = 100\n" : "a = 10\n");
+      canvas.view().setFocus();
+      canvas.scene().edit().enter({canvas.line(1), -1});
+      canvas.type("0");
+      QTRY_VERIFY(!canvas.is_compared());
+      QTRY_COMPARE(canvas.bar().isHidden(), !is_searched);
+      QVERIFY(canvas.view().hasFocus());
+      QCOMPARE(canvas.cursor(), is_searched ? "1:7" : "1:6");
+    }
+    QCOMPARE(canvas.count(), "0  1 results");
+  }
+
+  void typing_elsewhere_leaves_the_differences_on_show() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.click("↓");
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    canvas.type("a");
+    canvas.press("Return");
+    QTRY_COMPARE(canvas.scene().compare().shown_difference()->line, canvas.line(4));
+    QCOMPARE(canvas.cursor(), "2:0");
+    QCOMPARE(canvas.count(), "2 of 3 differences");
+  }
+
+  void without_a_difference_everything_stays_as_it_was() {
+    ComparedCanvas canvas;
+    canvas.scene().edit().enter({canvas.line(2), 3});
+    canvas.compare(old_code);
+    QCOMPARE(canvas.messages, QStringList("No difference."));
+    QVERIFY(canvas.bar().isHidden());
+    QCOMPARE(canvas.cursor(), "2:3");
+  }
+
+  void another_text_on_the_canvas_ends_it() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.scene().create_canvas_scene_content_from_py("f = 1\n");
+    QTRY_VERIFY(canvas.bar().isHidden());
+    QVERIFY(!canvas.is_compared());
+    canvas.compare("f = 2\n");
+    QCOMPARE(canvas.count(), "1 of 1 differences");
+  }
+};
+
+const AddTest<DifferenceStepsTest> add("difference_steps_test");
+#include "difference_steps_test.moc"
