@@ -162,6 +162,8 @@ class ComparedCodeTest : public QObject {
     row("blanks in a text", "a = '''b\nc\n'''\nd = 1\n", "a = '''b\nc \n\n'''\nd = 1 \n",
         "2-2: c |\n");
     row("a blank line less in a text", "a = '''\n\n\nb'''\n", "a = '''\n\nb'''\n", "2-2: \n");
+    row("code becomes a text", "a = 1\n\nb = 2\n", "'''\na = 1\nb = 2\n'''\n",
+        "1-0: '''\n2-2: \n4-3: '''\n");
     row("a blank that is none to Python", "a = 1\u00a0\n", "a = 1\n", "1-1: a = 1\n");
     const QString data = QString("    0,\n").repeated(300);
     row("a line among many equal ones", "a = [\n" + data + data + "]\n",

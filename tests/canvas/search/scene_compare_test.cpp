@@ -160,6 +160,16 @@ class SceneCompareTest : public QObject {
     compare.accept_diff_info();
     QCOMPARE(document.text(), QString(typed).replace("return 1000\n", "return 'ten'\n"));
   }
+
+  void equal_differences_are_told_apart() {
+    TestCanvas canvas("def f():\n    '''a\n    b\n    c'''\n");
+    SceneCompare& compare = canvas.scene().compare();
+    compare.compare_clipboard_contents("def f():\n    '''a\n\n    b\n\n    c'''\n");
+    compare.go_to_next_item(-1);
+    add_line(canvas, 0, "x = 1");
+    compare.accept_diff_info();
+    QCOMPARE(canvas.scene().document().text(), "x = 1\ndef f():\n    '''a\n    b\n\n    c'''\n");
+  }
 };
 
 const AddTest<SceneCompareTest> add("scene_compare_test");
