@@ -195,7 +195,6 @@ int end_of_block(const Side& side, const QList<Line>& lines, const Gap& gap, int
   const auto has_code = [&](int index) { return lines[side.places[index]].shape.has_code; };
   int end = gap.first;
   while (end < gap.end && !(is_outside(end) && has_code(end))) ++end;
-  if (end == gap.end) return end;
   while (end > gap.first && is_outside(end - 1) && !has_code(end - 1)) --end;
   return end;
 }
