@@ -157,6 +157,9 @@ class ComparedCodeTest : public QObject {
     row("only a function whose last line is another one", functions,
         "class A:\n    def a(self):\n        return 2\n",
         "3-3:         return 2\n5-9: \n12-12: \n");
+    row("a comment for what is left out", functions,
+        "class A:\n    def a(self):\n        return 2\n\n    # ...\n",
+        "3-3:         return 2\n5-9:     # ...\n12-12: \n");
     row("lines of one function", "def a():\n    if b:\n        c()\n    d()\n",
         "def a():\n    if b:\n        e()\n    f()\n", "3-4:         e()|    f()\n");
     row("blanks in a text", "a = '''b\nc\n'''\nd = 1\n", "a = '''b\nc \n\n'''\nd = 1 \n",

@@ -104,6 +104,7 @@ class SceneCompareTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
+<<<<<<< HEAD
   void new_lines_stand_below_the_line_that_they_follow_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("other");
@@ -128,6 +129,20 @@ class SceneCompareTest : public QObject {
     const LinePtr line = canvas.scene().compare().diff_lines().first().line;
     const QString number = QString::number(line_in_file(line)->codelineno_with_comment());
     QTEST(number + (line->kind() == CodeLine::Kind::Name ? " in its house" : ""), "line_above");
+=======
+  void what_is_taken_back_is_on_show_again() {
+    TestCanvas canvas("a = 1\nb = 1\nc = 1\nd = 1\ne = 1\n");
+    SceneCompare& compare = canvas.scene().compare();
+    compare.compare_clipboard_contents("a = 2\nb = 1\nc = 2\nd = 1\ne = 2\n");
+    compare.go_to_next_item();
+    compare.accept_diff_info();
+    compare.accept_diff_info();
+    for (int count : {2, 3}) {
+      canvas.scene().undo().undo();
+      QTRY_COMPARE(compare.diff_lines().size(), count);
+      QCOMPARE(compare.compare_result_index(), 0);
+    }
+>>>>>>> answers
   }
 
   void the_right_lines_change_after_the_user_has_typed() {
