@@ -144,6 +144,7 @@ class ComparedCodeTest : public QObject {
           const QList<CodeDifference> going = compare_code(more_lines, lines.join('\n'));
           const QString name = QString("%1, line %2").arg(path).arg(place + 1);
           QVERIFY2(coming.size() == 1 && going.size() == 1, qPrintable(name));
+          QCOMPARE(coming[0].shown.lines, function);
           const auto& [going_first, going_end, nothing] = going[0].shown;
           QCOMPARE(more_lines.sliced(going_first, going_end - going_first), function);
         }
