@@ -3,7 +3,6 @@
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
-#include "base/text_difference.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
@@ -139,32 +138,6 @@ void move_to_least_indented(Side& side, Side& other) {
   }
 }
 
-void match(Side& old_side, Side& new_side) {
-  const auto match_run = [&](const EqualRun& run) {
-    for (int i = 0; i < run.size; ++i) {
-      old_side.matches[run.first + i] = run.second + i;
-      new_side.matches[run.second + i] = run.first + i;
-    }
-  };
-  // The matcher finds little among lines that a text has very often.
-  const auto [same, old_end, new_end] =
-      difference_of_sequences(old_side.meanings, new_side.meanings);
-  match_run({0, 0, int(same)});
-  match_run({int(old_end), int(new_end), int(old_side.meanings.size() - old_end)});
-  const LineMatcher matcher(old_side.meanings.sliced(same, old_end - same),
-                            new_side.meanings.sliced(same, new_end - same));
-  for (const EqualRun& run : matcher.runs())
-    match_run({int(same) + run.first, int(same) + run.second, run.size});
-  move_to_least_indented(old_side, new_side);
-  move_to_least_indented(new_side, old_side);
-}
-
-QStringList texts_of(const QList<Line>& lines, int first, int end) {
-  QStringList texts;
-  for (int i = first; i < end; ++i) texts += lines[i].text;
-  return texts;
-}
-
 // A part between lines that both texts have, by the lines that count.
 struct Gap {
   int first;
@@ -172,6 +145,42 @@ struct Gap {
 
   bool is_empty() const { return first == end; }
 };
+
+void match(Side& old_side, Side& new_side, Gap old_gap, Gap new_gap) {
+  const QStringList& old_lines = old_side.meanings;
+  const QStringList& new_lines = new_side.meanings;
+  const auto match_lines = [&](int old_line, int new_line) {
+    old_side.matches[old_line] = new_line;
+    new_side.matches[new_line] = old_line;
+  };
+  // The matcher finds little among lines that a text has very often.
+  const auto may_match = [&] { return !old_gap.is_empty() && !new_gap.is_empty(); };
+  while (may_match() && old_lines[old_gap.first] == new_lines[new_gap.first])
+    match_lines(old_gap.first++, new_gap.first++);
+  while (may_match() && old_lines[old_gap.end - 1] == new_lines[new_gap.end - 1])
+    match_lines(--old_gap.end, --new_gap.end);
+  if (!may_match()) return;
+  const LineMatcher matcher(old_lines.sliced(old_gap.first, old_gap.end - old_gap.first),
+                            new_lines.sliced(new_gap.first, new_gap.end - new_gap.first));
+  if (matcher.runs().size() == 1) return;  // only the empty one at the end
+  int old_line = old_gap.first;
+  int new_line = new_gap.first;
+  for (const EqualRun& run : matcher.runs()) {
+    const int old_end = old_gap.first + run.first;
+    const int new_end = new_gap.first + run.second;
+    // Here they are fewer.
+    match(old_side, new_side, {old_line, old_end}, {new_line, new_end});
+    for (int i = 0; i < run.size; ++i) match_lines(old_end + i, new_end + i);
+    old_line = old_end + run.size;
+    new_line = new_end + run.size;
+  }
+}
+
+QStringList texts_of(const QList<Line>& lines, int first, int end) {
+  QStringList texts;
+  for (int i = first; i < end; ++i) texts += lines[i].text;
+  return texts;
+}
 
 }  // namespace
 
@@ -185,7 +194,9 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
   indent_like(new_lines, indentation_of(old_lines));
   Side old_side(old_lines);
   Side new_side(new_lines);
-  match(old_side, new_side);
+  match(old_side, new_side, {0, int(old_side.matches.size())}, {0, int(new_side.matches.size())});
+  move_to_least_indented(old_side, new_side);
+  move_to_least_indented(new_side, old_side);
 
   QList<CodeDifference> differences;
   const auto place_of = [](const Side& side, int index, const QList<Line>& lines) {
