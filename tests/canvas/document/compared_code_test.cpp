@@ -206,6 +206,11 @@ class ComparedCodeTest : public QObject {
     const QString data = QString("    0,\n").repeated(300);
     row("a line among many equal ones", "a = [\n" + data + data + "]\n",
         "a = [\n" + data + "    1,\n" + data + "]\n", "302-301:     1,\n");
+    QString loops;
+    for (int i = 0; i < 120; ++i) loops += QString("a = %1\nfor b in a:\n    c()\nd = %1\n").arg(i);
+    row("lines on both sides of some that a file has very often", loops,
+        replaced(replaced(loops, " = 10\n", " = 'ten'\n"), "a = 110\n", ""),
+        "41-41: a = 'ten'\n44-44: d = 'ten'\n441-441: \n");
     row("a line in a file with tabs", "def a():\n\tb()\n", "def a():\n    b()\n    c()\n",
         "3-2: \tc()\n");
   }
