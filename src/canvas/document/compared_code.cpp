@@ -1,5 +1,7 @@
 #include "canvas/document/compared_code.h"
 
+#include <limits>
+
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
@@ -78,6 +80,22 @@ struct Range {
   bool is_empty() const { return first == end; }
 };
 
+// For each of these lines a number: the lower, the more a reader sees something begin there. It is
+// indented little, as is the code below a comment, and there are blank lines above.
+QList<int> beginnings_of(const QList<Line>& lines, const QList<int>& places) {
+  QList<int> beginnings(places.size(), std::numeric_limits<int>::max());
+  int indent_below = 0;
+  for (qsizetype i = places.size() - 1; i >= 0; --i) {
+    const Line& line = lines[places[i]];
+    if (line.start.is_open()) continue;
+    const int indent = indent_width(line.text);
+    indent_below = line.shape.has_code ? indent : std::max(indent, indent_below);
+    const bool is_apart = i == 0 || places[i - 1] < places[i] - 1;
+    beginnings[i] = 2 * indent_below + !is_apart;
+  }
+  return beginnings;
+}
+
 // A text and its lines that count.
 struct Side {
   explicit Side(const QList<Line>& all_lines) : lines(all_lines) {
@@ -87,6 +105,7 @@ struct Side {
       places += i;
       meanings += meaning_at(line, line.text);
     }
+    beginnings = beginnings_of(lines, places);
   }
 
   int place_behind(int index) const { return index > 0 ? places[index - 1] + 1 : 0; }
@@ -109,40 +128,68 @@ struct Side {
   const QList<Line>& lines;
   QList<int> places;
   QStringList meanings;
+  QList<int> beginnings;
 };
 
+// Adds where both have the same lines, from the top down.
+void add_equal_runs(std::vector<EqualRun>& runs, const QStringList& old_lines, int old_start,
+                    const QStringList& new_lines, int new_start) {
+  const auto add = [&](qsizetype old_line, qsizetype new_line, qsizetype size) {
+    const EqualRun run{int(old_start + old_line), int(new_start + new_line), int(size)};
+    EqualRun& last = runs.back();
+    const bool goes_on =
+        last.first + last.size == run.first && last.second + last.size == run.second;
+    goes_on ? void(last.size += run.size) : runs.push_back(run);
+  };
+  // The matcher finds little among lines that a text has very often.
+  const auto [same, old_end, new_end] = difference_of_sequences(old_lines, new_lines);
+  add(0, 0, same);
+  const LineMatcher matcher(old_lines.sliced(same, old_end - same),
+                            new_lines.sliced(same, new_end - same));
+  const qsizetype size_below = old_lines.size() - old_end;
+  const bool has_found = matcher.runs().size() > 1;  // the last one is empty
+  if (!has_found) return add(old_end, new_end, size_below);
+  qsizetype old_line = same;
+  qsizetype new_line = same;
+  for (const EqualRun& run : matcher.runs()) {
+    const qsizetype old_run = same + run.first;
+    const qsizetype new_run = same + run.second;
+    // Here they are fewer.
+    add_equal_runs(runs, old_lines.sliced(old_line, old_run - old_line), int(old_start + old_line),
+                   new_lines.sliced(new_line, new_run - new_line), int(new_start + new_line));
+    add(old_run, new_run, run.size);
+    old_line = old_run + run.size;
+    new_line = new_run + run.size;
+  }
+  add(old_end, new_end, size_below);
+}
+
 // Lines that only one text has can often be taken to begin at several places, such as with the end
-// of the function above. This moves them to where they are indented least.
-void move_to_least_indented(const QStringList& old_lines, EqualRun& above,
-                            const QStringList& new_lines, EqualRun& below) {
+// of the function above. This moves them to where a reader would see the beginning.
+void move_to_beginning(const Side& old_side, const Side& new_side, EqualRun& above,
+                       EqualRun& below) {
   const Range old_part{above.first + above.size, below.first};
   const Range new_part{above.second + above.size, below.second};
   if (old_part.is_empty() == new_part.is_empty()) return;
-  const QStringList& lines = old_part.is_empty() ? new_lines : old_lines;
+  const Side& side = old_part.is_empty() ? new_side : old_side;
   const auto [first, end] = old_part.is_empty() ? new_part : old_part;
+  const QStringList& lines = side.meanings;
   int way = 0;
   while (way > -above.size && lines[first + way - 1] == lines[end + way - 1]) --way;
   int best = way;
   while (way < below.size && lines[first + way] == lines[end + way]) {
     ++way;
-    if (indentation_length(lines[first + way]) < indentation_length(lines[first + best]))
-      best = way;
+    if (side.beginnings[first + way] < side.beginnings[first + best]) best = way;
   }
   above.size += best;
   below = {below.first + best, below.second + best, below.size - best};
 }
 
-std::vector<EqualRun> equal_runs(const QStringList& old_lines, const QStringList& new_lines) {
-  // The matcher finds little among lines that a text has very often.
-  const auto [same, old_end, new_end] = difference_of_sequences(old_lines, new_lines);
-  const LineMatcher matcher(old_lines.sliced(same, old_end - same),
-                            new_lines.sliced(same, new_end - same));
-  std::vector<EqualRun> runs = {{0, 0, int(same)}};
-  for (const EqualRun& run : matcher.runs())
-    runs.push_back({int(same) + run.first, int(same) + run.second, run.size});
-  runs.back().size = int(old_lines.size() - old_end);
+std::vector<EqualRun> equal_runs(const Side& old_side, const Side& new_side) {
+  std::vector<EqualRun> runs = {{0, 0, 0}};
+  add_equal_runs(runs, old_side.meanings, 0, new_side.meanings, 0);
   for (size_t i = 1; i < runs.size(); ++i)
-    move_to_least_indented(old_lines, runs[i - 1], new_lines, runs[i]);
+    move_to_beginning(old_side, new_side, runs[i - 1], runs[i]);
   return runs;
 }
 
@@ -168,7 +215,6 @@ int end_of_block(const Side& side, const Range& part, int header_indent) {
   const auto has_code = [&](int index) { return line_at(index).shape.has_code; };
   int end = part.first;
   while (end < part.end && !(is_outside(end) && has_code(end))) ++end;
-  if (end == part.end) return end;
   while (end > part.first && is_outside(end - 1) && !has_code(end - 1)) --end;
   return end;
 }
@@ -195,7 +241,7 @@ class Comparison {
 QList<CodeDifference> Comparison::differences() {
   int old_first = 0;
   int new_first = 0;
-  for (const EqualRun& run : equal_runs(old_side_.meanings, new_side_.meanings)) {
+  for (const EqualRun& run : equal_runs(old_side_, new_side_)) {
     for (int i = 0; i < run.size; ++i) {
       const int old_end = run.first + i;
       const int new_end = run.second + i;

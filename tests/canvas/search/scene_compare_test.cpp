@@ -104,7 +104,6 @@ class SceneCompareTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
-<<<<<<< HEAD
   void new_lines_stand_below_the_line_that_they_follow_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("other");
@@ -129,7 +128,8 @@ class SceneCompareTest : public QObject {
     const LinePtr line = canvas.scene().compare().diff_lines().first().line;
     const QString number = QString::number(line_in_file(line)->codelineno_with_comment());
     QTEST(number + (line->kind() == CodeLine::Kind::Name ? " in its house" : ""), "line_above");
-=======
+  }
+
   void what_is_taken_back_is_on_show_again() {
     TestCanvas canvas("a = 1\nb = 1\nc = 1\nd = 1\ne = 1\n");
     SceneCompare& compare = canvas.scene().compare();
@@ -142,7 +142,6 @@ class SceneCompareTest : public QObject {
       QTRY_COMPARE(compare.diff_lines().size(), count);
       QCOMPARE(compare.compare_result_index(), 0);
     }
->>>>>>> answers
   }
 
   void the_right_lines_change_after_the_user_has_typed() {
