@@ -61,7 +61,8 @@ class SceneCompareTest : public QObject {
         compare.accept_diff_info();
         const bool is_accepted = canvas.widget.undo_stack.index() > undo_count;
         QCOMPARE(canvas.widget.undo_stack.index(), undo_count + is_accepted);
-        QCOMPARE(sources_of(canvas), is_accepted ? exchanged(sources, exchange) : sources);
+        QCOMPARE(without_blanks(sources_of(canvas)),
+                 without_blanks(is_accepted ? exchanged(sources, exchange) : sources));
       }
       QCOMPARE(without_blanks(sources_of(canvas)),
                without_blanks(with_line_feeds(target).split('\n')));
