@@ -105,7 +105,7 @@ void LineClipboard::cut_itemss() {
 
 void LineClipboard::delete_act() {
   const Functions functions = scene_.in_compare_content() ? Functions::AsLines : Functions::Whole;
-  if (!scene_.in_compare_content() && is_marked())
+  if (is_marked())
     delete_marked();
   else
     delete_lines(

@@ -116,6 +116,30 @@ class DifferenceStepsTest : public QObject {
     QVERIFY(canvas.bar().isVisible());
   }
 
+  void an_earlier_search_does_not_come_back() {
+    ComparedCanvas canvas;
+    canvas.open("b");
+    canvas.press("Escape");
+    canvas.compare();
+    canvas.press("Ctrl+Return");
+    canvas.bar().follow_edit();
+    QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
+    QCOMPARE(canvas.count(), "1 of 2 differences");
+  }
+
+  void marked_text_is_deleted_and_not_the_difference_on_show() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(2), 2});
+    canvas.press("Shift+Down");
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 3\nd = 4\ne = 5\n");
+    canvas.press("Shift+Up");
+    canvas.type("c");
+    QCOMPARE(canvas.text(), "a c= 3\nd = 4\ne = 5\n");
+  }
+
   void closing_the_bar_ends_the_comparison_data() {
     QTest::addColumn<std::function<void(ComparedCanvas&)>>("close");
     using Close = std::function<void(ComparedCanvas&)>;
