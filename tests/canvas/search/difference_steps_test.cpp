@@ -54,7 +54,7 @@ class DifferenceStepsTest : public QObject {
   void control_enter_accepts_wherever_the_keyboard_is_data() {
     QTest::addColumn<QString>("place");
     QTest::addColumn<QString>("key");
-    for (const char* place : {"search line", "code line", "suggestion", "canvas"})
+    for (const char* place : {"search line", "code line", "suggestion", "canvas", "other window"})
       for (const char* key : {"Ctrl+Return", "Ctrl+Enter"})
         QTest::addRow("%s, %s", place, key) << QString(place) << QString(key);
   }
@@ -69,7 +69,15 @@ class DifferenceStepsTest : public QObject {
       canvas.scene().edit().enter({canvas.line(2), 5});
     if (place == "suggestion") canvas.suggest("0");
     QCOMPARE(canvas.scene().suggestion().is_shown(), place == "suggestion");
-    canvas.press(qPrintable(key));
+    SceneView other(nullptr);
+    other.setScene(&canvas.scene());
+    if (place == "other window") {
+      other.show();
+      other.activateWindow();
+      QVERIFY(QTest::qWaitForWindowActive(&other));
+    }
+    const QKeyCombination keys = QKeySequence(key)[0];
+    QTest::keyClick(QApplication::focusWidget(), keys.key(), keys.keyboardModifiers());
     QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = 3\nd = 4\ne = 5\n");
     QCOMPARE(canvas.count(), "1 of 2 differences");
 
