@@ -1,5 +1,6 @@
 #include "canvas/search/difference_steps.h"
 
+#include "canvas/items/line_places.h"
 #include "canvas/search/searched_canvas.h"
 #include "test_registry.h"
 
@@ -146,6 +147,24 @@ class DifferenceStepsTest : public QObject {
     canvas.press("Shift+Up");
     canvas.type("c");
     QCOMPARE(canvas.text(), "a c= 3\nd = 4\ne = 5\n");
+  }
+
+  void only_lines_that_the_user_has_selected_are_deleted() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.view().setFocus();
+    const auto select = [&canvas](int number) {
+      const QPointF place = row_of(*canvas.line(number)).center();
+      QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, Qt::ControlModifier,
+                        canvas.view().mapFromScene(place));
+    };
+    select(4);
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
+    select(2);
+    canvas.click("↓");
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
   }
 
   void closing_the_bar_ends_the_comparison_data() {
