@@ -123,7 +123,7 @@ void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
   const Difference& difference = diff_lines_[index];
   scene_.edit().leave();
-  scene_.selection() = {difference.old_lines};
+  scene_.selection() = {difference.old_lines, false, true};
   scene_.update_view_blank_when_move();  // the new lines need room
   SceneView& view = scene_.view_in_use();
   view.jump_to_item_line(difference.line);

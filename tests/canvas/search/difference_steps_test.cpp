@@ -162,6 +162,10 @@ class DifferenceStepsTest : public QObject {
     canvas.press("Delete");
     QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
     select(2);
+    canvas.press("Escape");
+    QVERIFY(canvas.scene().selection().selected_item_lines.isEmpty());
+    QVERIFY(canvas.is_compared());
+    select(2);
     canvas.click("↓");
     canvas.press("Delete");
     QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
