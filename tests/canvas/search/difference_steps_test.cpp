@@ -1,5 +1,6 @@
 #include "canvas/search/difference_steps.h"
 
+#include "canvas/editing/text_change.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/searched_canvas.h"
 #include "test_registry.h"
@@ -149,7 +150,7 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a c= 3\nd = 4\ne = 5\n");
   }
 
-  void only_lines_that_the_user_has_selected_are_deleted() {
+  void only_lines_that_the_user_has_selected_are_edited() {
     ComparedCanvas canvas;
     canvas.compare();
     canvas.view().setFocus();
@@ -158,6 +159,8 @@ class DifferenceStepsTest : public QObject {
       QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, Qt::ControlModifier,
                         canvas.view().mapFromScene(place));
     };
+    canvas.press("Tab");
+    QCOMPARE(canvas.text(), old_code);
     select(4);
     canvas.press("Delete");
     QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
@@ -169,6 +172,14 @@ class DifferenceStepsTest : public QObject {
     canvas.click("↓");
     canvas.press("Delete");
     QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
+  }
+
+  void what_is_selected_follows_the_difference_on_show() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    exchange_lines(canvas.scene(), {{0, 1, {"a = 10"}}});
+    QTRY_COMPARE(canvas.count(), "1 of 2 differences");
+    QCOMPARE(canvas.scene().selection().selected_item_lines, QList{canvas.line(3)});
   }
 
   void closing_the_bar_ends_the_comparison_data() {
