@@ -193,6 +193,32 @@ struct Gap {
   bool is_empty() const { return first == end; }
 };
 
+// Of the function or class that a line belongs to, or -1.
+int indent_of_header(const QList<Line>& lines, int place) {
+  while (place > 0 && lines[place].start.is_open()) --place;
+  int indent = indent_width(lines[place].text);
+  while (indent > 0 && --place >= 0) {
+    const Line& line = lines[place];
+    if (!line.begins_statement() || indent_width(line.text) >= indent) continue;
+    indent = indent_width(line.text);
+    if (begins_like_header(line.text)) return indent;
+  }
+  return -1;
+}
+
+// Where the code leaves what this header begins, with the comments that belong to what follows.
+int end_of_block(const Side& side, const QList<Line>& lines, const Gap& gap, int header_indent) {
+  const auto is_outside = [&](int index) {
+    const Line& line = lines[side.places[index]];
+    return !line.start.is_open() && indent_width(line.text) <= header_indent;
+  };
+  const auto has_code = [&](int index) { return lines[side.places[index]].shape.has_code; };
+  int end = gap.first;
+  while (end < gap.end && !(is_outside(end) && has_code(end))) ++end;
+  while (end > gap.first && is_outside(end - 1) && !has_code(end - 1)) --end;
+  return end;
+}
+
 }  // namespace
 
 QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& text) {
@@ -214,10 +240,8 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
   const auto behind = [](const Side& side, int index) {
     return index > 0 ? side.places[index - 1] + 1 : 0;
   };
-  const auto compare_gap = [&](Gap old_gap, Gap new_gap) {
+  const auto compare_part = [&](Gap old_gap, Gap new_gap, int old_end, int new_end) {
     const int old_first = behind(old_side, old_gap.first);
-    const int old_end = place_of(old_side, old_gap.end, old_lines);
-    const int new_end = place_of(new_side, new_gap.end, new_lines);
     const bool may_be_blank =
         new_end == new_lines.size() || !new_lines[new_end].belongs_to_line_above();
     if (old_gap.is_empty() && new_gap.is_empty() && (may_be_blank || old_first == old_end)) return;
@@ -234,6 +258,21 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
       difference.shown.lines =
           texts_of(new_lines, new_side.places[new_gap.first], behind(new_side, new_gap.end));
     differences += difference;
+  };
+  // Whoever takes over the last line of a function doesn't expect the functions below it to go.
+  const auto compare_gap = [&](Gap old_gap, Gap new_gap) {
+    while (!old_gap.is_empty()) {
+      const int header_indent = indent_of_header(old_lines, old_side.places[old_gap.first]);
+      const int old_end = end_of_block(old_side, old_lines, old_gap, header_indent);
+      if (old_end == old_gap.first || old_end == old_gap.end) break;
+      const int new_end = end_of_block(new_side, new_lines, new_gap, header_indent);
+      compare_part({old_gap.first, old_end}, {new_gap.first, new_end}, behind(old_side, old_end),
+                   behind(new_side, new_end));
+      old_gap.first = old_end;
+      new_gap.first = new_end;
+    }
+    compare_part(old_gap, new_gap, place_of(old_side, old_gap.end, old_lines),
+                 place_of(new_side, new_gap.end, new_lines));
   };
 
   Gap old_gap{0, 0};

@@ -21,7 +21,7 @@ struct CodeDifference {
   bool operator==(const CodeDifference&) const = default;
 };
 
-// From the top down, never touching. White space counts where Python minds it, as in a string over
-// several lines, but blank lines or those at the ends of lines elsewhere don't. The new lines are
-// indented with tabs if the file is.
+// From the top down. None goes on behind the function or class in which it begins. White space
+// counts where Python minds it, as in a string over several lines, but blank lines or those at the
+// ends of lines elsewhere don't. The new lines are indented with tabs if the file is.
 QList<CodeDifference> compare_code(const QStringList& old_lines, const QString& text);

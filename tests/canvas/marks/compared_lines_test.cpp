@@ -145,6 +145,26 @@ class ComparedLinesTest : public QObject {
     }
   }
 
+  void old_lines_begin_in_sight_while_most_of_the_new_ones_is() {
+    TestCanvas canvas("a = 1, 2, 3, 4, 5, 6, 7\n");
+    canvas.widget.show();
+    canvas.scene().compare().compare_clipboard_contents("b = '" + QString(30, 'b') + "'\n");
+    canvas.scene().compare().go_to_next_item();
+    const Difference& difference = *canvas.scene().compare().shown_difference();
+    const QRectF new_lines = place_of_new_lines(difference);
+    canvas.widget.resize(int(new_lines.right() - new_lines.width() / 5), 300);
+    canvas.view().centerOn(new_lines.bottomRight());
+    scroll_to_difference(canvas.view(), difference);
+    QVERIFY(canvas.view().visible_scene_rect().contains(place_of_old_lines(difference).topLeft()));
+  }
+
+  void new_lines_stand_close_to_short_ones_above_a_long_one() {
+    TestCanvas canvas("a = 1\n" + QString(60, 'b') + "\n");
+    canvas.scene().compare().compare_clipboard_contents("a = 2\n" + QString(60, 'b') + "\n");
+    const QRectF place = place_of_new_lines(canvas.scene().compare().diff_lines().first());
+    QVERIFY(place.left() < canvas.line(2)->right());
+  }
+
   void a_part_is_painted_like_the_whole() {
     TestCanvas canvas("a = 1\nb = 2\nc = 3\nd = 4\ne = 5\n");
     SceneCompare& compare = canvas.scene().compare();

@@ -86,7 +86,7 @@ class DifferenceStepsTest : public QObject {
     canvas.press("Ctrl+Z");
     QCOMPARE(canvas.text(), old_code);
     QCOMPARE(canvas.search_line().text(), "b");
-    QTRY_COMPARE(canvas.count(), "2 of 3 differences");
+    QTRY_COMPARE(canvas.count(), "1 of 3 differences");
   }
 
   void the_key_means_what_it_meant_when_nothing_is_compared() {

@@ -105,6 +105,20 @@ class SceneCompareTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
+  void what_is_taken_back_is_on_show_again() {
+    TestCanvas canvas("a = 1\nb = 1\nc = 1\nd = 1\ne = 1\n");
+    SceneCompare& compare = canvas.scene().compare();
+    compare.compare_clipboard_contents("a = 2\nb = 1\nc = 2\nd = 1\ne = 2\n");
+    compare.go_to_next_item();
+    compare.accept_diff_info();
+    compare.accept_diff_info();
+    for (int count : {2, 3}) {
+      canvas.scene().undo().undo();
+      QTRY_COMPARE(compare.diff_lines().size(), count);
+      QCOMPARE(compare.compare_result_index(), 0);
+    }
+  }
+
   void the_right_lines_change_after_the_user_has_typed() {
     QString text;
     for (int i = 0; i < 40; ++i) text += QString("def f%1():\n    return %1\n\n\n").arg(i);
