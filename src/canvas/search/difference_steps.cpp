@@ -1,5 +1,6 @@
 #include "canvas/search/difference_steps.h"
 
+#include <QKeyEvent>
 #include <QShortcut>
 
 #include "canvas/canvas_scene.h"
@@ -19,6 +20,17 @@ DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
   connect(key, &QShortcut::activated, this, &DifferenceSteps::accept);
   connect(&compare_, &SceneCompare::changed, key,
           [this, key] { key->setEnabled(compare_.in_compare_content()); });
+  canvas.canvas_scene()->installEventFilter(this);
+}
+
+// The shortcut doesn't reach views in other windows. There the key would begin a new line.
+bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
+  if (event->type() != QEvent::KeyPress || !compare_.in_compare_content()) return false;
+  const auto* key = static_cast<QKeyEvent*>(event);
+  const bool is_enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+  if (!is_enter || (key->modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return false;
+  if (!key->isAutoRepeat()) accept();
+  return true;
 }
 
 void DifferenceSteps::show_first() {

@@ -6,7 +6,7 @@ class CanvasWidget;
 class SceneCompare;
 
 // Leads the user through the differences of a compared canvas. While they are shown, Control+Enter
-// accepts the one on show, wherever in the canvas the keyboard is.
+// accepts the one on show, wherever in the canvas the keyboard is, or in another window on it.
 class DifferenceSteps : public QObject {
   Q_OBJECT
  public:
@@ -25,6 +25,9 @@ class DifferenceSteps : public QObject {
 
  signals:
   void accepted();
+
+ protected:
+  bool eventFilter(QObject* scene, QEvent* event) override;
 
  private:
   struct Place {

@@ -35,6 +35,10 @@ bool is_same(const Difference& difference, const Difference& other) {
          difference.old_texts == other.old_texts && difference.new_lines == other.new_lines;
 }
 
+void select_old_lines(CanvasScene& scene, const Difference& difference) {
+  scene.selection() = {difference.old_lines, false, true};
+}
+
 bool contains(const QList<Difference>& differences, const Difference& wanted) {
   return std::ranges::any_of(differences,
                              [&wanted](const Difference& other) { return is_same(wanted, other); });
@@ -121,6 +125,7 @@ void SceneCompare::compare_again() {
     const int last = int(diff_lines_.size()) - 1;
     compare_result_index_ = place == diff_lines_.end() ? std::min(compare_result_index_, last)
                                                        : int(place - diff_lines_.begin());
+    if (scene_.selection().is_difference) select_old_lines(scene_, *shown_difference());
   }
   emit changed();
 }
@@ -137,7 +142,7 @@ void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
   const Difference& difference = diff_lines_[index];
   scene_.edit().leave();
-  scene_.selection().selected_item_lines = difference.old_lines;
+  select_old_lines(scene_, difference);
   scene_.update_view_blank_when_move();  // the new lines need room
   SceneView& view = scene_.view_in_use();
   view.jump_to_item_line(difference.line);
