@@ -1,5 +1,7 @@
 #include "canvas/document/compared_code.h"
 
+#include <limits>
+
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
@@ -79,6 +81,22 @@ void indent_like(QList<Line>& lines, Indentation wanted) {
   }
 }
 
+// For each of these lines a number: the lower, the more a reader sees something begin there. It is
+// indented little, as is the code below a comment, and there are blank lines above.
+QList<int> beginnings_of(const QList<Line>& lines, const QList<int>& places) {
+  QList<int> beginnings(places.size(), std::numeric_limits<int>::max());
+  int indent_below = 0;
+  for (qsizetype i = places.size() - 1; i >= 0; --i) {
+    const Line& line = lines[places[i]];
+    if (line.start.is_open()) continue;
+    const int indent = indent_width(line.text);
+    indent_below = line.shape.has_code ? indent : std::max(indent, indent_below);
+    const bool is_apart = i == 0 || places[i - 1] < places[i] - 1;
+    beginnings[i] = 2 * indent_below + !is_apart;
+  }
+  return beginnings;
+}
+
 // The lines of a text that count, and for each where the other text has it, or -1.
 struct Side {
   explicit Side(const QList<Line>& all_lines) {
@@ -88,6 +106,7 @@ struct Side {
       places += i;
       meanings += meaning_at(line, line.text);
     }
+    beginnings = beginnings_of(all_lines, places);
     matches.assign(places.size(), -1);
   }
 
@@ -97,12 +116,13 @@ struct Side {
 
   QList<int> places;
   QStringList meanings;
+  QList<int> beginnings;
   std::vector<int> matches;
 };
 
 // Lines that only one text has can often be taken to begin at several places, such as with the end
-// of the function above. This moves them to where they are indented least.
-void move_to_least_indented(Side& side, Side& other, int first, int end) {
+// of the function above. This moves them to where a reader would see the beginning.
+void move_to_beginning(Side& side, Side& other, int first, int end) {
   const int other_end = int(other.matches.size());
   const int above = first > 0 ? side.matches[first - 1] : -1;
   if (side.match_of(end, other_end) != above + 1) return;  // they stand for other lines
@@ -116,8 +136,8 @@ void move_to_least_indented(Side& side, Side& other, int first, int end) {
          side.meanings[lowest] == side.meanings[lowest + end - first])
     ++lowest;
   int best = highest;
-  for (int i = highest; i <= lowest && i < side.meanings.size(); ++i)
-    if (indentation_length(side.meanings[i]) < indentation_length(side.meanings[best])) best = i;
+  for (int i = highest; i <= lowest && i < side.beginnings.size(); ++i)
+    if (side.beginnings[i] < side.beginnings[best]) best = i;
   int match = above + 1 - (first - highest);
   for (int i = highest; i < lowest + end - first; ++i) {
     const bool is_alone = i >= best && i < best + end - first;
@@ -126,13 +146,13 @@ void move_to_least_indented(Side& side, Side& other, int first, int end) {
   }
 }
 
-void move_to_least_indented(Side& side, Side& other) {
+void move_to_beginning(Side& side, Side& other) {
   const int size = int(side.matches.size());
   for (int first = 0; first < size; ++first) {
     if (side.matches[first] >= 0) continue;
     int end = first;
     while (end < size && side.matches[end] < 0) ++end;
-    move_to_least_indented(side, other, first, end);
+    move_to_beginning(side, other, first, end);
     while (end < size && side.matches[end] < 0) ++end;
     first = end;
   }
@@ -195,8 +215,8 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
   Side old_side(old_lines);
   Side new_side(new_lines);
   match(old_side, new_side, {0, int(old_side.matches.size())}, {0, int(new_side.matches.size())});
-  move_to_least_indented(old_side, new_side);
-  move_to_least_indented(new_side, old_side);
+  move_to_beginning(old_side, new_side);
+  move_to_beginning(new_side, old_side);
 
   QList<CodeDifference> differences;
   const auto place_of = [](const Side& side, int index, const QList<Line>& lines) {

@@ -18,6 +18,8 @@ using Difference = SceneCompare::Difference;
 // The line below which code with this indentation belongs, if the file has it from `place` on.
 LinePtr line_above(const CanvasDocument& document, int place, int indent) {
   LinePtr line = document.get_item_line_by_lineno_in_pyfile(place);
+  const LinePtr below = document.get_item_line_by_lineno_in_pyfile(place + 1);
+  if (below && below->lexer_state().is_open()) return line;  // such as in a text of several lines
   if (const HousePtr opened = line->house(); opened && place > 0 && indent > opened->indent())
     return opened->name_line();
   HousePtr house = get_uphouse(*line);

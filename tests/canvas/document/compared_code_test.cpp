@@ -117,6 +117,41 @@ class ComparedCodeTest : public QObject {
     QVERIFY(programs > others);
   }
 
+  // However much it has in common with the one beside it.
+  void a_function_that_comes_or_goes_is_one_difference() {
+    QRandomGenerator random(1);
+    for (const QString& path : python_files()) {
+      const std::optional<QString> text = decode_utf8(*read_file(path));
+      if (!text) continue;
+      const CanvasDocument document(*text);
+      const QStringList lines = sources_of(document);
+      const QList<HousePtr> houses = document.get_all_flow_house_from_canvas_scene();
+      for (int i = 0; i < std::min<qsizetype>(houses.size(), 8); ++i) {
+        const House& house = *houses[random.bounded(int(houses.size()))];
+        const LinePtr header = house.name_line()->line_mapping();
+        int first = header->place();
+        while (first > 0 && lines[first - 1].startsWith(header->white_space().toString() + '@'))
+          --first;
+        const int end = last_line_of(house)->place() + 1;
+        QStringList function = lines.sliced(first, end - first);
+        function[header->place() - first]
+            .replace("def ", "def new_")
+            .replace("class ", "class new_");
+        for (const int place : {first, end}) {
+          const QStringList more_lines = lines.first(place) + QStringList("") + function +
+                                         QStringList("") + lines.sliced(place);
+          const QList<CodeDifference> coming = compare_code(lines, more_lines.join('\n'));
+          const QList<CodeDifference> going = compare_code(more_lines, lines.join('\n'));
+          const QString name = QString("%1, line %2").arg(path).arg(place + 1);
+          QVERIFY2(coming.size() == 1 && going.size() == 1, qPrintable(name));
+          QCOMPARE(coming[0].shown.lines, function);
+          const auto& [going_first, going_end, nothing] = going[0].shown;
+          QCOMPARE(more_lines.sliced(going_first, going_end - going_first), function);
+        }
+      }
+    }
+  }
+
   void differences_are_what_a_reader_sees_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("other");
@@ -157,6 +192,8 @@ class ComparedCodeTest : public QObject {
     row("blanks in a text", "a = '''b\nc\n'''\nd = 1\n", "a = '''b\nc \n\n'''\nd = 1 \n",
         "2-2: c |\n");
     row("a blank line less in a text", "a = '''\n\n\nb'''\n", "a = '''\n\nb'''\n", "2-2: \n");
+    row("code becomes a text", "a = 1\n\nb = 2\n", "'''\na = 1\nb = 2\n'''\n",
+        "1-0: '''\n2-2: \n4-3: '''\n");
     row("a blank that is none to Python", "a = 1\u00a0\n", "a = 1\n", "1-1: a = 1\n");
     const QString data = QString("    0,\n").repeated(300);
     row("a line among many equal ones", "a = [\n" + data + data + "]\n",

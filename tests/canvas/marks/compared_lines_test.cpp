@@ -14,6 +14,7 @@ constexpr int picture_scale = 2;  // so that thin lines have pixels of their own
 
 QImage compared_picture(TestCanvas& canvas, const QRectF& part) {
   QImage image(part.size().toSize() * picture_scale, QImage::Format_RGB32);
+  image.fill(Qt::black);  // the part may not fill its last row
   QPainter painter(&image);
   canvas.scene().render(&painter, image.rect(), part);
   return image;

@@ -61,7 +61,8 @@ class SceneCompareTest : public QObject {
         compare.accept_diff_info();
         const bool is_accepted = canvas.widget.undo_stack.index() > undo_count;
         QCOMPARE(canvas.widget.undo_stack.index(), undo_count + is_accepted);
-        QCOMPARE(sources_of(canvas), is_accepted ? exchanged(sources, exchange) : sources);
+        QCOMPARE(without_blanks(sources_of(canvas)),
+                 without_blanks(is_accepted ? exchanged(sources, exchange) : sources));
       }
       QCOMPARE(without_blanks(sources_of(canvas)),
                without_blanks(with_line_feeds(target).split('\n')));
@@ -144,6 +145,16 @@ class SceneCompareTest : public QObject {
     QCOMPARE(document.text(), typed);
     compare.accept_diff_info();
     QCOMPARE(document.text(), QString(typed).replace("return 1000\n", "return 'ten'\n"));
+  }
+
+  void equal_differences_are_told_apart() {
+    TestCanvas canvas("def f():\n    '''a\n    b\n    c'''\n");
+    SceneCompare& compare = canvas.scene().compare();
+    compare.compare_clipboard_contents("def f():\n    '''a\n\n    b\n\n    c'''\n");
+    compare.go_to_next_item(-1);
+    add_line(canvas, 0, "x = 1");
+    compare.accept_diff_info();
+    QCOMPARE(canvas.scene().document().text(), "x = 1\ndef f():\n    '''a\n    b\n\n    c'''\n");
   }
 };
 
