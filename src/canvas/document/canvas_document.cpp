@@ -32,9 +32,11 @@ QStringView without_mark(QStringView text) {
   return text.sliced(text.startsWith(QChar::ByteOrderMark));
 }
 
-// By which a line is known again after a formatter has been there.
+// By which a line is known again after a formatter has been there, and a function by its name.
 QStringList without_style(QStringList lines) {
   for (QString& line : lines) {
+    if (begins_like_header(line))
+      line.truncate(std::ranges::find_first_of(line, QStringView(u"([:")) - line.begin());
     line.removeIf([](QChar c) { return c.isSpace(); });
     line.replace('\'', '"');
   }

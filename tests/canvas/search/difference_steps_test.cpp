@@ -102,6 +102,16 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a = 20\n\n");
   }
 
+  void the_key_can_be_held_too_long() {
+    ComparedCanvas canvas("a = 1\n");
+    canvas.compare("a = 2\n");
+    canvas.press("Ctrl+Return");
+    QTRY_COMPARE(canvas.cursor(), "1:0");
+    QKeyEvent repeated(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier, "\r", true);
+    QCoreApplication::sendEvent(canvas.widget.focusWidget(), &repeated);
+    QCOMPARE(canvas.text(), "a = 2\n");
+  }
+
   void text_can_be_searched_meanwhile() {
     ComparedCanvas canvas;
     canvas.compare();

@@ -145,6 +145,17 @@ class SceneCompareTest : public QObject {
     }
   }
 
+  void a_function_with_a_new_header_keeps_its_columns() {
+    TestCanvas canvas("def a():\n    b = 1\n    c = 1\n");
+    const HousePtr house = canvas.line(1)->house();
+    canvas.scene().document().begin_column(canvas.line(3));
+    canvas.scene().compare().compare_clipboard_contents(
+        "@d\ndef a(e: int):\n    b = 1\n    c = 1\n");
+    canvas.scene().compare().accept_diff_info_all();
+    QCOMPARE(canvas.line(2)->house(), house);
+    QCOMPARE(canvas.line(4)->upitem(), house->list0().value(1));
+  }
+
   void the_right_lines_change_after_the_user_has_typed() {
     QString text;
     for (int i = 0; i < 40; ++i) text += QString("def f%1():\n    return %1\n\n\n").arg(i);
