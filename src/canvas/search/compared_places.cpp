@@ -107,6 +107,13 @@ QRectF place_of_old_lines(const Difference& difference) {
   return row_of(*difference.line) | row_of(last_old_line(difference));
 }
 
+QRectF rule_of_new_lines(const Difference& difference) {
+  constexpr double reach = 6;
+  if (!difference.old_lines.isEmpty() || !is_on_canvas(difference.line)) return {};
+  const QRectF row = row_of(*difference.line);
+  return {row.left(), row.bottom() - reach, row.width(), 2 * reach};
+}
+
 QRectF place_of_difference(const Difference& difference) {
   return place_of_old_lines(difference) | place_of_new_lines(difference);
 }

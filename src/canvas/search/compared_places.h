@@ -13,7 +13,9 @@ class QGraphicsView;
 QRectF place_of_new_lines(const SceneCompare::Difference& difference);
 // Of those in the column where the difference begins.
 QRectF place_of_old_lines(const SceneCompare::Difference& difference);
-// Around both.
+// Where lines come that replace nothing, with room for a click. Empty for others.
+QRectF rule_of_new_lines(const SceneCompare::Difference& difference);
+// Around old and new lines.
 QRectF place_of_difference(const SceneCompare::Difference& difference);
 // When there is too little room, the beginning of the old lines stays in sight as long as most of
 // the new ones does, too. Otherwise the beginning of the new lines comes before all else.

@@ -1,5 +1,6 @@
 #include "canvas/search/difference_steps.h"
 
+#include <QGraphicsSceneMouseEvent>
 #include <QKeyEvent>
 #include <QShortcut>
 
@@ -23,13 +24,22 @@ DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
   canvas.canvas_scene()->installEventFilter(this);
 }
 
-// The shortcut doesn't reach views in other windows. There the key would begin a new line.
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
-  if (event->type() != QEvent::KeyPress || !compare_.in_compare_content()) return false;
-  const auto* key = static_cast<QKeyEvent*>(event);
-  const bool is_enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-  if (!is_enter || (key->modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return false;
-  if (!key->isAutoRepeat()) accept();
+  if (!compare_.in_compare_content()) return false;
+  if (event->type() == QEvent::KeyPress) return accept_by_key(static_cast<QKeyEvent&>(*event));
+  if (event->type() != QEvent::GraphicsSceneMousePress) return false;
+  // Or the next "Accept this" would change other code than what was clicked.
+  const auto& press = static_cast<QGraphicsSceneMouseEvent&>(*event);
+  if (press.button() != Qt::MiddleButton && !press.modifiers())
+    compare_.show_difference_at(press.scenePos());
+  return false;
+}
+
+// The shortcut doesn't reach views in other windows. There the key would begin a new line.
+bool DifferenceSteps::accept_by_key(const QKeyEvent& key) {
+  const bool is_enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+  if (!is_enter || (key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return false;
+  if (!key.isAutoRepeat()) accept();
   return true;
 }
 

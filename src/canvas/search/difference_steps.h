@@ -3,6 +3,7 @@
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasWidget;
+class QKeyEvent;
 class SceneCompare;
 
 // Leads the user through the differences of a compared canvas. While they are shown, Control+Enter
@@ -35,6 +36,7 @@ class DifferenceSteps : public QObject {
     int number = 0;  // where the next one stands when the line is gone
   };
 
+  bool accept_by_key(const QKeyEvent& key);
   void accept_by(void (SceneCompare::*operation)());
   void note_place();
 

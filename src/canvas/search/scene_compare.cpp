@@ -138,6 +138,22 @@ void SceneCompare::go_to_next_item(int direction) {
   show_compare_info((old_index + direction + count) % count);
 }
 
+void SceneCompare::show_difference_at(const QPointF& point) {
+  const Difference* shown = shown_difference();
+  if (shown && place_of_new_lines(*shown).contains(point)) return;  // which can cover others
+  LinePtr line = scene_.line_at(point);
+  if (line && line->line_mapping()) line = line->line_mapping();
+  const auto is_there = [&](const Difference& difference) {
+    return difference.old_lines.contains(line) || rule_of_new_lines(difference).contains(point);
+  };
+  const auto place = std::ranges::find_if(diff_lines_, is_there);
+  if (place == diff_lines_.end()) return;
+  compare_result_index_ = int(place - diff_lines_.begin());
+  scene_.update_view_blank_when_move();
+  scene_.update();
+  emit changed();
+}
+
 void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
   const Difference& difference = diff_lines_[index];

@@ -39,6 +39,8 @@ class SceneCompare : public QObject {
 
   // Shows the next one, or with -1 the one before. The last is followed by the first.
   void go_to_next_item(int direction = 1);
+  // Shows the one there, if there is any. The view and the text cursor stay.
+  void show_difference_at(const QPointF& point);
   // Each is one undo step. When the text has changed so that the difference on show is another one
   // now, that is shown and not accepted.
   void accept_diff_info_all();

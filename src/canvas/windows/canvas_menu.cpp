@@ -39,10 +39,16 @@ struct Entry {
   UiText why_not = {};                               // said when nothing has changed
   bool (*is_ticked)(const CanvasWidget&) = nullptr;  // never
   bool is_for_any_text = false;                      // the AI area has it, too
+  const char* keys = "";                             // shown only; others listen to them
 };
 
 Entry for_any_text(Entry entry) {
   entry.is_for_any_text = true;
+  return entry;
+}
+
+Entry with_keys(const char* keys, Entry entry) {
+  entry.keys = keys;
   return entry;
 }
 
@@ -307,8 +313,8 @@ const QList<Entry>& entries() {
       {ui_text("Compare clipboard content", "与剪切板内容进行对比"), compare_with_clipboard},
       {ui_text("Accept all comparison differences", "接受全部对比结果"),
        on_differences<&DifferenceSteps::accept_all>, is_compared},
-      {ui_text("Accept this comparison difference", "接受本条对比结果"),
-       on_differences<&DifferenceSteps::accept>, shows_difference},
+      with_keys("Ctrl+Enter", {ui_text("Accept this comparison difference", "接受本条对比结果"),
+                               on_differences<&DifferenceSteps::accept>, shows_difference}),
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
       {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
@@ -366,6 +372,7 @@ void CanvasMenu::fill(QMenu& menu) {
     }
     QAction* action = menu.addAction(entry.text.in(canvas_.main_window().state.language), this,
                                      [this, &entry] { run(entry, canvas_); });
+    action->setShortcut(QKeySequence(entry.keys));
     action->setCheckable(entry.is_ticked);
     action->setChecked(entry.is_ticked && entry.is_ticked(canvas_));
   }

@@ -89,6 +89,31 @@ class DifferenceStepsTest : public QObject {
     QTRY_COMPARE(canvas.count(), "1 of 3 differences");
   }
 
+  void a_click_decides_which_difference_is_accepted_data() {
+    QTest::addColumn<Qt::MouseButton>("button");
+    QTest::addColumn<QPointF>("place");  // in rows and from the text's beginning
+    QTest::addColumn<QString>("accepted");
+    const QString first = "a = 10\na += 1\na += 2\nb = 2\nc = 3\nd = 4  # wide enough\ne = 5\n";
+    const QString second = "a = 1\nb = 2\nc = 30\nd = 4  # wide enough\ne = 5\n";
+    const QString third = "a = 1\nb = 2\nc = 3\nd = 4  # wide enough\nnew = 1\ne = 5\n";
+    QTest::newRow("old line") << Qt::LeftButton << QPointF(9, 2.5) << second;
+    QTest::newRow("old line, for the menu") << Qt::RightButton << QPointF(9, 2.5) << second;
+    QTest::newRow("rule") << Qt::LeftButton << QPointF(9, 4.1) << third;
+    QTest::newRow("line that stays") << Qt::LeftButton << QPointF(9, 1.5) << first;
+    QTest::newRow("new line above an old one") << Qt::RightButton << QPointF(120, 2.5) << first;
+  }
+  void a_click_decides_which_difference_is_accepted() {
+    QFETCH(Qt::MouseButton, button);
+    QFETCH(QPointF, place);
+    ComparedCanvas canvas("a = 1\nb = 2\nc = 3\nd = 4  # wide enough\ne = 5\n");
+    canvas.compare("a = 10\na += 1\na += 2\nb = 2\nc = 30\nd = 4  # wide enough\nnew = 1\ne = 5\n");
+    const QRectF row = row_of(*canvas.line(1));
+    const QPointF point(canvas.line(1)->left() + place.x(), row.top() + place.y() * row.height());
+    QTest::mouseClick(canvas.view().viewport(), button, {}, canvas.view().mapFromScene(point));
+    canvas.press("Ctrl+Return");
+    QTEST(canvas.text(), "accepted");
+  }
+
   void the_key_means_what_it_meant_when_nothing_is_compared() {
     ComparedCanvas canvas("a = 1\n");
     canvas.compare("a = 2\n");
