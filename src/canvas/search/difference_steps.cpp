@@ -76,7 +76,9 @@ bool DifferenceSteps::enter_place() {
   const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
   LinePtr line = present_line(old_line);
   if (!can_be_edited(line)) line = lines.value(std::min<qsizetype>(number, lines.size()) - 1);
-  if (line && canvas_.canvas_view()->visible_scene_rect().intersects(row_of(*line)))
-    scene.edit().enter({line, 0});
+  // The steps may have led to new code far beside the old, where the line doesn't reach.
+  QRectF seen = canvas_.canvas_view()->visible_scene_rect();
+  seen.setLeft(std::min(seen.left(), scene.sceneRect().left()));
+  if (line && seen.intersects(row_of(*line))) scene.edit().enter({line, 0});
   return true;
 }

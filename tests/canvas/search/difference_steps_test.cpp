@@ -127,6 +127,14 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a = 20\n\n");
   }
 
+  void accepted_code_is_in_sight_when_it_was_far_beside_the_old() {
+    ComparedCanvas canvas("a = '" + QString(200, 'x') + "'\n");
+    canvas.compare("b = 2\n");
+    canvas.press("Ctrl+Return");
+    QTRY_COMPARE(canvas.cursor(), "1:0");
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(1)));
+  }
+
   void the_key_can_be_held_too_long() {
     ComparedCanvas canvas("a = 1\n");
     canvas.compare("a = 2\n");
