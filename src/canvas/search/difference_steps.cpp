@@ -1,5 +1,7 @@
 #include "canvas/search/difference_steps.h"
 
+#include <QCoreApplication>
+#include <QKeyEvent>
 #include <QShortcut>
 
 #include "canvas/canvas_scene.h"
@@ -10,15 +12,28 @@
 #include "canvas/search/scene_compare.h"
 
 DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
-    : canvas_(canvas), compare_(canvas.canvas_scene()->compare()) {
-  auto* key = new QShortcut(&canvas);
-  key->setKeys({Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter});
-  key->setContext(Qt::WidgetWithChildrenShortcut);
-  key->setAutoRepeat(false);  // each one is to be looked at
-  key->setEnabled(compare_.in_compare_content());
-  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept);
-  connect(&compare_, &SceneCompare::changed, key,
-          [this, key] { key->setEnabled(compare_.in_compare_content()); });
+    : canvas_(canvas), compare_(canvas.canvas_scene()->compare()), key_(new QShortcut(&canvas)) {
+  key_->setKeys({Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter});
+  key_->setContext(Qt::WidgetWithChildrenShortcut);
+  key_->setAutoRepeat(false);  // each one is to be looked at
+  key_->setEnabled(compare_.in_compare_content());
+  connect(key_, &QShortcut::activated, this, [this] {
+    accept();
+    // Pressed too long or once too often, it would break lines where the last one was.
+    key_->setEnabled(true);
+    qApp->installEventFilter(this);
+  });
+  connect(&compare_, &SceneCompare::changed, key_,
+          [this] { key_->setEnabled(compare_.in_compare_content()); });
+}
+
+bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
+  if (event->type() == QEvent::KeyRelease &&
+      static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control) {
+    qApp->removeEventFilter(this);
+    key_->setEnabled(compare_.in_compare_content());
+  }
+  return false;
 }
 
 void DifferenceSteps::show_first() {

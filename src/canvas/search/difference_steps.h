@@ -3,6 +3,7 @@
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasWidget;
+class QShortcut;
 class SceneCompare;
 
 // Leads the user through the differences of a compared canvas. While they are shown, Control+Enter
@@ -22,6 +23,7 @@ class DifferenceSteps : public QObject {
   // they have led nowhere.
   bool enter_place();
   void forget_place() { place_.reset(); }
+  bool eventFilter(QObject* watched, QEvent* event) override;
 
  signals:
   void accepted();
@@ -37,5 +39,6 @@ class DifferenceSteps : public QObject {
 
   CanvasWidget& canvas_;
   SceneCompare& compare_;
+  QShortcut* key_;
   std::optional<Place> place_;
 };

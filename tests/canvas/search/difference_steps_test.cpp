@@ -92,6 +92,21 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a = 20\n\n");
   }
 
+  void the_key_can_be_pressed_too_often() {
+    ComparedCanvas canvas("a = 1\n");
+    canvas.compare("a = 2\n");
+    const auto press = [&canvas] {
+      QTest::keyPress(canvas.widget.focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    };
+    press();
+    QTRY_COMPARE(canvas.cursor(), "1:0");
+    press();
+    QCOMPARE(canvas.text(), "a = 2\n");
+    QTest::keyRelease(canvas.widget.focusWidget(), Qt::Key_Return, Qt::ControlModifier);
+    press();
+    QCOMPARE(canvas.text(), "\na = 2\n");
+  }
+
   void text_can_be_searched_meanwhile() {
     ComparedCanvas canvas;
     canvas.compare();
