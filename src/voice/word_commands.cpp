@@ -84,9 +84,9 @@ LinePtr line_to_delete(const CanvasScene& scene) {
 bool chuli_shanchu_command_huabu(Voice voice) {
   CanvasScene* scene = voice.text_scene();
   if (!scene) return false;
-  QList<LinePtr>& selected = scene->selection().selected_item_lines;
+  const bool has_selected = !scene->selection().selected_item_lines.isEmpty();
   const LinePtr line = line_to_delete(*scene);
-  if (!is_marked(voice) && selected.isEmpty() && line) selected = {line};
+  if (!is_marked(voice) && !has_selected && line) scene->selection() = {{line}};
   return changes_text(voice, &LineClipboard::delete_act);
 }
 

@@ -72,6 +72,16 @@ struct AskingWindow : TestWindow {
     area().edit().enter({area().document().get_item_line_by_lineno_in_pyfile(1), -1});
     QTest::keyClicks(window->focusWidget(), text);
   }
+  // The answer comes while he writes.
+  void ask_and_write_on(const PlayedProvider& provider, const QString& answer) const {
+    choose_model("gemini-2.5-pro", "K");
+    show_area();
+    ask("Why?");
+    write(" And how?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    provider.say(answer_of_gemini(answer));
+    QTRY_VERIFY(note());
+  }
   NoteBar* note() const { return window->findChild<NoteBar*>(); }
   bool is_enabled(const QString& text) const {
     for (const QPushButton* button : window->findChildren<QPushButton*>())
@@ -142,13 +152,7 @@ class AiAreaTest : public QObject {
   void leaves_whoever_writes_there_alone() {
     const PlayedProvider provider({PlayedProvider::silence()});
     AskingWindow window(provider);
-    window.choose_model("gemini-2.5-pro", "K");
-    window.show_area();
-    window.ask("Why?");
-    window.write(" And how?");
-    QTRY_COMPARE(provider.requests().size(), 1);
-    provider.say(answer_of_gemini("Late."));
-    QTRY_VERIFY(window.note());
+    window.ask_and_write_on(provider, "Late.");
     QTest::keyClicks(window.window->focusWidget(), " x");
     QCOMPARE(window.text(), "Why? And how? x");
     QFETCH(QString, button);
@@ -205,13 +209,7 @@ class AiAreaTest : public QObject {
   void offers_code_when_the_answer_is_in_sight() {
     const PlayedProvider provider({PlayedProvider::silence()});
     AskingWindow window(provider);
-    window.choose_model("gemini-2.5-pro", "K");
-    window.show_area();
-    window.ask("Why?");
-    window.write(" And how?");
-    QTRY_COMPARE(provider.requests().size(), 1);
-    provider.say(answer_of_gemini("```python\na\n```"));
-    QTRY_VERIFY(window.note());
+    window.ask_and_write_on(provider, "```python\na\n```");
     QVERIFY(!window.is_enabled("Compare"));
     window.press("Show");
     QTRY_VERIFY(window.is_enabled("Compare"));

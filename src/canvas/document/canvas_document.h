@@ -83,7 +83,7 @@ class CanvasDocument {
   // Brings the lines to those of another text. What both have in common stays as it is, and a line
   // that only holds something else remains the same line.
   void take_text(const QString& text);
-  // The same for parts of the file, from the top down. They never touch.
+  // The same for parts of the file, from the top down.
   void exchange_lines(const QList<LineExchange>& exchanges);
   // The byte-order mark and the line ends of a text that has the same lines.
   void take_line_ends(const QString& text);

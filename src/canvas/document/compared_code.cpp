@@ -5,6 +5,7 @@
 #include "analysis/python_lexer.h"
 #include "base/line_diff.h"
 #include "base/python_text.h"
+#include "base/text_difference.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {
@@ -47,29 +48,19 @@ QString meaning_at(const Line& place, const QString& text) {
   return QString(indent_width(meaning), ' ') + meaning.sliced(indentation_length(meaning));
 }
 
-enum class Indentation { None, Blanks, Tabs, Mixed };
-
-Indentation indentation_of(const QList<Line>& lines) {
-  bool has_blanks = false;
-  bool has_tabs = false;
-  for (const Line& line : lines) {
-    if (!line.begins_statement()) continue;
-    const QStringView white_space = QStringView(line.text).first(indentation_length(line.text));
-    has_blanks |= white_space.contains(u' ');
-    has_tabs |= white_space.contains(u'\t');
-  }
-  return has_blanks && has_tabs ? Indentation::Mixed
-         : has_blanks           ? Indentation::Blanks
-         : has_tabs             ? Indentation::Tabs
-                                : Indentation::None;
+// With nothing else, and some of them are.
+bool are_indented_with(QChar white_space, const QList<Line>& lines) {
+  QString found;
+  for (const Line& line : lines)
+    if (line.begins_statement()) found += line.text.first(indentation_length(line.text));
+  return !found.isEmpty() && found.count(white_space) == found.size();
 }
 
 // Tabs for blanks or the other way round, as the file has them: a block of Python can't mix them.
-void indent_like(QList<Line>& lines, Indentation wanted) {
-  const Indentation present = indentation_of(lines);
-  const bool use_tabs = wanted == Indentation::Tabs;
-  if (present != (use_tabs ? Indentation::Blanks : Indentation::Tabs)) return;
-  if (!use_tabs && wanted != Indentation::Blanks) return;
+void indent_like(const QList<Line>& file, QList<Line>& lines) {
+  const bool use_tabs = are_indented_with('\t', file);
+  if (!use_tabs && !are_indented_with(' ', file)) return;
+  if (!are_indented_with(use_tabs ? ' ' : '\t', lines)) return;
   const auto is_uneven = [](const Line& line) {
     return line.begins_statement() && indent_width(line.text) % 4 != 0;
   };
@@ -80,6 +71,14 @@ void indent_like(QList<Line>& lines, Indentation wanted) {
     line.text.replace(0, indentation_length(line.text), white_space);
   }
 }
+
+// From `first` to `end` - 1, in a text or among its lines that count.
+struct Range {
+  int first;
+  int end;
+
+  bool is_empty() const { return first == end; }
+};
 
 // For each of these lines a number: the lower, the more a reader sees something begin there. It is
 // indented little, as is the code below a comment, and there are blank lines above.
@@ -97,109 +96,202 @@ QList<int> beginnings_of(const QList<Line>& lines, const QList<int>& places) {
   return beginnings;
 }
 
-// The lines of a text that count, and for each where the other text has it, or -1.
+// A text and its lines that count.
 struct Side {
-  explicit Side(const QList<Line>& all_lines) {
-    for (int i = 0; i < all_lines.size(); ++i) {
-      const Line& line = all_lines[i];
+  explicit Side(const QList<Line>& all_lines) : lines(all_lines) {
+    for (int i = 0; i < lines.size(); ++i) {
+      const Line& line = lines[i];
       if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
       places += i;
       meanings += meaning_at(line, line.text);
     }
-    beginnings = beginnings_of(all_lines, places);
-    matches.assign(places.size(), -1);
+    beginnings = beginnings_of(lines, places);
   }
 
-  int match_of(qsizetype index, int at_end) const {
-    return index < std::ssize(matches) ? matches[index] : at_end;
+  int place_behind(int index) const { return index > 0 ? places[index - 1] + 1 : 0; }
+  Range without_blank_lines_around(const Range& part) const {
+    const int end = place_behind(part.end);
+    return {part.is_empty() ? end : places[part.first], end};
+  }
+  Range with_blank_lines_above(const Range& part) const {
+    return {place_behind(part.first), place_behind(part.end)};
+  }
+  Range with_blank_lines_around(const Range& part) const {
+    return {place_behind(part.first), places.value(part.end, int(lines.size()))};
+  }
+  QStringList texts(const Range& range) const {
+    QStringList texts;
+    for (int i = range.first; i < range.end; ++i) texts += lines[i].text;
+    return texts;
   }
 
+  const QList<Line>& lines;
   QList<int> places;
   QStringList meanings;
   QList<int> beginnings;
-  std::vector<int> matches;
 };
+
+// Adds where both have the same lines, from the top down.
+void add_equal_runs(std::vector<EqualRun>& runs, const QStringList& old_lines, int old_start,
+                    const QStringList& new_lines, int new_start) {
+  const auto add = [&](qsizetype old_line, qsizetype new_line, qsizetype size) {
+    const EqualRun run{int(old_start + old_line), int(new_start + new_line), int(size)};
+    EqualRun& last = runs.back();
+    const bool goes_on =
+        last.first + last.size == run.first && last.second + last.size == run.second;
+    goes_on ? void(last.size += run.size) : runs.push_back(run);
+  };
+  // The matcher finds little among lines that a text has very often.
+  const auto [same, old_end, new_end] = difference_of_sequences(old_lines, new_lines);
+  add(0, 0, same);
+  const LineMatcher matcher(old_lines.sliced(same, old_end - same),
+                            new_lines.sliced(same, new_end - same));
+  const qsizetype size_below = old_lines.size() - old_end;
+  const bool has_found = matcher.runs().size() > 1;  // the last one is empty
+  if (!has_found) return add(old_end, new_end, size_below);
+  qsizetype old_line = same;
+  qsizetype new_line = same;
+  for (const EqualRun& run : matcher.runs()) {
+    const qsizetype old_run = same + run.first;
+    const qsizetype new_run = same + run.second;
+    // Here they are fewer.
+    add_equal_runs(runs, old_lines.sliced(old_line, old_run - old_line), int(old_start + old_line),
+                   new_lines.sliced(new_line, new_run - new_line), int(new_start + new_line));
+    add(old_run, new_run, run.size);
+    old_line = old_run + run.size;
+    new_line = new_run + run.size;
+  }
+  add(old_end, new_end, size_below);
+}
 
 // Lines that only one text has can often be taken to begin at several places, such as with the end
 // of the function above. This moves them to where a reader would see the beginning.
-void move_to_beginning(Side& side, Side& other, int first, int end) {
-  const int other_end = int(other.matches.size());
-  const int above = first > 0 ? side.matches[first - 1] : -1;
-  if (side.match_of(end, other_end) != above + 1) return;  // they stand for other lines
-  int highest = first;
-  while (highest > 0 && side.matches[highest - 1] == above - (first - highest) &&
-         side.meanings[highest - 1] == side.meanings[highest - 1 + end - first])
-    --highest;
-  int lowest = first;
-  while (lowest + end - first < std::ssize(side.matches) &&
-         side.matches[lowest + end - first] == above + 1 + (lowest - first) &&
-         side.meanings[lowest] == side.meanings[lowest + end - first])
-    ++lowest;
-  int best = highest;
-  for (int i = highest; i <= lowest && i < side.beginnings.size(); ++i)
-    if (side.beginnings[i] < side.beginnings[best]) best = i;
-  int match = above + 1 - (first - highest);
-  for (int i = highest; i < lowest + end - first; ++i) {
-    const bool is_alone = i >= best && i < best + end - first;
-    side.matches[i] = is_alone ? -1 : match;
-    if (!is_alone) other.matches[match++] = i;
+void move_to_beginning(const Side& old_side, const Side& new_side, EqualRun& above,
+                       EqualRun& below) {
+  const Range old_part{above.first + above.size, below.first};
+  const Range new_part{above.second + above.size, below.second};
+  if (old_part.is_empty() == new_part.is_empty()) return;
+  const Side& side = old_part.is_empty() ? new_side : old_side;
+  const auto [first, end] = old_part.is_empty() ? new_part : old_part;
+  const QStringList& lines = side.meanings;
+  int way = 0;
+  while (way > -above.size && lines[first + way - 1] == lines[end + way - 1]) --way;
+  int best = way;
+  while (way < below.size && lines[first + way] == lines[end + way]) {
+    ++way;
+    if (side.beginnings[first + way] < side.beginnings[first + best]) best = way;
   }
+  above.size += best;
+  below = {below.first + best, below.second + best, below.size - best};
 }
 
-void move_to_beginning(Side& side, Side& other) {
-  const int size = int(side.matches.size());
-  for (int first = 0; first < size; ++first) {
-    if (side.matches[first] >= 0) continue;
-    int end = first;
-    while (end < size && side.matches[end] < 0) ++end;
-    move_to_beginning(side, other, first, end);
-    while (end < size && side.matches[end] < 0) ++end;
-    first = end;
-  }
+std::vector<EqualRun> equal_runs(const Side& old_side, const Side& new_side) {
+  std::vector<EqualRun> runs = {{0, 0, 0}};
+  add_equal_runs(runs, old_side.meanings, 0, new_side.meanings, 0);
+  for (size_t i = 1; i < runs.size(); ++i)
+    move_to_beginning(old_side, new_side, runs[i - 1], runs[i]);
+  return runs;
 }
 
-// A part between lines that both texts have, by the lines that count.
-struct Gap {
-  int first;
-  int end;
+// Of the function or class that a line belongs to, or -1.
+int indent_of_header(const QList<Line>& lines, int place) {
+  while (place > 0 && lines[place].start.is_open()) --place;
+  int indent = indent_width(lines[place].text);
+  while (indent > 0 && --place >= 0) {
+    const Line& line = lines[place];
+    if (!line.begins_statement() || indent_width(line.text) >= indent) continue;
+    indent = indent_width(line.text);
+    if (begins_like_header(line.text)) return indent;
+  }
+  return -1;
+}
 
-  bool is_empty() const { return first == end; }
+// Where the code leaves what this header begins, with the comments that belong to what follows.
+int end_of_block(const Side& side, const Range& part, int header_indent) {
+  const auto line_at = [&side](int index) -> const Line& { return side.lines[side.places[index]]; };
+  const auto is_outside = [&](int index) {
+    return !line_at(index).start.is_open() && indent_width(line_at(index).text) <= header_indent;
+  };
+  const auto has_code = [&](int index) { return line_at(index).shape.has_code; };
+  int end = part.first;
+  while (end < part.end && !(is_outside(end) && has_code(end))) ++end;
+  while (end > part.first && is_outside(end - 1) && !has_code(end - 1)) --end;
+  return end;
+}
+
+class Comparison {
+ public:
+  Comparison(const QList<Line>& old_lines, const QList<Line>& new_lines)
+      : old_side_(old_lines), new_side_(new_lines) {}
+
+  QList<CodeDifference> differences();
+
+ private:
+  bool means_the_same(int old_index, int new_index) const;
+  // Both stand between lines that the texts have in common.
+  void compare(Range old_part, Range new_part);
+  void compare(const Range& old_part, const Range& old_lines, const Range& new_part,
+               const Range& new_lines);
+
+  const Side old_side_;
+  const Side new_side_;
+  QList<CodeDifference> differences_;
 };
 
-void match(Side& old_side, Side& new_side, Gap old_gap, Gap new_gap) {
-  const QStringList& old_lines = old_side.meanings;
-  const QStringList& new_lines = new_side.meanings;
-  const auto match_lines = [&](int old_line, int new_line) {
-    old_side.matches[old_line] = new_line;
-    new_side.matches[new_line] = old_line;
-  };
-  // The matcher finds little among lines that a text has very often.
-  const auto may_match = [&] { return !old_gap.is_empty() && !new_gap.is_empty(); };
-  while (may_match() && old_lines[old_gap.first] == new_lines[new_gap.first])
-    match_lines(old_gap.first++, new_gap.first++);
-  while (may_match() && old_lines[old_gap.end - 1] == new_lines[new_gap.end - 1])
-    match_lines(--old_gap.end, --new_gap.end);
-  if (!may_match()) return;
-  const LineMatcher matcher(old_lines.sliced(old_gap.first, old_gap.end - old_gap.first),
-                            new_lines.sliced(new_gap.first, new_gap.end - new_gap.first));
-  if (matcher.runs().size() == 1) return;  // only the empty one at the end
-  int old_line = old_gap.first;
-  int new_line = new_gap.first;
-  for (const EqualRun& run : matcher.runs()) {
-    const int old_end = old_gap.first + run.first;
-    const int new_end = new_gap.first + run.second;
-    // Here they are fewer.
-    match(old_side, new_side, {old_line, old_end}, {new_line, new_end});
-    for (int i = 0; i < run.size; ++i) match_lines(old_end + i, new_end + i);
-    old_line = old_end + run.size;
-    new_line = new_end + run.size;
+QList<CodeDifference> Comparison::differences() {
+  int old_first = 0;
+  int new_first = 0;
+  for (const EqualRun& run : equal_runs(old_side_, new_side_)) {
+    for (int i = 0; i < run.size; ++i) {
+      const int old_end = run.first + i;
+      const int new_end = run.second + i;
+      if (!means_the_same(old_end, new_end)) continue;
+      compare({old_first, old_end}, {new_first, new_end});
+      old_first = old_end + 1;
+      new_first = new_end + 1;
+    }
   }
+  compare({old_first, int(old_side_.places.size())}, {new_first, int(new_side_.places.size())});
+  return differences_;
 }
 
-QStringList texts_of(const QList<Line>& lines, int first, int end) {
-  QStringList texts;
-  for (int i = first; i < end; ++i) texts += lines[i].text;
-  return texts;
+// In the place of the new line, such as within a string.
+bool Comparison::means_the_same(int old_index, int new_index) const {
+  const QString& old_text = old_side_.lines[old_side_.places[old_index]].text;
+  const Line& new_line = new_side_.lines[new_side_.places[new_index]];
+  return meaning_at(new_line, old_text) == new_side_.meanings[new_index];
+}
+
+void Comparison::compare(Range old_part, Range new_part) {
+  // Whoever takes over the last line of a function doesn't expect the functions below it to go.
+  while (!old_part.is_empty()) {
+    const int header_indent = indent_of_header(old_side_.lines, old_side_.places[old_part.first]);
+    const Range old_block{old_part.first, end_of_block(old_side_, old_part, header_indent)};
+    if (old_block.is_empty() || old_block.end == old_part.end) break;
+    const Range new_block{new_part.first, end_of_block(new_side_, new_part, header_indent)};
+    compare(old_block, old_side_.with_blank_lines_above(old_block), new_block,
+            new_side_.with_blank_lines_above(new_block));
+    old_part.first = old_block.end;
+    new_part.first = new_block.end;
+  }
+  compare(old_part, old_side_.with_blank_lines_around(old_part), new_part,
+          new_side_.with_blank_lines_around(new_part));
+}
+
+void Comparison::compare(const Range& old_part, const Range& old_lines, const Range& new_part,
+                         const Range& new_lines) {
+  Range shown = old_side_.without_blank_lines_around(old_part);
+  if (old_part.is_empty() && new_part.is_empty()) {
+    const bool may_be_blank = new_lines.end == new_side_.lines.size() ||
+                              !new_side_.lines[new_lines.end].belongs_to_line_above();
+    if (may_be_blank) return;
+    shown = old_lines;
+  }
+  const QStringList texts = new_side_.texts(new_lines);
+  if (texts == old_side_.texts(old_lines)) return;
+  const QStringList shown_texts = new_side_.texts(new_side_.without_blank_lines_around(new_part));
+  differences_ += CodeDifference{{old_lines.first, old_lines.end, texts},
+                                 {shown.first, shown.end, shown_texts}};
 }
 
 }  // namespace
@@ -211,57 +303,6 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
     new_texts.first().remove(0, 1);
   const QList<Line> old_lines = lines_with_states(old_texts);
   QList<Line> new_lines = lines_with_states(new_texts);
-  indent_like(new_lines, indentation_of(old_lines));
-  Side old_side(old_lines);
-  Side new_side(new_lines);
-  match(old_side, new_side, {0, int(old_side.matches.size())}, {0, int(new_side.matches.size())});
-  move_to_beginning(old_side, new_side);
-  move_to_beginning(new_side, old_side);
-
-  QList<CodeDifference> differences;
-  const auto place_of = [](const Side& side, int index, const QList<Line>& lines) {
-    return index < side.places.size() ? side.places[index] : int(lines.size());
-  };
-  const auto behind = [](const Side& side, int index) {
-    return index > 0 ? side.places[index - 1] + 1 : 0;
-  };
-  const auto compare_gap = [&](Gap old_gap, Gap new_gap) {
-    const int old_first = behind(old_side, old_gap.first);
-    const int old_end = place_of(old_side, old_gap.end, old_lines);
-    const int new_end = place_of(new_side, new_gap.end, new_lines);
-    const bool may_be_blank =
-        new_end == new_lines.size() || !new_lines[new_end].belongs_to_line_above();
-    if (old_gap.is_empty() && new_gap.is_empty() && (may_be_blank || old_first == old_end)) return;
-    const QStringList lines = texts_of(new_lines, behind(new_side, new_gap.first), new_end);
-    if (lines == old_texts.sliced(old_first, old_end - old_first)) return;
-    CodeDifference difference{{old_first, old_end, lines}, {old_first, old_first, {}}};
-    if (!old_gap.is_empty()) {
-      difference.shown.first = old_side.places[old_gap.first];
-      difference.shown.end = behind(old_side, old_gap.end);
-    } else if (new_gap.is_empty()) {
-      difference.shown.end = old_end;
-    }
-    if (!new_gap.is_empty())
-      difference.shown.lines =
-          texts_of(new_lines, new_side.places[new_gap.first], behind(new_side, new_gap.end));
-    differences += difference;
-  };
-
-  Gap old_gap{0, 0};
-  Gap new_gap{0, 0};
-  for (; old_gap.end < std::ssize(old_side.matches); ++old_gap.end) {
-    const int match = old_side.matches[old_gap.end];
-    if (match < 0) continue;
-    const Line& new_line = new_lines[new_side.places[match]];
-    const QString& old_text = old_texts[old_side.places[old_gap.end]];
-    if (meaning_at(new_line, old_text) != new_side.meanings[match])
-      continue;  // means another thing
-    new_gap.end = match;
-    compare_gap(old_gap, new_gap);
-    old_gap.first = old_gap.end + 1;
-    new_gap.first = match + 1;
-  }
-  new_gap.end = int(new_side.matches.size());
-  compare_gap(old_gap, new_gap);
-  return differences;
+  indent_like(old_lines, new_lines);
+  return Comparison(old_lines, new_lines).differences();
 }

@@ -291,7 +291,7 @@ bool HighlightedText::mark_by_key(const QKeyEvent& event) {
 // One thing after the other. What a comparison has selected ends with it.
 bool HighlightedText::end_by_key() {
   const bool has_selected =
-      !scene_.selection().selected_item_lines.isEmpty() && !scene_.in_compare_content();
+      !scene_.selection().selected_item_lines.isEmpty() && !scene_.selection().is_difference;
   if (scene_.pointer().moving_state || !scene_.placer().items_followed.isEmpty() ||
       scene_.columns().is_moving()) {
     scene_.cancel_action();

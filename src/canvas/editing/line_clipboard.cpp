@@ -104,12 +104,12 @@ void LineClipboard::cut_itemss() {
 }
 
 void LineClipboard::delete_act() {
-  const Functions functions = scene_.in_compare_content() ? Functions::AsLines : Functions::Whole;
-  if (!scene_.in_compare_content() && is_marked())
+  const LineSelection& selection = scene_.selection();
+  const Functions functions = selection.is_difference ? Functions::AsLines : Functions::Whole;
+  if (is_marked())
     delete_marked();
   else
-    delete_lines(
-        lines_of_file(scene_.document(), scene_.selection().selected_item_lines, functions));
+    delete_lines(lines_of_file(scene_.document(), selection.selected_item_lines, functions));
   end_selection();
 }
 

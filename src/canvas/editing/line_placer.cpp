@@ -324,7 +324,8 @@ void LinePlacer::voice_dedent() { indent_lines(::voice_dedent); }
 
 void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePtr>&)) {
   const auto cursor = scene_.edit().text_cursor();
-  QList<LinePtr> lines = scene_.selection().selected_item_lines;
+  QList<LinePtr> lines;
+  if (!scene_.selection().is_difference) lines = scene_.selection().selected_item_lines;
   if (lines.isEmpty()) {
     const auto& ranges = scene_.highlighted_text().ranges();
     for (const HighlightedText::Range& range : ranges) lines += range.line;

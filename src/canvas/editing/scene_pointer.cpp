@@ -117,6 +117,8 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
   scene_.edit().leave();
   line = present_line(line);
   scene_.highlighted_text().clear();
+  // What a comparison has selected doesn't look so, and is not meant.
+  if (scene_.selection().is_difference) scene_.selection().clear();
   scene_.selection().in_duoxuan = true;
   selected_before_ = scene_.selection().selected_item_lines;
   if (can_be_edited(line) && !scene_.selection().selected_item_lines.removeOne(line))

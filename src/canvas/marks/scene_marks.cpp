@@ -193,6 +193,7 @@ void SceneMarks::draw_row(QPainter& painter, const CodeLine& line, bool is_curre
     fill(match_color);
   } else if (compared_.goes_out(line)) {
     fill(old_line_color);
+    if (!scene_.selection().is_difference && is_selected(line)) draw_selection_edge(painter, line);
   } else if (is_selected(line)) {
     fill(selected_row_color);
     draw_selection_edge(painter, line);

@@ -64,7 +64,9 @@ const CodeLine& last_old_line(const Difference& difference) {
 QRectF part_in_room(const Difference& difference, QSizeF room) {
   QRectF part = place_of_difference(difference);
   const QRectF new_lines = place_of_new_lines(difference);
-  const double most_left = new_lines.isEmpty() ? part.left() : new_lines.left();
+  const bool shows_most =
+      new_lines.left() + new_lines.width() * 2 / 3 <= part.left() + room.width();
+  const double most_left = new_lines.isEmpty() || shows_most ? part.left() : new_lines.left();
   part.setRight(std::min(part.right(), most_left + room.width()));
   part.setLeft(std::max(part.left(), part.right() - room.width()));
   part.setHeight(std::min(part.height(), room.height()));
@@ -94,8 +96,7 @@ QRectF place_of_new_lines(const Difference& difference) {
   QRectF place(0, replaces ? row.top() : row.bottom() - edge / 2, size.width(),
                size.height() * double(difference.new_lines.size()));
   // Added lines touch the one above, so they keep clear of that, too.
-  place.moveLeft(gap +
-                 end_of_texts(column_at(*difference.line), place.top(), place.bottom() + edge));
+  place.moveLeft(gap + end_of_texts(column_at(*difference.line), place.top(), place.bottom()));
   // Or the old row would go on behind it.
   if (replaces) place.setRight(std::max(place.right(), row.right()));
   return place;

@@ -1,6 +1,5 @@
 #include "canvas/search/difference_steps.h"
 
-#include <QCoreApplication>
 #include <QKeyEvent>
 #include <QShortcut>
 
@@ -12,28 +11,36 @@
 #include "canvas/search/scene_compare.h"
 
 DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
-    : canvas_(canvas), compare_(canvas.canvas_scene()->compare()), key_(new QShortcut(&canvas)) {
-  key_->setKeys({Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter});
-  key_->setContext(Qt::WidgetWithChildrenShortcut);
-  key_->setAutoRepeat(false);  // each one is to be looked at
-  key_->setEnabled(compare_.in_compare_content());
-  connect(key_, &QShortcut::activated, this, [this] {
-    accept();
-    // Pressed too long or once too often, it would break lines where the last one was.
-    key_->setEnabled(true);
-    qApp->installEventFilter(this);
-  });
-  connect(&compare_, &SceneCompare::changed, key_,
-          [this] { key_->setEnabled(compare_.in_compare_content()); });
+    : canvas_(canvas), compare_(canvas.canvas_scene()->compare()) {
+  auto* key = new QShortcut(&canvas);
+  key->setKeys({Qt::CTRL | Qt::Key_Return, Qt::CTRL | Qt::Key_Enter});
+  key->setContext(Qt::WidgetWithChildrenShortcut);
+  key->setAutoRepeat(false);  // each one is to be looked at
+  key->setEnabled(compare_.in_compare_content());
+  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept_by_key);
+  connect(&compare_, &SceneCompare::changed, key,
+          [this, key] { key->setEnabled(compare_.in_compare_content()); });
+  canvas.canvas_scene()->installEventFilter(this);
 }
 
+void DifferenceSteps::accept_by_key() {
+  accept();
+  is_control_held_ = true;
+}
+
+// The shortcut doesn't reach views in other windows. There the key would begin a new line, as it
+// would everywhere when it is held longer than there are differences.
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
-  if (event->type() == QEvent::KeyRelease &&
-      static_cast<QKeyEvent*>(event)->key() == Qt::Key_Control) {
-    qApp->removeEventFilter(this);
-    key_->setEnabled(compare_.in_compare_content());
+  if (event->type() != QEvent::KeyPress) return false;
+  const auto* key = static_cast<QKeyEvent*>(event);
+  const bool is_enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
+  if (!is_enter || (key->modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) {
+    is_control_held_ = false;
+    return false;
   }
-  return false;
+  if (!compare_.in_compare_content()) return is_control_held_;
+  if (!key->isAutoRepeat()) accept_by_key();
+  return true;
 }
 
 void DifferenceSteps::show_first() {

@@ -3,11 +3,10 @@
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasWidget;
-class QShortcut;
 class SceneCompare;
 
 // Leads the user through the differences of a compared canvas. While they are shown, Control+Enter
-// accepts the one on show, wherever in the canvas the keyboard is.
+// accepts the one on show, wherever in the canvas the keyboard is, or in another window on it.
 class DifferenceSteps : public QObject {
   Q_OBJECT
  public:
@@ -23,10 +22,12 @@ class DifferenceSteps : public QObject {
   // they have led nowhere.
   bool enter_place();
   void forget_place() { place_.reset(); }
-  bool eventFilter(QObject* watched, QEvent* event) override;
 
  signals:
   void accepted();
+
+ protected:
+  bool eventFilter(QObject* scene, QEvent* event) override;
 
  private:
   struct Place {
@@ -34,11 +35,12 @@ class DifferenceSteps : public QObject {
     int number = 0;  // where the next one stands when the line is gone
   };
 
+  void accept_by_key();
   void accept_by(void (SceneCompare::*operation)());
   void note_place();
 
   CanvasWidget& canvas_;
   SceneCompare& compare_;
-  QShortcut* key_;
   std::optional<Place> place_;
+  bool is_control_held_ = false;  // since it has accepted a difference
 };

@@ -35,6 +35,15 @@ bool is_same(const Difference& difference, const Difference& other) {
          difference.old_texts == other.old_texts && difference.new_lines == other.new_lines;
 }
 
+void select_old_lines(CanvasScene& scene, const Difference& difference) {
+  scene.selection() = {difference.old_lines, false, true};
+}
+
+bool contains(const QList<Difference>& differences, const Difference& wanted) {
+  return std::ranges::any_of(differences,
+                             [&wanted](const Difference& other) { return is_same(wanted, other); });
+}
+
 }  // namespace
 
 SceneCompare::SceneCompare(CanvasScene& scene, const SceneSaving& saving) : scene_(scene) {
@@ -63,6 +72,7 @@ void SceneCompare::end() {
   last_compare_content_.reset();
   diff_lines_.clear();
   old_lines_.clear();
+  accepted_.clear();
   compare_result_index_ = -1;
   compared_text_.clear();
   scene_.selection().clear();
@@ -93,22 +103,29 @@ const Difference* SceneCompare::shown_difference() const {
   return compare_result_index_ < 0 ? nullptr : &diff_lines_[compare_result_index_];
 }
 
-// The difference on show stays there, or that which has taken its place.
+// The difference on show stays there, or that which has taken its place. But when the user takes
+// back what he accepted, he has that before him.
 void SceneCompare::compare_again() {
   typing_pause_.stop();
   if (!in_compare_content() || compared_text_ == scene_.document().text()) return;
   const std::optional<Difference> shown =
       shown_difference() ? std::optional(*shown_difference()) : std::nullopt;
+  const QList<Difference> old_differences = diff_lines_;
   compare();
   if (!in_compare_content()) return end();
   if (shown) {
+    const auto is_taken_back = [&](const Difference& other) {
+      return contains(accepted_, other) && !contains(old_differences, other);
+    };
     const auto is_shown = [&shown](const Difference& other) { return is_same(*shown, other); };
-    auto place = std::ranges::find_if(diff_lines_, is_shown);
+    auto place = std::ranges::find_if(diff_lines_, is_taken_back);
+    if (place == diff_lines_.end()) place = std::ranges::find_if(diff_lines_, is_shown);
     if (place == diff_lines_.end())
       place = std::ranges::find(diff_lines_, shown->line, &Difference::line);
     const int last = int(diff_lines_.size()) - 1;
     compare_result_index_ = place == diff_lines_.end() ? std::min(compare_result_index_, last)
                                                        : int(place - diff_lines_.begin());
+    if (scene_.selection().is_difference) select_old_lines(scene_, *shown_difference());
   }
   emit changed();
 }
@@ -125,7 +142,7 @@ void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
   const Difference& difference = diff_lines_[index];
   scene_.edit().leave();
-  scene_.selection().selected_item_lines = difference.old_lines;
+  select_old_lines(scene_, difference);
   scene_.update_view_blank_when_move();  // the new lines need room
   SceneView& view = scene_.view_in_use();
   view.jump_to_item_line(difference.line);
@@ -161,6 +178,7 @@ void SceneCompare::accept_diff_info() {
   if (!in_compare_content()) return;
   const int index = compare_result_index_;
   if (!is_same(shown, diff_lines_[index])) return show_compare_info(index);
+  accepted_ += diff_lines_[index];
   exchange_lines(scene_, {diff_lines_[index].exchange});
   compare();
   if (!in_compare_content()) return end();

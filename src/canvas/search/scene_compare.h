@@ -58,6 +58,7 @@ class SceneCompare : public QObject {
   QString compared_text_;                        // of the file
   QList<Difference> diff_lines_;
   QList<LinePtr> old_lines_;
+  QList<Difference> accepted_;  // one by one
   int compare_result_index_ = -1;
   QTimer typing_pause_;
 };

@@ -195,6 +195,7 @@ void SceneSearchBar::open_comparison(const QString& text) {
   }
   if (isHidden()) {
     canvas_scene_search_line_->clear();
+    search_query_.clear();  // or an edit would mark what was found earlier
     closes_with_comparison_ = true;
   }
   if (cursor || isHidden()) cursor_before_ = cursor;
@@ -221,7 +222,7 @@ void SceneSearchBar::go_to_difference(int direction) {
   differences_.go(direction);
 }
 
-void SceneSearchBar::count_matches() {
+void SceneSearchBar::leave_differences() {
   counts_differences_ = closes_with_comparison_ = false;
   differences_.forget_place();
 }
@@ -233,7 +234,7 @@ void SceneSearchBar::hide_search_line() {
     search_.current_match.reset();
     search_.dis_high_light_lines();
   }
-  count_matches();
+  leave_differences();
   scene_.compare().end();
 }
 
@@ -284,7 +285,7 @@ void SceneSearchBar::scene_on_return_pressed() {
 }
 
 void SceneSearchBar::search(const QString& query) {
-  count_matches();
+  leave_differences();
   search_query_ = query;
   history_items_ += query;
   search_.search_text(query);
@@ -330,7 +331,7 @@ void SceneSearchBar::follow_edit() {
 
 // What was typed into the canvas or the search line counts from now on.
 void SceneSearchBar::begin_step() {
-  count_matches();
+  leave_differences();
   scene_.edit().leave();
   if (!search_typed_text() && !search_.after_search_no_change && !search_query_.isEmpty())
     search_again(current_place());

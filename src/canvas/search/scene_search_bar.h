@@ -61,7 +61,7 @@ class SceneSearchBar : public QWidget {
   void follow_comparison();
   void close_after_comparison();
   void go_to_difference(int direction);
-  void count_matches();
+  void leave_differences();
 
   void search(const QString& query);
   bool search_typed_text();

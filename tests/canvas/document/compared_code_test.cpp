@@ -189,6 +189,14 @@ class ComparedCodeTest : public QObject {
     row("a new file", "", "\n\na = 1\n\nb = 2\n", "1-0: a = 1||b = 2\n");
     row("an empty one", "a = 1\n\nb = 2\n", "", "1-3: \n");
     row("only a part", functions, "x = 1", "1-9: \n");
+    row("only a function whose last line is another one", functions,
+        "class A:\n    def a(self):\n        return 2\n",
+        "3-3:         return 2\n5-9: \n12-12: \n");
+    row("a comment for what is left out", functions,
+        "class A:\n    def a(self):\n        return 2\n\n    # ...\n",
+        "3-3:         return 2\n5-9:     # ...\n12-12: \n");
+    row("lines of one function", "def a():\n    if b:\n        c()\n    d()\n",
+        "def a():\n    if b:\n        e()\n    f()\n", "3-4:         e()|    f()\n");
     row("blanks in a text", "a = '''b\nc\n'''\nd = 1\n", "a = '''b\nc \n\n'''\nd = 1 \n",
         "2-2: c |\n");
     row("a blank line less in a text", "a = '''\n\n\nb'''\n", "a = '''\n\nb'''\n", "2-2: \n");

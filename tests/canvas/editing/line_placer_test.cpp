@@ -373,17 +373,21 @@ class LinePlacerTest : public QObject {
     QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
   }
 
-  void comparing_deletes_nothing_but_the_listed_lines() {
+  void only_a_comparison_deletes_headers_alone() {
     TestCanvas canvas("a\ndef f():\n    b\n");
     CanvasScene& scene = canvas.scene();
     scene.highlighted_text().select({canvas.line(1), 0}, {canvas.line(1), 1});
-    QVERIFY(scene.compare().compare_clipboard_contents("other"));
+    QVERIFY(scene.compare().compare_clipboard_contents("a\n    b\n"));
     scene.clipboard().delete_act();
     QCOMPARE(scene.document().text(), "a\ndef f():\n    b\n");
-    scene.selection().selected_item_lines = {canvas.line(2), canvas.line(0)};
+    scene.compare().go_to_next_item();
     scene.clipboard().delete_act();
     QCOMPARE(scene.document().text(), "a\n    b\n");
     QCOMPARE(fault_of(scene.document()), "");
+    scene.undo().undo();
+    scene.selection() = {{canvas.line(2), canvas.line(0)}};
+    scene.clipboard().delete_act();
+    QCOMPARE(scene.document().text(), "a\n");
   }
 
   void copied_text_is_plain_and_whole() {

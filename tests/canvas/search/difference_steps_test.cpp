@@ -1,5 +1,7 @@
 #include "canvas/search/difference_steps.h"
 
+#include "canvas/editing/text_change.h"
+#include "canvas/items/line_places.h"
 #include "canvas/search/searched_canvas.h"
 #include "test_registry.h"
 
@@ -54,7 +56,7 @@ class DifferenceStepsTest : public QObject {
   void control_enter_accepts_wherever_the_keyboard_is_data() {
     QTest::addColumn<QString>("place");
     QTest::addColumn<QString>("key");
-    for (const char* place : {"search line", "code line", "suggestion", "canvas"})
+    for (const char* place : {"search line", "code line", "suggestion", "canvas", "other window"})
       for (const char* key : {"Ctrl+Return", "Ctrl+Enter"})
         QTest::addRow("%s, %s", place, key) << QString(place) << QString(key);
   }
@@ -69,14 +71,22 @@ class DifferenceStepsTest : public QObject {
       canvas.scene().edit().enter({canvas.line(2), 5});
     if (place == "suggestion") canvas.suggest("0");
     QCOMPARE(canvas.scene().suggestion().is_shown(), place == "suggestion");
-    canvas.press(qPrintable(key));
+    SceneView other(nullptr);
+    other.setScene(&canvas.scene());
+    if (place == "other window") {
+      other.show();
+      other.activateWindow();
+      QVERIFY(QTest::qWaitForWindowActive(&other));
+    }
+    const QKeyCombination keys = QKeySequence(key)[0];
+    QTest::keyClick(QApplication::focusWidget(), keys.key(), keys.keyboardModifiers());
     QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = 3\nd = 4\ne = 5\n");
     QCOMPARE(canvas.count(), "1 of 2 differences");
 
     canvas.press("Ctrl+Z");
     QCOMPARE(canvas.text(), old_code);
     QCOMPARE(canvas.search_line().text(), "b");
-    QTRY_COMPARE(canvas.count(), "2 of 3 differences");
+    QTRY_COMPARE(canvas.count(), "1 of 3 differences");
   }
 
   void the_key_means_what_it_meant_when_nothing_is_compared() {
@@ -92,19 +102,15 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a = 20\n\n");
   }
 
-  void the_key_can_be_pressed_too_often() {
+  void the_key_can_be_held_too_long() {
     ComparedCanvas canvas("a = 1\n");
     canvas.compare("a = 2\n");
-    const auto press = [&canvas] {
-      QTest::keyPress(canvas.widget.focusWidget(), Qt::Key_Return, Qt::ControlModifier);
-    };
-    press();
+    canvas.press("Ctrl+Return");
     QTRY_COMPARE(canvas.cursor(), "1:0");
-    press();
+    // Not always does the toolkit see that a key repeats itself.
+    QKeyEvent repeated(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier, "\r");
+    QCoreApplication::sendEvent(canvas.widget.focusWidget(), &repeated);
     QCOMPARE(canvas.text(), "a = 2\n");
-    QTest::keyRelease(canvas.widget.focusWidget(), Qt::Key_Return, Qt::ControlModifier);
-    press();
-    QCOMPARE(canvas.text(), "\na = 2\n");
   }
 
   void text_can_be_searched_meanwhile() {
@@ -129,6 +135,62 @@ class DifferenceStepsTest : public QObject {
     QVERIFY(canvas.can_replace());
     QTRY_COMPARE(canvas.count(), "3  5 results");
     QVERIFY(canvas.bar().isVisible());
+  }
+
+  void an_earlier_search_does_not_come_back() {
+    ComparedCanvas canvas;
+    canvas.open("b");
+    canvas.press("Escape");
+    canvas.compare();
+    canvas.press("Ctrl+Return");
+    canvas.bar().follow_edit();
+    QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
+    QCOMPARE(canvas.count(), "1 of 2 differences");
+  }
+
+  void marked_text_is_deleted_and_not_the_difference_on_show() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(2), 2});
+    canvas.press("Shift+Down");
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 3\nd = 4\ne = 5\n");
+    canvas.press("Shift+Up");
+    canvas.type("c");
+    QCOMPARE(canvas.text(), "a c= 3\nd = 4\ne = 5\n");
+  }
+
+  void only_lines_that_the_user_has_selected_are_edited() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    canvas.view().setFocus();
+    const auto select = [&canvas](int number) {
+      const QPointF place = row_of(*canvas.line(number)).center();
+      QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, Qt::ControlModifier,
+                        canvas.view().mapFromScene(place));
+    };
+    canvas.press("Tab");
+    QCOMPARE(canvas.text(), old_code);
+    select(4);
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
+    select(2);
+    canvas.press("Escape");
+    QVERIFY(canvas.scene().selection().selected_item_lines.isEmpty());
+    QVERIFY(canvas.is_compared());
+    select(2);
+    canvas.click("↓");
+    canvas.press("Delete");
+    QCOMPARE(canvas.text(), "a = 1\nb = 2\nc = 3\ne = 5\n");
+  }
+
+  void what_is_selected_follows_the_difference_on_show() {
+    ComparedCanvas canvas;
+    canvas.compare();
+    exchange_lines(canvas.scene(), {{0, 1, {"a = 10"}}});
+    QTRY_COMPARE(canvas.count(), "1 of 2 differences");
+    QCOMPARE(canvas.scene().selection().selected_item_lines, QList{canvas.line(3)});
   }
 
   void closing_the_bar_ends_the_comparison_data() {

@@ -105,6 +105,46 @@ class SceneCompareTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
+  void new_lines_stand_below_the_line_that_they_follow_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("other");
+    QTest::addColumn<QString>("line_above");
+    const auto row = [](const char* name, const char* text, const char* other,
+                        const char* line_above) {
+      QTest::newRow(name) << text << other << line_above;
+    };
+    const char* function = "def f():\n    a\nb\n";
+    row("first in a function", function, "def f():\n    new\n    a\nb\n", "1 in its house");
+    row("last in a function", function, "def f():\n    a\n    new\nb\n", "2");
+    row("behind a function", function, "def f():\n    a\nnew\nb\n", "1");
+    row("in a text", "def f():\n    a = '''\nb\nc'''\n", "def f():\n    a = '''\nb\nnew\nc'''\n",
+        "3");
+    row("in brackets", "def f():\n    a = [\n1]\n", "def f():\n    a = [\n0,\n1]\n", "2");
+  }
+  void new_lines_stand_below_the_line_that_they_follow() {
+    QFETCH(QString, text);
+    QFETCH(QString, other);
+    TestCanvas canvas(text);
+    QVERIFY(canvas.scene().compare().compare_clipboard_contents(other));
+    const LinePtr line = canvas.scene().compare().diff_lines().first().line;
+    const QString number = QString::number(line_in_file(line)->codelineno_with_comment());
+    QTEST(number + (line->kind() == CodeLine::Kind::Name ? " in its house" : ""), "line_above");
+  }
+
+  void what_is_taken_back_is_on_show_again() {
+    TestCanvas canvas("a = 1\nb = 1\nc = 1\nd = 1\ne = 1\n");
+    SceneCompare& compare = canvas.scene().compare();
+    compare.compare_clipboard_contents("a = 2\nb = 1\nc = 2\nd = 1\ne = 2\n");
+    compare.go_to_next_item();
+    compare.accept_diff_info();
+    compare.accept_diff_info();
+    for (int count : {2, 3}) {
+      canvas.scene().undo().undo();
+      QTRY_COMPARE(compare.diff_lines().size(), count);
+      QCOMPARE(compare.compare_result_index(), 0);
+    }
+  }
+
   void a_function_with_a_new_header_keeps_its_columns() {
     TestCanvas canvas("def a():\n    b = 1\n    c = 1\n");
     const HousePtr house = canvas.line(1)->house();
