@@ -17,19 +17,29 @@ DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
   key->setContext(Qt::WidgetWithChildrenShortcut);
   key->setAutoRepeat(false);  // each one is to be looked at
   key->setEnabled(compare_.in_compare_content());
-  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept);
+  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept_by_key);
   connect(&compare_, &SceneCompare::changed, key,
           [this, key] { key->setEnabled(compare_.in_compare_content()); });
   canvas.canvas_scene()->installEventFilter(this);
 }
 
-// The shortcut doesn't reach views in other windows. There the key would begin a new line.
+void DifferenceSteps::accept_by_key() {
+  accept();
+  is_control_held_ = true;
+}
+
+// The shortcut doesn't reach views in other windows. There the key would begin a new line, as it
+// would everywhere when it is held longer than there are differences.
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
-  if (event->type() != QEvent::KeyPress || !compare_.in_compare_content()) return false;
+  if (event->type() != QEvent::KeyPress) return false;
   const auto* key = static_cast<QKeyEvent*>(event);
   const bool is_enter = key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter;
-  if (!is_enter || (key->modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return false;
-  if (!key->isAutoRepeat()) accept();
+  if (!is_enter || (key->modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) {
+    is_control_held_ = false;
+    return false;
+  }
+  if (!compare_.in_compare_content()) return is_control_held_;
+  if (!key->isAutoRepeat()) accept_by_key();
   return true;
 }
 
