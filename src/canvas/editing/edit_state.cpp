@@ -42,12 +42,6 @@ bool types_text(const QKeyEvent& event) {
   return !is_shortcut && !text.isEmpty() && (text[0].isPrint() || text[0].isSurrogate());
 }
 
-// Control+Enter accepts differences and suggestions. Held too long, it would go on in the code.
-bool is_held_accept_key(const QKeyEvent& event) {
-  const bool is_enter = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-  return event.isAutoRepeat() && is_enter && event.modifiers() & Qt::ControlModifier;
-}
-
 bool has_text(const QInputMethodEvent& event) {
   return !event.commitString().isEmpty() || !event.preeditString().isEmpty();
 }
@@ -320,7 +314,7 @@ bool EditState::event(QEvent* event) {
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
-  if (is_held_accept_key(*key) || scene_.suggestion().key(key)) return true;
+  if (scene_.suggestion().key(key)) return true;
   moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus

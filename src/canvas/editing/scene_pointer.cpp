@@ -74,6 +74,8 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   note_press(line, *event);
   if (button == Qt::MiddleButton) return;  // drags the view; a line would take the focus
   scene_.update();                         // marks go, also with a press beside all lines
+  // What a comparison has selected doesn't look so, and is not meant.
+  if (scene_.selection().is_difference) scene_.selection().clear();
   if (button == Qt::RightButton && !press_right(line, event->scenePos()))
     return scene_.set_posline(line);
   if (button == Qt::RightButton && !line) return;  // the line in edit stays, too
@@ -117,8 +119,6 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
   scene_.edit().leave();
   line = present_line(line);
   scene_.highlighted_text().clear();
-  // What a comparison has selected doesn't look so, and is not meant.
-  if (scene_.selection().is_difference) scene_.selection().clear();
   scene_.selection().in_duoxuan = true;
   selected_before_ = scene_.selection().selected_item_lines;
   if (can_be_edited(line) && !scene_.selection().selected_item_lines.removeOne(line))

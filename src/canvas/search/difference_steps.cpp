@@ -18,15 +18,19 @@ DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
   key->setContext(Qt::WidgetWithChildrenShortcut);
   key->setAutoRepeat(false);  // each one is to be looked at
   key->setEnabled(compare_.in_compare_content());
-  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept);
+  connect(key, &QShortcut::activated, this, &DifferenceSteps::accept_by_key);
   connect(&compare_, &SceneCompare::changed, key,
           [this, key] { key->setEnabled(compare_.in_compare_content()); });
   canvas.canvas_scene()->installEventFilter(this);
 }
 
+void DifferenceSteps::accept_by_key() {
+  accept();
+  is_control_held_ = true;
+}
+
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
-  if (!compare_.in_compare_content()) return false;
-  if (event->type() == QEvent::KeyPress) return accept_by_key(static_cast<QKeyEvent&>(*event));
+  if (event->type() == QEvent::KeyPress) return take_key(static_cast<QKeyEvent&>(*event));
   if (event->type() != QEvent::GraphicsSceneMousePress) return false;
   // Or the next "Accept this" would change other code than what was clicked.
   const auto& press = static_cast<QGraphicsSceneMouseEvent&>(*event);
@@ -35,11 +39,16 @@ bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
   return false;
 }
 
-// The shortcut doesn't reach views in other windows. There the key would begin a new line.
-bool DifferenceSteps::accept_by_key(const QKeyEvent& key) {
+// The shortcut doesn't reach views in other windows. There the key would begin a new line, as it
+// would everywhere when it is held longer than there are differences.
+bool DifferenceSteps::take_key(const QKeyEvent& key) {
   const bool is_enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-  if (!is_enter || (key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) return false;
-  if (!key.isAutoRepeat()) accept();
+  if (!is_enter || (key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) {
+    is_control_held_ = false;
+    return false;
+  }
+  if (!compare_.in_compare_content()) return is_control_held_;
+  if (!key.isAutoRepeat()) accept_by_key();
   return true;
 }
 

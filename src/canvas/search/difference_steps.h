@@ -36,11 +36,13 @@ class DifferenceSteps : public QObject {
     int number = 0;  // where the next one stands when the line is gone
   };
 
-  bool accept_by_key(const QKeyEvent& key);
+  bool take_key(const QKeyEvent& key);
+  void accept_by_key();
   void accept_by(void (SceneCompare::*operation)());
   void note_place();
 
   CanvasWidget& canvas_;
   SceneCompare& compare_;
   std::optional<Place> place_;
+  bool is_control_held_ = false;  // since it has accepted a difference
 };

@@ -140,7 +140,8 @@ class DifferenceStepsTest : public QObject {
     canvas.compare("a = 2\n");
     canvas.press("Ctrl+Return");
     QTRY_COMPARE(canvas.cursor(), "1:0");
-    QKeyEvent repeated(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier, "\r", true);
+    // Not always does the toolkit see that a key repeats itself.
+    QKeyEvent repeated(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier, "\r");
     QCoreApplication::sendEvent(canvas.widget.focusWidget(), &repeated);
     QCOMPARE(canvas.text(), "a = 2\n");
   }

@@ -24,6 +24,14 @@ QStringList exchanged(const QStringList& lines, const LineExchange& exchange) {
   return lines.first(exchange.first) + exchange.lines + lines.sliced(exchange.end);
 }
 
+// What the user writes among these stays when the difference is accepted.
+LineExchange without_blank_lines_around(LineExchange exchange, const QStringList& lines) {
+  auto& [first, end, new_lines] = exchange;
+  while (first < end && is_blank(lines[first])) ++first;
+  while (first < end && is_blank(lines[end - 1])) --end;
+  return exchange;
+}
+
 void add_line(TestCanvas& canvas, int place, const QString& source) {
   canvas.scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
     canvas.scene().document().insert_line(place, std::make_shared<CodeLine>(source));
@@ -37,7 +45,8 @@ class SceneCompareTest : public QObject {
  private slots:
   void differences_can_be_accepted_in_any_order() {
     const QStringList files = python_files();
-    for (quint32 seed = 0; seed < 40; ++seed) {
+    const auto round_count = quint32(std::max<qsizetype>(40, files.size()));
+    for (quint32 seed = 0; seed < round_count; ++seed) {
       const Result<QString> content = PyFileStore(files[seed % files.size()], {}).read();
       if (!content || content->size() > 60'000) continue;
       const QString target = other_version(other_version(*content, seed), seed + 100);
@@ -49,11 +58,12 @@ class SceneCompareTest : public QObject {
       for (int own_lines = 0; compare.in_compare_content(); --steps_left) {
         QVERIFY2(steps_left > 0, qPrintable(QString("no end, seed %1").arg(seed)));
         for (int i = random.bounded(1, 4); i > 0; --i) compare.go_to_next_item();
-        LineExchange exchange = compare.shown_difference()->exchange;
+        LineExchange exchange =
+            without_blank_lines_around(compare.shown_difference()->exchange, sources_of(canvas));
         if (own_lines < 5 && random.bounded(2)) {
           const int place = random.bounded(int(sources_of(canvas).size()) + 1);
           add_line(canvas, place, QString("mine = %1").arg(++own_lines));
-          if (place < exchange.first)
+          if (place <= exchange.first)
             exchange = {exchange.first + 1, exchange.end + 1, exchange.lines};
         }
         const QStringList sources = sources_of(canvas);
@@ -65,7 +75,7 @@ class SceneCompareTest : public QObject {
                  without_blanks(is_accepted ? exchanged(sources, exchange) : sources));
       }
       QCOMPARE(without_blanks(sources_of(canvas)),
-               without_blanks(with_line_feeds(target).split('\n')));
+               without_blanks(with_line_feeds(target).remove(QChar::ByteOrderMark).split('\n')));
       QCOMPARE(fault_of(canvas.scene().document()), "");
       QCOMPARE(fault_of_undo(canvas, *content), "");
     }

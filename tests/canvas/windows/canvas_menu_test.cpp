@@ -346,6 +346,14 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.text(), accepted);
   }
 
+  void the_clicked_line_is_deleted_and_not_the_difference_on_show() {
+    CanvasWithMenu canvas("a = 1\nb = 2\nc = 3\n");
+    canvas.widget.search_bar().open_comparison("d = 4\n");
+    canvas.choose(2, "delete");
+    QCOMPARE(canvas.text(), "a = 1\nc = 3\n");
+    QVERIFY(canvas.scene().in_compare_content());
+  }
+
   void only_text_on_the_clipboard_is_compared() {
     CanvasWithMenu canvas;
     const auto compare = [&canvas] {
