@@ -1,5 +1,6 @@
 #include "canvas/document/compared_code.h"
 
+#include <QRegularExpression>
 #include <limits>
 
 #include "analysis/python_lexer.h"
@@ -96,6 +97,13 @@ QList<int> beginnings_of(const QList<Line>& lines, const QList<int>& places) {
   return beginnings;
 }
 
+// Names what the line begins, a function or class, with its indentation. Empty for other lines.
+QString header_of(const Line& line) {
+  static const QRegularExpression header("^\\s*(async\\s+)?(def|class)\\s+\\w+");
+  if (!line.begins_statement() || !begins_like_header(line.text)) return {};
+  return header.match(line.text).captured();
+}
+
 // A text and its lines that count.
 struct Side {
   explicit Side(const QList<Line>& all_lines) : lines(all_lines) {
@@ -104,6 +112,7 @@ struct Side {
       if (!line.belongs_to_line_above() && without_blanks_at_end(line.text).isEmpty()) continue;
       places += i;
       meanings += meaning_at(line, line.text);
+      headers += header_of(line);
     }
     beginnings = beginnings_of(lines, places);
   }
@@ -128,6 +137,7 @@ struct Side {
   const QList<Line>& lines;
   QList<int> places;
   QStringList meanings;
+  QStringList headers;
   QList<int> beginnings;
 };
 
@@ -219,6 +229,20 @@ int end_of_block(const Side& side, const Range& part, int header_indent) {
   return end;
 }
 
+// With what stands right above its header, such as decorators.
+Range function_at(const Side& side, int header, const Range& part) {
+  const int indent = indent_width(side.lines[side.places[header]].text);
+  int first = header;
+  const auto belongs_to_header = [&](int index) {
+    const auto& [text, start, shape] = side.lines[side.places[index]];
+    const QStringView code = QStringView(text).sliced(indentation_length(text));
+    return !start.is_open() && indent_width(text) == indent &&
+           (code.startsWith('@') || code.startsWith('#'));
+  };
+  while (first > part.first && belongs_to_header(first - 1)) --first;
+  return {first, end_of_block(side, {header + 1, part.end}, indent)};
+}
+
 class Comparison {
  public:
   Comparison(const QList<Line>& old_lines, const QList<Line>& new_lines)
@@ -230,8 +254,11 @@ class Comparison {
   bool means_the_same(int old_index, int new_index) const;
   // Both stand between lines that the texts have in common.
   void compare(Range old_part, Range new_part);
-  void compare(const Range& old_part, const Range& old_lines, const Range& new_part,
-               const Range& new_lines);
+  // The first in the new part that the old one has, too, and where that is.
+  std::optional<std::pair<Range, Range>> function_in_both(const Range& old_part,
+                                                          const Range& new_part) const;
+  void compare_blocks(Range old_part, Range new_part, bool is_last);
+  void compare(const Range& old_part, Range old_lines, const Range& new_part, Range new_lines);
 
   const Side old_side_;
   const Side new_side_;
@@ -262,7 +289,42 @@ bool Comparison::means_the_same(int old_index, int new_index) const {
   return meaning_at(new_line, old_text) == new_side_.meanings[new_index];
 }
 
+std::optional<std::pair<Range, Range>> Comparison::function_in_both(const Range& old_part,
+                                                                    const Range& new_part) const {
+  const auto old_begin = old_side_.headers.begin() + old_part.first;
+  const auto old_end = old_side_.headers.begin() + old_part.end;
+  for (int i = new_part.first; i < new_part.end; ++i) {
+    if (new_side_.headers[i].isEmpty()) continue;
+    const auto found = std::find(old_begin, old_end, new_side_.headers[i]);
+    if (found == old_end) continue;
+    return std::pair(function_at(old_side_, int(found - old_side_.headers.begin()), old_part),
+                     function_at(new_side_, i, new_part));
+  }
+  return {};
+}
+
 void Comparison::compare(Range old_part, Range new_part) {
+  // Whoever takes over a function that has no line in common with the old one doesn't expect the
+  // code around it to go.
+  while (const auto functions = function_in_both(old_part, new_part)) {
+    auto [old_function, new_function] = *functions;
+    if (old_function.first > old_part.first)
+      compare_blocks({old_part.first, old_function.first}, {new_part.first, new_function.first},
+                     false);
+    else
+      new_function.first = new_part.first;
+    old_part.first = old_function.first;
+    new_part.first = new_function.first;
+    if (old_function.end == old_part.end) break;
+    compare(old_function, old_side_.with_blank_lines_above(old_function), new_function,
+            new_side_.with_blank_lines_above(new_function));
+    old_part.first = old_function.end;
+    new_part.first = new_function.end;
+  }
+  compare_blocks(old_part, new_part, true);
+}
+
+void Comparison::compare_blocks(Range old_part, Range new_part, bool is_last) {
   // Whoever takes over the last line of a function doesn't expect the functions below it to go.
   while (!old_part.is_empty()) {
     const int header_indent = indent_of_header(old_side_.lines, old_side_.places[old_part.first]);
@@ -274,12 +336,18 @@ void Comparison::compare(Range old_part, Range new_part) {
     old_part.first = old_block.end;
     new_part.first = new_block.end;
   }
-  compare(old_part, old_side_.with_blank_lines_around(old_part), new_part,
-          new_side_.with_blank_lines_around(new_part));
+  const bool takes_all = is_last || new_part.end == 0;
+  const auto lines = takes_all ? &Side::with_blank_lines_around : &Side::with_blank_lines_above;
+  compare(old_part, (old_side_.*lines)(old_part), new_part, (new_side_.*lines)(new_part));
 }
 
-void Comparison::compare(const Range& old_part, const Range& old_lines, const Range& new_part,
-                         const Range& new_lines) {
+void Comparison::compare(const Range& old_part, Range old_lines, const Range& new_part,
+                         Range new_lines) {
+  // The beginning of a text doesn't tell how far to keep from what stands above in the file.
+  if (old_part.first > 0 && new_part.first == 0 && !old_part.is_empty() && !new_part.is_empty()) {
+    old_lines.first = old_side_.places[old_part.first];
+    new_lines.first = new_side_.places[new_part.first];
+  }
   Range shown = old_side_.without_blank_lines_around(old_part);
   if (old_part.is_empty() && new_part.is_empty()) {
     const bool may_be_blank = new_lines.end == new_side_.lines.size() ||

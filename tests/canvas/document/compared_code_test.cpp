@@ -152,6 +152,19 @@ class ComparedCodeTest : public QObject {
     }
   }
 
+  void a_function_can_be_taken_over_when_the_text_has_nothing_else() {
+    const QString above = "import x\n\n\n";
+    const QString below = "\n\n\n@x\ndef c():\n    pass\n";
+    CanvasDocument document(above + "@x\ndef a():\n    pass" + below);
+    const QString function = "def a(b):\n    return b";
+    const QList<CodeDifference> differences = compare_code(sources_of(document), function);
+    QCOMPARE(differences.size(), 3);
+    document.exchange_lines({differences[1].exchange});
+    QCOMPARE(document.text(), above + function + below);
+    QCOMPARE(take_over(document, function), QString());
+    QCOMPARE(document.text(), function + '\n');
+  }
+
   void differences_are_what_a_reader_sees_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("other");
