@@ -29,14 +29,21 @@ void draw_rule(QPainter& painter, const QRectF& row) {
   fill(center.x() + size + width, row.right(), width);
 }
 
-// Beside each other both begin at the same height, but lines that stay can stand below the shorter
-// ones.
+// Not of both together: beside the shorter ones, or below them, can stand lines that stay.
 QPolygonF corners_around(const QRectF& old_lines, const QRectF& new_lines) {
-  const bool is_below = new_lines.top() > old_lines.top();
-  if (old_lines.isEmpty() || new_lines.isEmpty() || is_below) {
+  if (old_lines.isEmpty() || new_lines.isEmpty()) {
     const QRectF place = old_lines | new_lines;
     return QList{place.topLeft(), place.topRight(), place.bottomRight(), place.bottomLeft()};
   }
+  if (new_lines.top() > old_lines.top())
+    return QList<QPointF>{old_lines.topLeft(),
+                          old_lines.topRight(),
+                          {old_lines.right(), new_lines.top()},
+                          new_lines.topRight(),
+                          new_lines.bottomRight(),
+                          new_lines.bottomLeft(),
+                          new_lines.topLeft(),
+                          {old_lines.left(), new_lines.top()}};
   const double step =
       old_lines.bottom() > new_lines.bottom() ? old_lines.right() : new_lines.left();
   return QList<QPointF>{old_lines.topLeft(),        new_lines.topRight(),

@@ -108,10 +108,11 @@ QRectF part_in_room(const Difference& difference, QSizeF room) {
   return part;
 }
 
-constexpr int scroll_margin = 16;
+constexpr int side_margin = 16;
+constexpr int height_margin = 32;  // clear of the label in the lower corner
 
 QSizeF size_in_sight(const QGraphicsView& view) {
-  const QMargins margins(scroll_margin, scroll_margin, scroll_margin, scroll_margin);
+  const QMargins margins(side_margin, height_margin, side_margin, height_margin);
   return view.mapToScene(view.viewport()->rect() - margins).boundingRect().size();
 }
 
@@ -164,5 +165,5 @@ bool fits_only_below(const QGraphicsView& view, Difference difference) {
 
 void scroll_to_difference(QGraphicsView& view, const Difference& difference) {
   if (!is_on_canvas(difference.line)) return;
-  view.ensureVisible(part_in_room(difference, size_in_sight(view)), scroll_margin, scroll_margin);
+  view.ensureVisible(part_in_room(difference, size_in_sight(view)), side_margin, height_margin);
 }

@@ -97,6 +97,7 @@ void SceneSearchBar::make_row() {
     return button;
   };
   add_line(canvas_scene_search_line_, search_hint());
+  canvas_scene_search_line_->setMinimumWidth(160);  // or the end of its longest hint is cut off
   row->addWidget(results_label_);
   add_button(in_language("search", "搜索"), this, &SceneSearchBar::scene_on_return_pressed);
   add_button(in_language("clear", "清空"), canvas_scene_search_line_, &QLineEdit::clear);
