@@ -280,6 +280,7 @@ LinePtr CanvasScene::upitem(const CanvasItem& item) const {
 }
 
 LinePtr CanvasScene::line_at(const QPointF& point) const {
+  if (compare().covers(point)) return nullptr;
   return ::line_at(*document_.canvas_whole_grid(), point);
 }
 

@@ -31,9 +31,18 @@ void DifferenceSteps::accept_by_key() {
 
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
   if (event->type() == QEvent::KeyPress) return take_key(static_cast<QKeyEvent&>(*event));
-  if (event->type() != QEvent::GraphicsSceneMousePress) return false;
+  const bool is_press = event->type() == QEvent::GraphicsSceneMousePress;
+  if (!is_press && event->type() != QEvent::GraphicsSceneMouseDoubleClick) return false;
+  return take_press(static_cast<QGraphicsSceneMouseEvent&>(*event));
+}
+
+bool DifferenceSteps::take_press(QGraphicsSceneMouseEvent& press) {
+  if (press.button() == Qt::LeftButton && compare_.covers(press.scenePos())) {
+    canvas_.canvas_scene()->edit().leave();  // or what is typed next would change hidden code
+    press.accept();
+    return true;
+  }
   // Or the next "Accept this" would change other code than what was clicked.
-  const auto& press = static_cast<QGraphicsSceneMouseEvent&>(*event);
   if (press.button() != Qt::MiddleButton && !press.modifiers())
     compare_.show_difference_at(press.scenePos());
   return false;

@@ -3,6 +3,7 @@
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasWidget;
+class QGraphicsSceneMouseEvent;
 class QKeyEvent;
 class SceneCompare;
 
@@ -37,6 +38,7 @@ class DifferenceSteps : public QObject {
   };
 
   bool take_key(const QKeyEvent& key);
+  bool take_press(QGraphicsSceneMouseEvent& press);
   void accept_by_key();
   void accept_by(void (SceneCompare::*operation)());
   void note_place();

@@ -107,6 +107,11 @@ const Difference* SceneCompare::shown_difference() const {
   return compare_result_index_ < 0 ? nullptr : &diff_lines_[compare_result_index_];
 }
 
+bool SceneCompare::covers(const QPointF& point) const {
+  const Difference* shown = shown_difference();
+  return shown && place_of_new_lines(*shown).contains(point);
+}
+
 // The difference on show stays there, or that which has taken its place. But when the user takes
 // back what he accepted, he has that before him.
 void SceneCompare::compare_again() {
@@ -144,8 +149,7 @@ void SceneCompare::go_to_next_item(int direction) {
 }
 
 void SceneCompare::show_difference_at(const QPointF& point) {
-  const Difference* shown = shown_difference();
-  if (shown && place_of_new_lines(*shown).contains(point)) return;  // which can cover others
+  if (covers(point)) return;
   LinePtr line = scene_.line_at(point);
   if (line && line->line_mapping()) line = line->line_mapping();
   const auto is_there = [&](const Difference& difference) {

@@ -37,6 +37,8 @@ class SceneCompare : public QObject {
   // Of the difference on show; -1 before the first step.
   int compare_result_index() const { return compare_result_index_; }
   const Difference* shown_difference() const;
+  // New lines stand there, which are none of the file yet. They can hide others.
+  bool covers(const QPointF& point) const;
 
   // Shows the next one, or with -1 the one before. The last is followed by the first.
   void go_to_next_item(int direction = 1);

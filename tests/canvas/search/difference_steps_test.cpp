@@ -1,7 +1,9 @@
 #include "canvas/search/difference_steps.h"
 
+#include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/text_change.h"
 #include "canvas/items/line_places.h"
+#include "canvas/search/compared_places.h"
 #include "canvas/search/searched_canvas.h"
 #include "test_registry.h"
 
@@ -112,6 +114,26 @@ class DifferenceStepsTest : public QObject {
     QTest::mouseClick(canvas.view().viewport(), button, {}, canvas.view().mapFromScene(point));
     canvas.press("Ctrl+Return");
     QTEST(canvas.text(), "accepted");
+  }
+
+  void new_lines_keep_clicks_from_the_code_that_they_hide() {
+    ComparedCanvas canvas("def f():\n    a = 1\n    b = 2\n");
+    canvas.widget.resize(300, 500);
+    canvas.compare("def f():\n    if new and long_enough:\n        c = 3\n    a = 1\n    b = 2\n");
+    const SceneCompare::Difference& shown = *canvas.scene().compare().shown_difference();
+    QVERIFY(shown.stands_below);
+    const QPointF hidden = row_of(*canvas.line(3)).center();
+    QVERIFY(place_of_new_lines(shown).contains(hidden));
+    const QPoint place = canvas.view().mapFromScene(hidden);
+    QWidget* viewport = canvas.view().viewport();
+    QTest::mouseClick(viewport, Qt::LeftButton, {}, place);
+    QCOMPARE(canvas.cursor(), QString());
+    QTest::mouseDClick(viewport, Qt::LeftButton, {}, place);
+    canvas.view().setFocus();
+    canvas.type("x");
+    QCOMPARE(canvas.text(), "def f():\n    a = 1\n    b = 2\n");
+    QTest::mousePress(viewport, Qt::RightButton, {}, place);
+    QVERIFY(!canvas.scene().pointer().right_click_line);
   }
 
   void the_key_means_what_it_meant_when_nothing_is_compared() {
