@@ -112,6 +112,17 @@ bool SceneCompare::covers(const QPointF& point) const {
   return shown && place_of_new_lines(*shown).contains(point);
 }
 
+void SceneCompare::uncover(const CodeLine& line) {
+  const Difference* shown = shown_difference();
+  if (!shown || !shown->stands_below) return;
+  const QRectF row = row_of(line);
+  const QRectF middle(row.left(), row.center().y(), row.width(), 1);
+  if (!place_of_new_lines(*shown).intersects(middle)) return;
+  diff_lines_[compare_result_index_].stands_below = false;
+  scene_.update_view_blank_when_move();
+  scene_.update();
+}
+
 // The difference on show stays there, or that which has taken its place. But when the user takes
 // back what he accepted, he has that before him.
 void SceneCompare::compare_again() {

@@ -134,6 +134,12 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "def f():\n    a = 1\n    b = 2\n");
     QTest::mousePress(viewport, Qt::RightButton, {}, place);
     QVERIFY(!canvas.scene().pointer().right_click_line);
+
+    canvas.scene().edit().enter({canvas.line(1)->house()->name_line(), 0});
+    QVERIFY(shown.stands_below);
+    canvas.press("Down");
+    QCOMPARE(canvas.cursor(), "2:0");
+    QVERIFY(!shown.stands_below);
   }
 
   void the_key_means_what_it_meant_when_nothing_is_compared() {
