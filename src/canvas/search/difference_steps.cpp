@@ -26,7 +26,7 @@ DifferenceSteps::DifferenceSteps(CanvasWidget& canvas)
 
 void DifferenceSteps::accept_by_key() {
   accept();
-  is_control_held_ = true;
+  has_accepted_last_ = !compare_.in_compare_content();
 }
 
 bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
@@ -37,6 +37,7 @@ bool DifferenceSteps::eventFilter(QObject*, QEvent* event) {
 }
 
 bool DifferenceSteps::take_press(QGraphicsSceneMouseEvent& press) {
+  has_accepted_last_ = false;
   if (press.button() == Qt::LeftButton && compare_.covers(press.scenePos())) {
     canvas_.canvas_scene()->edit().leave();  // or what is typed next would change hidden code
     press.accept();
@@ -49,14 +50,14 @@ bool DifferenceSteps::take_press(QGraphicsSceneMouseEvent& press) {
 }
 
 // The shortcut doesn't reach views in other windows. There the key would begin a new line, as it
-// would everywhere when it is held longer than there are differences.
+// would everywhere when it is held too long or pressed more often than there are differences.
 bool DifferenceSteps::take_key(const QKeyEvent& key) {
   const bool is_enter = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
   if (!is_enter || (key.modifiers() & ~Qt::KeypadModifier) != Qt::ControlModifier) {
-    is_control_held_ = false;
+    if (key.key() != Qt::Key_Control) has_accepted_last_ = false;
     return false;
   }
-  if (!compare_.in_compare_content()) return is_control_held_;
+  if (!compare_.in_compare_content()) return has_accepted_last_;
   if (!key.isAutoRepeat()) accept_by_key();
   return true;
 }

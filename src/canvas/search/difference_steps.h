@@ -46,5 +46,5 @@ class DifferenceSteps : public QObject {
   CanvasWidget& canvas_;
   SceneCompare& compare_;
   std::optional<Place> place_;
-  bool is_control_held_ = false;  // since it has accepted a difference
+  bool has_accepted_last_ = false;  // by the key, and no other one was pressed since
 };

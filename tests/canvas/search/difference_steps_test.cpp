@@ -147,7 +147,7 @@ class DifferenceStepsTest : public QObject {
     canvas.compare("a = 2\n");
     canvas.press("Ctrl+Return");
     QTRY_VERIFY(canvas.bar().isHidden());
-    canvas.scene().edit().enter({canvas.line(1), 5});
+    canvas.press("End");
     canvas.suggest("0");
     canvas.press("Ctrl+Return");
     QCOMPARE(canvas.text(), "a = 20\n");
@@ -163,7 +163,7 @@ class DifferenceStepsTest : public QObject {
     QVERIFY(canvas.view().is_item_visible(*canvas.line(1)));
   }
 
-  void the_key_can_be_held_too_long() {
+  void the_key_can_be_held_too_long_or_pressed_too_often() {
     ComparedCanvas canvas("a = 1\n");
     canvas.compare("a = 2\n");
     canvas.press("Ctrl+Return");
@@ -171,6 +171,8 @@ class DifferenceStepsTest : public QObject {
     // Not always does the toolkit see that a key repeats itself.
     QKeyEvent repeated(QEvent::KeyPress, Qt::Key_Return, Qt::ControlModifier, "\r");
     QCoreApplication::sendEvent(canvas.widget.focusWidget(), &repeated);
+    QCOMPARE(canvas.text(), "a = 2\n");
+    canvas.press("Ctrl+Return");
     QCOMPARE(canvas.text(), "a = 2\n");
   }
 
