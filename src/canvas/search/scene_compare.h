@@ -39,7 +39,7 @@ class SceneCompare : public QObject {
   const Difference* shown_difference() const;
   // New lines stand there, which are none of the file yet. They can hide others.
   bool covers(const QPointF& point) const;
-  // When the new lines stand below the old ones and hide this line, they go beside them.
+  // New lines that stand below the old ones and hide this line go beside them.
   void uncover(const CodeLine& line);
 
   // Shows the next one, or with -1 the one before. The last is followed by the first.

@@ -371,6 +371,7 @@ void SceneSearchBar::show_match(int index) {
   search_.current_match = index;
   just_enter_in_edit_ = false;
   bring_into_sight(search_.searched_item_lines_info[index]);
+  scene_.compare().uncover(*search_.searched_item_lines_info[index].line);
   scene_.update();
   show_count();
 }
