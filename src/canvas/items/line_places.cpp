@@ -30,6 +30,16 @@ QRectF box_of(const CodeLine& line, int start, int end, double margin) {
   return box;
 }
 
+const LineColumn& column_shown_below(const CodeLine& line) {
+  return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
+                                             : static_cast<LineColumn&>(*line.upitem());
+}
+
+double left_of_code_below(const CodeLine& line) {
+  const LineColumn& column = column_shown_below(line);
+  return column.left() - column.edge * CodeMetrics::of().advance();
+}
+
 bool is_on_canvas(const LinePtr& line) {
   const HousePtr house = line ? get_house_of_item(*line) : nullptr;
   return house && house->upitem();

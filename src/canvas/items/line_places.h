@@ -10,6 +10,11 @@ double x_in_line(const CodeLine& line, int index);
 // Around these characters of a line, as high as its row less a margin above and below.
 QRectF box_of(const CodeLine& line, int start, int end, double margin);
 
+// In which lines below it are shown: under a name those of its house.
+const LineColumn& column_shown_below(const CodeLine& line);
+// Where code without indentation would begin there, in the scene.
+double left_of_code_below(const CodeLine& line);
+
 // Whether a line that was noted some time ago still stands on the canvas. The lines of a function
 // that was taken out keep their column.
 bool is_on_canvas(const LinePtr& line);

@@ -29,9 +29,11 @@ void draw_rule(QPainter& painter, const QRectF& row) {
   fill(center.x() + size + width, row.right(), width);
 }
 
-// Both begin at the same height, but lines that stay can stand below the shorter ones.
+// Beside each other both begin at the same height, but lines that stay can stand below the shorter
+// ones.
 QPolygonF corners_around(const QRectF& old_lines, const QRectF& new_lines) {
-  if (old_lines.isEmpty() || new_lines.isEmpty()) {
+  const bool is_below = new_lines.top() > old_lines.top();
+  if (old_lines.isEmpty() || new_lines.isEmpty() || is_below) {
     const QRectF place = old_lines | new_lines;
     return QList{place.topLeft(), place.topRight(), place.bottomRight(), place.bottomLeft()};
   }
@@ -121,13 +123,14 @@ void ComparedLines::draw_new_lines(QPainter& painter, CodePainter& code,
   if (seen.isEmpty()) return;
   painter.fillRect(seen, QColor(new_line_color));
   const NewRows& rows = rows_of_new_lines(difference.new_lines);
+  const double left = left_of_new_rows(difference);
   const double height = rows.size.height();
   const auto first = qsizetype((seen.top() - plate.top()) / height);
   const qsizetype end =
       std::min(difference.new_lines.size(), qsizetype((seen.bottom() - plate.top()) / height) + 1);
   for (qsizetype index = first; index < end; ++index) {
     const QStringView line = difference.new_lines[index];
-    const QPointF place(plate.left(), plate.top() + double(index) * height - text_drop);
+    const QPointF place(left, plate.top() + double(index) * height - text_drop);
     const double text_start = rows.text_start + indent_width(line) * CodeMetrics::of().advance();
     code.add_text(place + QPointF(rows.sign_start, 0), u"+", executed_color);
     code.add_code(place + QPointF(text_start, 0), line.sliced(indentation_length(line)),

@@ -58,11 +58,6 @@ QStringList first_lines(QStringView text) {
   return lines;
 }
 
-const LineColumn& column_shown_below(const CodeLine& line) {
-  return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
-                                             : static_cast<LineColumn&>(*line.upitem());
-}
-
 // At least as wide as the rows that it hides, or half lines would stick out.
 QRectF plate_of(const Suggestion& suggestion) {
   if (suggestion.below.isEmpty()) return {};
@@ -91,12 +86,11 @@ std::optional<Suggestion> shown_suggestion(const CanvasScene& scene) {
   const QString in_line = lines.takeFirst();
   const QString rest = rest_behind_suggestion(*line, cursor, {in_line})
                            .value_or(line->text_find().sliced(cursor).toString());
-  const LineColumn& column = column_shown_below(*line);
 
   Suggestion suggestion{*line, in_line, rest, lines, x_in_line(*line, cursor)};
   const double end = suggestion.x + width_of(in_line);
   suggestion.added_width = end - x_in_line(*line, size - int(rest.size()));
-  suggestion.left_of_file = column.left() - column.edge * CodeMetrics::of().advance();
+  suggestion.left_of_file = left_of_code_below(*line);
   suggestion.place = row_of(*line);
   suggestion.place.setLeft(suggestion.x + cursor_width);
   suggestion.place.setRight(x_in_line(*line, size) + suggestion.added_width +

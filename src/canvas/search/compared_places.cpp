@@ -46,23 +46,58 @@ double end_of_texts(const LineColumn& column, double top, double bottom) {
   return right;
 }
 
-const LineColumn& column_at(const CodeLine& line) {
-  return line.kind() == CodeLine::Kind::Name ? *line.house()->list0().first()
-                                             : static_cast<const LineColumn&>(*line.upitem());
-}
-
 // Of the old lines in the column where the difference begins. There they have no others between
 // them, while the houses that they open stand elsewhere.
 const CodeLine& last_old_line(const Difference& difference) {
-  const QList<LinePtr>& lines = column_at(*difference.line).list0();
+  const QList<LinePtr>& lines = column_shown_below(*difference.line).list0();
   const auto last = std::find_if(difference.old_lines.rbegin(), difference.old_lines.rend(),
                                  [](const LinePtr& line) { return is_on_canvas(line); });
   const int place = std::max((*last)->place(), difference.line->place());
   return **(std::ranges::upper_bound(lines, place, {}, &CodeLine::place) - 1);
 }
 
+// Of an insertion, so that its outline lies on the rule.
+constexpr double outline_edge = 2;
+
+QSizeF size_of_new_lines(const Difference& difference) {
+  const QSizeF row = rows_of_new_lines(difference.new_lines).size;
+  return {row.width(), row.height() * double(difference.new_lines.size())};
+}
+
+QRectF place_beside(const Difference& difference) {
+  constexpr double gap = 48;  // a label fits in
+  const bool replaces = !difference.old_lines.isEmpty();
+  const QRectF row = row_of(*difference.line);
+  QRectF place({0, replaces ? row.top() : row.bottom() - outline_edge / 2},
+               size_of_new_lines(difference));
+  // Added lines touch the one above, so they keep clear of that, too.
+  place.moveLeft(gap +
+                 end_of_texts(column_shown_below(*difference.line), place.top(), place.bottom()));
+  // Or the old row would go on behind it.
+  if (replaces) place.setRight(std::max(place.right(), row.right()));
+  return place;
+}
+
+// As wide as the rows that it hides, or half lines would stick out.
+QRectF place_below(const Difference& difference) {
+  const QRectF row = row_of(*difference.line);
+  const double top = difference.old_lines.isEmpty() ? row.bottom() - outline_edge / 2
+                                                    : place_of_old_lines(difference).bottom();
+  QRectF place({left_of_new_rows(difference), top}, size_of_new_lines(difference));
+  place.setLeft(std::min(place.left(), row.left()));
+  place.setRight(std::max(place.right(), row.right()));
+  return place;
+}
+
+// From the beginning of the line, by which the user knows where he is.
+QRectF place_with_line(const Difference& difference) {
+  QRectF place = place_of_difference(difference);
+  place.setLeft(std::min(place.left(), row_of(*difference.line).left()));
+  return place;
+}
+
 QRectF part_in_room(const Difference& difference, QSizeF room) {
-  QRectF part = place_of_difference(difference);
+  QRectF part = place_with_line(difference);
   const QRectF new_lines = place_of_new_lines(difference);
   const bool shows_most =
       new_lines.left() + new_lines.width() * 2 / 3 <= part.left() + room.width();
@@ -71,6 +106,13 @@ QRectF part_in_room(const Difference& difference, QSizeF room) {
   part.setLeft(std::max(part.left(), part.right() - room.width()));
   part.setHeight(std::min(part.height(), room.height()));
   return part;
+}
+
+constexpr int scroll_margin = 16;
+
+QSizeF size_in_sight(const QGraphicsView& view) {
+  const QMargins margins(scroll_margin, scroll_margin, scroll_margin, scroll_margin);
+  return view.mapToScene(view.viewport()->rect() - margins).boundingRect().size();
 }
 
 }  // namespace
@@ -86,20 +128,14 @@ const NewRows& rows_of_new_lines(const QStringList& new_lines) {
   return rows;
 }
 
+double left_of_new_rows(const Difference& difference) {
+  if (!difference.stands_below) return place_of_new_lines(difference).left();
+  return left_of_code_below(*difference.line) - rows_of_new_lines(difference.new_lines).text_start;
+}
+
 QRectF place_of_new_lines(const Difference& difference) {
-  constexpr double gap = 48;  // a label fits in
-  constexpr double edge = 2;  // of the outline
   if (difference.new_lines.isEmpty() || !is_on_canvas(difference.line)) return {};
-  const bool replaces = !difference.old_lines.isEmpty();
-  const QRectF row = row_of(*difference.line);
-  const QSizeF size = rows_of_new_lines(difference.new_lines).size;
-  QRectF place(0, replaces ? row.top() : row.bottom() - edge / 2, size.width(),
-               size.height() * double(difference.new_lines.size()));
-  // Added lines touch the one above, so they keep clear of that, too.
-  place.moveLeft(gap + end_of_texts(column_at(*difference.line), place.top(), place.bottom()));
-  // Or the old row would go on behind it.
-  if (replaces) place.setRight(std::max(place.right(), row.right()));
-  return place;
+  return difference.stands_below ? place_below(difference) : place_beside(difference);
 }
 
 QRectF place_of_old_lines(const Difference& difference) {
@@ -118,10 +154,15 @@ QRectF place_of_difference(const Difference& difference) {
   return place_of_old_lines(difference) | place_of_new_lines(difference);
 }
 
+bool fits_only_below(const QGraphicsView& view, Difference difference) {
+  const QSizeF room = size_in_sight(view);
+  difference.stands_below = false;
+  if (place_with_line(difference).width() <= room.width()) return false;
+  difference.stands_below = true;
+  return place_of_difference(difference).height() <= room.height();
+}
+
 void scroll_to_difference(QGraphicsView& view, const Difference& difference) {
-  constexpr int margin = 16;
   if (!is_on_canvas(difference.line)) return;
-  const QRect room = view.viewport()->rect().adjusted(margin, margin, -margin, -margin);
-  view.ensureVisible(part_in_room(difference, view.mapToScene(room).boundingRect().size()), margin,
-                     margin);
+  view.ensureVisible(part_in_room(difference, size_in_sight(view)), scroll_margin, scroll_margin);
 }

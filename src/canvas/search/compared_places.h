@@ -7,7 +7,8 @@
 class QGraphicsView;
 
 // Where a difference stands on the canvas. Its new lines have a plate of their own, right of what
-// they replace; those that replace nothing begin at the lower edge of the line above.
+// they replace; those that replace nothing begin at the lower edge of the line above. In a narrow
+// view they stand below, as they will in the file, and cover what is there.
 
 // Both are empty when the line has left the canvas since the comparison.
 QRectF place_of_new_lines(const SceneCompare::Difference& difference);
@@ -23,8 +24,12 @@ void scroll_to_difference(QGraphicsView& view, const SceneCompare::Difference& d
 
 // How the plate is divided: each line has a row, a sign and its text.
 struct NewRows {
-  QSizeF size;            // of each
-  double sign_start = 0;  // from the left edge of the plate
+  QSizeF size;  // of each
+  double sign_start = 0;
   double text_start = 0;  // the same for a line without indentation, which can be left of it
 };
 const NewRows& rows_of_new_lines(const QStringList& new_lines);
+// From where their signs and texts count.
+double left_of_new_rows(const SceneCompare::Difference& difference);
+// Both old and new lines can be seen at once there, and nowhere else.
+bool fits_only_below(const QGraphicsView& view, SceneCompare::Difference difference);

@@ -92,8 +92,12 @@ void SceneCompare::compare() {
     const auto& [first, end, new_lines] = found.shown;
     const LinePtr line =
         first < end ? lines[first] : line_above(document, first, indent_width(new_lines.first()));
-    diff_lines_ += {line, lines.sliced(first, end - first), sources.sliced(first, end - first),
-                    new_lines, found.exchange};
+    diff_lines_ += {line,
+                    lines.sliced(first, end - first),
+                    sources.sliced(first, end - first),
+                    new_lines,
+                    found.exchange,
+                    false};
     old_lines_ += diff_lines_.last().old_lines;
   }
   scene_.update();
@@ -125,6 +129,7 @@ void SceneCompare::compare_again() {
     const int last = int(diff_lines_.size()) - 1;
     compare_result_index_ = place == diff_lines_.end() ? std::min(compare_result_index_, last)
                                                        : int(place - diff_lines_.begin());
+    diff_lines_[compare_result_index_].stands_below = shown->stands_below;
     if (scene_.selection().is_difference) select_old_lines(scene_, *shown_difference());
   }
   emit changed();
@@ -156,11 +161,12 @@ void SceneCompare::show_difference_at(const QPointF& point) {
 
 void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
-  const Difference& difference = diff_lines_[index];
+  Difference& difference = diff_lines_[index];
+  SceneView& view = scene_.view_in_use();
   scene_.edit().leave();
   select_old_lines(scene_, difference);
+  difference.stands_below = fits_only_below(view, difference);
   scene_.update_view_blank_when_move();  // the new lines need room
-  SceneView& view = scene_.view_in_use();
   view.jump_to_item_line(difference.line);
   scroll_to_difference(view, difference);
   scene_.update();

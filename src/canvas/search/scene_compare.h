@@ -22,7 +22,8 @@ class SceneCompare : public QObject {
     QList<LinePtr> old_lines;
     QStringList old_texts;  // what these held when they were compared
     QStringList new_lines;
-    LineExchange exchange;  // what takes it over
+    LineExchange exchange;      // what takes it over
+    bool stands_below = false;  // the new lines are shown there, for want of room beside the old
   };
 
   // False when there is no difference. An earlier comparison ends.

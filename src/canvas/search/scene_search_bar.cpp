@@ -96,7 +96,7 @@ void SceneSearchBar::make_row() {
     row->addWidget(button);
     return button;
   };
-  add_line(canvas_scene_search_line_, in_language("Search...", "搜索..."));
+  add_line(canvas_scene_search_line_, search_hint());
   row->addWidget(results_label_);
   add_button(in_language("search", "搜索"), this, &SceneSearchBar::scene_on_return_pressed);
   add_button(in_language("clear", "清空"), canvas_scene_search_line_, &QLineEdit::clear);
@@ -210,6 +210,8 @@ void SceneSearchBar::follow_comparison() {
   const bool is_comparing = scene_.in_compare_content();
   for (QWidget* widget : std::as_const(replacing_widgets_)) widget->setEnabled(!is_comparing);
   counts_differences_ &= is_comparing;
+  canvas_scene_search_line_->setPlaceholderText(
+      is_comparing ? in_language("Ctrl+Enter accepts", "Ctrl+Enter 接受") : search_hint());
   show_count();
 }
 
@@ -456,6 +458,8 @@ void SceneSearchBar::show_count() {
                                     .arg(search_.current_match.value_or(-1) + 1)
                                     .arg(search_.searched_item_lines_info.size()));
 }
+
+QString SceneSearchBar::search_hint() const { return in_language("Search...", "搜索..."); }
 
 QString SceneSearchBar::in_language(const QString& english, const QString& chinese) const {
   return ui_text(english, chinese).in(canvas_.main_window().state.language);

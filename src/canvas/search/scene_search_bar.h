@@ -79,6 +79,7 @@ class SceneSearchBar : public QWidget {
   void replace(const Match& match, const QString& text);
 
   void show_count();
+  QString search_hint() const;
   QString in_language(const QString& english, const QString& chinese) const;
   void tell(const UiText& text);
   void give_back_focus();

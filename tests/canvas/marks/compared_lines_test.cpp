@@ -145,6 +145,26 @@ class ComparedLinesTest : public QObject {
     }
   }
 
+  void old_and_new_lines_are_in_sight_at_once() {
+    const QString line = "    total = first + second + third + fourth\n";
+    TestCanvas canvas("def f():\n" + line + "    return total\n");
+    canvas.widget.show();
+    SceneCompare& compare = canvas.scene().compare();
+    for (const int width : {1400, 500}) {
+      canvas.widget.resize(width, 600);
+      QVERIFY(compare.compare_clipboard_contents("def f():\n    first += 1\n    if first:\n    " +
+                                                 line + "    return total\n"));
+      compare.go_to_next_item();
+      const Difference& difference = *compare.shown_difference();
+      const QRectF place = place_of_difference(difference);
+      const QRectF seen = canvas.view().visible_scene_rect() & place;
+      QCOMPARE(seen.topLeft(), place.topLeft());
+      QCOMPARE(seen.height(), place.height());
+      QCOMPARE(difference.stands_below, width == 500);
+      QVERIFY(colors_in(canvas, place).contains(new_line_color));
+    }
+  }
+
   void a_part_is_painted_like_the_whole() {
     TestCanvas canvas("a = 1\nb = 2\nc = 3\nd = 4\ne = 5\n");
     SceneCompare& compare = canvas.scene().compare();
