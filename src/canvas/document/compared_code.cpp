@@ -9,7 +9,7 @@ namespace {
 struct Side {
   // With what stands right above its header, such as decorators.
   int beginning_of_function(int header) const {
-    const auto belongs_to_header = [&](const ComparedLine& line) {
+    const auto belongs_to_header = [&](const PythonLine& line) {
       const QString text = line.text.trimmed();
       return line.indent == lines[header].indent && (text.startsWith('@') || text.startsWith('#'));
     };
@@ -41,14 +41,14 @@ struct Side {
 
   void go_to(int place) { done = next = place; }
 
-  const QList<ComparedLine> lines;
+  const QList<PythonLine> lines;
   int done = 0;  // the next difference begins here
   int next = 0;  // the same place, or below the header that the difference begins with
 };
 
 class Comparison {
  public:
-  Comparison(const QList<ComparedLine>& old_lines, const QList<ComparedLine>& new_lines)
+  Comparison(const QList<PythonLine>& old_lines, const QList<PythonLine>& new_lines)
       : old_{old_lines}, new_{new_lines} {}
 
   QList<CodeDifference> differences();
@@ -72,8 +72,8 @@ QList<CodeDifference> Comparison::differences() {
 }
 
 void Comparison::compare_pair(int old_place, int new_place) {
-  const ComparedLine& old_line = old_.lines[old_place];
-  const ComparedLine& new_line = new_.lines[new_place];
+  const PythonLine& old_line = old_.lines[old_place];
+  const PythonLine& new_line = new_.lines[new_place];
   if (means_the_same(old_line, new_line)) {
     compare_until(old_place, new_place);
     old_.go_to(old_place + 1);
@@ -120,6 +120,6 @@ QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& 
   if (new_texts.last().isEmpty()) new_texts.removeLast();
   if (!new_texts.isEmpty() && new_texts.first().startsWith(QChar::ByteOrderMark))
     new_texts.first().remove(0, 1);
-  const QList<ComparedLine> old_lines = compared_lines(old_texts);
-  return Comparison(old_lines, compared_lines(new_texts, old_lines)).differences();
+  const QList<PythonLine> old_lines = python_lines(old_texts);
+  return Comparison(old_lines, python_lines(new_texts, old_lines)).differences();
 }

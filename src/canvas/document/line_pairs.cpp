@@ -5,15 +5,15 @@
 
 namespace {
 
-using Lines = QList<const ComparedLine*>;
+using Lines = QList<const PythonLine*>;
 
 // Where both have the same lines, from the top down, and functions of the same name where no line
 // is the same.
 std::vector<EqualRun> equal_runs(const Lines& old_lines, const Lines& new_lines,
-                                 QString ComparedLine::*name = &ComparedLine::meaning) {
+                                 QString PythonLine::*name = &PythonLine::meaning) {
   const auto names_of = [name](const Lines& lines) {
     QStringList names;
-    for (const ComparedLine* line : lines) names += line->*name;
+    for (const PythonLine* line : lines) names += line->*name;
     return names;
   };
   const QStringList old_names = names_of(old_lines);
@@ -28,10 +28,10 @@ std::vector<EqualRun> equal_runs(const Lines& old_lines, const Lines& new_lines,
     const int old_place = runs.back().first + runs.back().size;
     const int new_place = runs.back().second + runs.back().size;
     // The matcher leaves out lines that a text has very often. Between two runs they are fewer.
-    if (has_found || name == &ComparedLine::meaning)
+    if (has_found || name == &PythonLine::meaning)
       for (const EqualRun& more : equal_runs(old_lines.sliced(old_place, run.first - old_place),
                                              new_lines.sliced(new_place, run.second - new_place),
-                                             has_found ? name : &ComparedLine::name))
+                                             has_found ? name : &PythonLine::name))
         runs.push_back({old_place + more.first, new_place + more.second, more.size});
     runs.push_back(run);
   }
@@ -42,7 +42,7 @@ std::vector<EqualRun> equal_runs(const Lines& old_lines, const Lines& new_lines,
 
 // The lower, the more a reader sees something begin there.
 int beginning(const Lines& lines, int index) {
-  const ComparedLine& line = *lines[index];
+  const PythonLine& line = *lines[index];
   if (line.indent == no_indent) return no_indent;
   const bool is_apart = index == 0 || lines[index - 1]->place < line.place - 1;
   return 2 * line.indent + !is_apart;
@@ -73,17 +73,17 @@ void move_to_beginning(const Lines& old_lines, const Lines& new_lines, EqualRun&
   below = {below.first + best, below.second + best, below.size - best};
 }
 
-Lines lines_that_count(const QList<ComparedLine>& lines) {
+Lines lines_that_count(const QList<PythonLine>& lines) {
   Lines counting;
-  for (const ComparedLine& line : lines)
+  for (const PythonLine& line : lines)
     if (line.counts) counting += &line;
   return counting;
 }
 
 }  // namespace
 
-QList<LinePair> line_pairs(const QList<ComparedLine>& all_old_lines,
-                           const QList<ComparedLine>& all_new_lines) {
+QList<LinePair> line_pairs(const QList<PythonLine>& all_old_lines,
+                           const QList<PythonLine>& all_new_lines) {
   const Lines old_lines = lines_that_count(all_old_lines);
   const Lines new_lines = lines_that_count(all_new_lines);
   std::vector<EqualRun> runs = equal_runs(old_lines, new_lines);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "canvas/document/compared_lines.h"
+#include "canvas/document/python_lines.h"
 
 // Lines of two texts that belong together: they are equal, or begin the same function or class.
 struct LinePair {
@@ -9,5 +9,4 @@ struct LinePair {
 };
 
 // From the top down.
-QList<LinePair> line_pairs(const QList<ComparedLine>& old_lines,
-                           const QList<ComparedLine>& new_lines);
+QList<LinePair> line_pairs(const QList<PythonLine>& old_lines, const QList<PythonLine>& new_lines);

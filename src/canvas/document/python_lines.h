@@ -8,7 +8,7 @@
 constexpr int no_indent = std::numeric_limits<int>::max();
 
 // A line of Python and what its place in the text makes of it.
-struct ComparedLine {
+struct PythonLine {
   QString text;
   LexerState start;
   LineShape shape;
@@ -27,6 +27,6 @@ struct ComparedLine {
 };
 
 // They are indented with tabs if the file is.
-QList<ComparedLine> compared_lines(const QStringList& texts, const QList<ComparedLine>& file = {});
+QList<PythonLine> python_lines(const QStringList& texts, const QList<PythonLine>& file = {});
 // In the place of the new line, such as within a string.
-bool means_the_same(const ComparedLine& old_line, const ComparedLine& new_line);
+bool means_the_same(const PythonLine& old_line, const PythonLine& new_line);

@@ -1,4 +1,4 @@
-#include "canvas/document/compared_lines.h"
+#include "canvas/document/python_lines.h"
 
 #include <QRegularExpression>
 
@@ -15,7 +15,7 @@ QString without_blanks_at_end(QString text) {
 }
 
 // The text of a line without the white space that means nothing where another line stands.
-QString meaning_at(const ComparedLine& place, const QString& text) {
+QString meaning_at(const PythonLine& place, const QString& text) {
   QString meaning = without_blanks_at_end(text);
   // Behind a backslash it is a mistake.
   if (place.shape.end.quote || meaning.endsWith('\\')) meaning = text;
@@ -24,23 +24,23 @@ QString meaning_at(const ComparedLine& place, const QString& text) {
 }
 
 // With nothing else, and some of them are.
-bool are_indented_with(QChar white_space, const QList<ComparedLine>& lines) {
+bool are_indented_with(QChar white_space, const QList<PythonLine>& lines) {
   QString found;
-  for (const ComparedLine& line : lines)
+  for (const PythonLine& line : lines)
     if (line.begins_statement()) found += line.text.first(indentation_length(line.text));
   return !found.isEmpty() && found.count(white_space) == found.size();
 }
 
 // Tabs for blanks or the other way round: a block of Python can't mix them.
-void indent_like(const QList<ComparedLine>& file, QList<ComparedLine>& lines) {
+void indent_like(const QList<PythonLine>& file, QList<PythonLine>& lines) {
   const bool use_tabs = are_indented_with('\t', file);
   if (!use_tabs && !are_indented_with(' ', file)) return;
   if (!are_indented_with(use_tabs ? ' ' : '\t', lines)) return;
-  const auto is_uneven = [](const ComparedLine& line) {
+  const auto is_uneven = [](const PythonLine& line) {
     return line.begins_statement() && indent_width(line.text) % 4 != 0;
   };
   if (std::ranges::any_of(lines, is_uneven)) return;
-  for (ComparedLine& line : lines) {
+  for (PythonLine& line : lines) {
     if (line.start.quote) continue;
     const QString white_space = with_indent_width(u"", indent_width(line.text), use_tabs);
     line.text.replace(0, indentation_length(line.text), white_space);
@@ -48,10 +48,10 @@ void indent_like(const QList<ComparedLine>& file, QList<ComparedLine>& lines) {
 }
 
 // Comments belong to the code below unless they are indented more.
-void find_indents(QList<ComparedLine>& lines) {
+void find_indents(QList<PythonLine>& lines) {
   int indent_below = 0;
   for (qsizetype i = lines.size() - 1; i >= 0; --i) {
-    ComparedLine& line = lines[i];
+    PythonLine& line = lines[i];
     if (line.start.is_open()) continue;
     const int indent = indent_width(line.text);
     if (line.shape.has_code)
@@ -62,10 +62,10 @@ void find_indents(QList<ComparedLine>& lines) {
   }
 }
 
-void find_functions(QList<ComparedLine>& lines) {
+void find_functions(QList<PythonLine>& lines) {
   static const QRegularExpression name("^\\s*(async\\s+)?(def|class)\\s+\\w+");
   QList<int> function_indents = {-1};  // of those around a line
-  for (ComparedLine& line : lines) {
+  for (PythonLine& line : lines) {
     while (line.indent <= function_indents.last()) function_indents.removeLast();
     line.function_indent = function_indents.last();
     line.is_header = line.begins_statement() && begins_like_header(line.text);
@@ -76,11 +76,11 @@ void find_functions(QList<ComparedLine>& lines) {
 
 }  // namespace
 
-QList<ComparedLine> compared_lines(const QStringList& texts, const QList<ComparedLine>& file) {
-  QList<ComparedLine> lines(texts.size());
+QList<PythonLine> python_lines(const QStringList& texts, const QList<PythonLine>& file) {
+  QList<PythonLine> lines(texts.size());
   LexerState state;
   for (int i = 0; i < lines.size(); ++i) {
-    ComparedLine& line = lines[i];
+    PythonLine& line = lines[i];
     line.place = i;
     line.text = texts[i];
     line.start = state_before(line.text, state);
@@ -88,7 +88,7 @@ QList<ComparedLine> compared_lines(const QStringList& texts, const QList<Compare
     state = line.shape.end;
   }
   indent_like(file, lines);
-  for (ComparedLine& line : lines) {
+  for (PythonLine& line : lines) {
     line.meaning = meaning_at(line, line.text);
     line.counts = line.belongs_to_line_above() || !without_blanks_at_end(line.text).isEmpty();
   }
@@ -97,6 +97,6 @@ QList<ComparedLine> compared_lines(const QStringList& texts, const QList<Compare
   return lines;
 }
 
-bool means_the_same(const ComparedLine& old_line, const ComparedLine& new_line) {
+bool means_the_same(const PythonLine& old_line, const PythonLine& new_line) {
   return meaning_at(new_line, old_line.text) == new_line.meaning;
 }
