@@ -199,6 +199,15 @@ class ComparedCodeTest : public QObject {
     row("a decorated function", decorated,
         replaced(decorated, "\n@x\ndef c", "\n@x\ndef b():\n    pass\n\n\n@x\ndef c"),
         "4-3: @x|def b():|    pass\n");
+    const QString same_names = "@x\ndef a(b: int):\n    pass\n\n\n@x\ndef a(b: str):\n    pass\n";
+    row("a function with the name of others", same_names,
+        "@x\ndef a(b: bool):\n    pass\n\n\n" + same_names, "1-0: @x|def a(b: bool):|    pass\n");
+    row("a function above one with another header", decorated,
+        replaced(decorated, "\n@x\ndef c()", "\n@x\ndef b():\n    return\n\n\n@x\ndef c(d)"),
+        "4-3: @x|def b():|    return\n7-7: def c(d):\n");
+    row("a function below a line that changes", decorated,
+        replaced(decorated, "a():\n    pass", "a():\n    return\n\n\n@x\ndef b():\n    return"),
+        "3-3:     return\n4-3: @x|def b():|    return\n");
     row("a new file", "", "\n\na = 1\n\nb = 2\n", "1-0: a = 1||b = 2\n");
     row("an empty one", "a = 1\n\nb = 2\n", "", "1-3: \n");
     row("only a part", functions, "x = 1", "1-9: \n");
