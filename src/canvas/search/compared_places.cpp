@@ -99,9 +99,9 @@ QRectF place_with_line(const Difference& difference) {
 QRectF part_in_room(const Difference& difference, QSizeF room) {
   QRectF part = place_with_line(difference);
   const QRectF new_lines = place_of_new_lines(difference);
-  const bool shows_most =
-      new_lines.left() + new_lines.width() * 2 / 3 <= part.left() + room.width();
-  const double most_left = new_lines.isEmpty() || shows_most ? part.left() : new_lines.left();
+  const double enough = std::min(new_lines.width() * 2 / 3, room.width() / 2);
+  const bool shows_enough = new_lines.left() + enough <= part.left() + room.width();
+  const double most_left = new_lines.isEmpty() || shows_enough ? part.left() : new_lines.left();
   part.setRight(std::min(part.right(), most_left + room.width()));
   part.setLeft(std::max(part.left(), part.right() - room.width()));
   part.setHeight(std::min(part.height(), room.height()));

@@ -19,7 +19,8 @@ QRectF rule_of_new_lines(const SceneCompare::Difference& difference);
 // Around old and new lines.
 QRectF place_of_difference(const SceneCompare::Difference& difference);
 // When there is too little room, the beginning of the old lines stays in sight as long as most of
-// the new ones does, too. Otherwise the beginning of the new lines comes before all else.
+// the new ones does, too, or they have half the view. Otherwise the beginning of the new lines
+// comes before all else.
 void scroll_to_difference(QGraphicsView& view, const SceneCompare::Difference& difference);
 
 // How the plate is divided: each line has a row, a sign and its text.

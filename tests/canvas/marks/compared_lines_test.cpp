@@ -142,6 +142,7 @@ class ComparedLinesTest : public QObject {
       canvas.view().centerOn(far);
       scroll_to_difference(canvas.view(), difference);
       QVERIFY(canvas.view().visible_scene_rect().contains(place.topLeft()));
+      QVERIFY(canvas.view().visible_scene_rect().left() <= row_of(*difference.line).left());
     }
   }
 
