@@ -139,13 +139,16 @@ void SceneCompare::compare_again() {
     };
     const auto is_shown = [&shown](const Difference& other) { return is_same(*shown, other); };
     auto place = std::ranges::find_if(diff_lines_, is_taken_back);
-    if (place == diff_lines_.end()) place = std::ranges::find_if(diff_lines_, is_shown);
+    const bool comes_back = place != diff_lines_.end();
+    if (!comes_back) place = std::ranges::find_if(diff_lines_, is_shown);
     if (place == diff_lines_.end())
       place = std::ranges::find(diff_lines_, shown->line, &Difference::line);
     const int last = int(diff_lines_.size()) - 1;
     compare_result_index_ = place == diff_lines_.end() ? std::min(compare_result_index_, last)
                                                        : int(place - diff_lines_.begin());
-    diff_lines_[compare_result_index_].stands_below = shown->stands_below;
+    Difference& difference = diff_lines_[compare_result_index_];
+    difference.stands_below = shown->stands_below;
+    if (comes_back) bring_into_sight(difference);
     if (scene_.selection().is_difference) select_old_lines(scene_, *shown_difference());
   }
   emit changed();
@@ -177,15 +180,19 @@ void SceneCompare::show_difference_at(const QPointF& point) {
 void SceneCompare::show_compare_info(int index) {
   compare_result_index_ = index;
   Difference& difference = diff_lines_[index];
-  SceneView& view = scene_.view_in_use();
   scene_.edit().leave();
   select_old_lines(scene_, difference);
+  scene_.view_in_use().jump_to_item_line(difference.line);
+  bring_into_sight(difference);
+  emit changed();
+}
+
+void SceneCompare::bring_into_sight(Difference& difference) {
+  SceneView& view = scene_.view_in_use();
   difference.stands_below = fits_only_below(view, difference);
   scene_.update_view_blank_when_move();  // the new lines need room
-  view.jump_to_item_line(difference.line);
   scroll_to_difference(view, difference);
   scene_.update();
-  emit changed();
 }
 
 void SceneCompare::accept_diff_info_all() {

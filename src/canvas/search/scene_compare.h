@@ -59,6 +59,7 @@ class SceneCompare : public QObject {
   void compare();
   void compare_again();
   void show_compare_info(int index);
+  void bring_into_sight(Difference& difference);
 
   CanvasScene& scene_;
   std::optional<QString> last_compare_content_;  // none while nothing is compared

@@ -163,6 +163,21 @@ class DifferenceStepsTest : public QObject {
     QVERIFY(canvas.view().is_item_visible(*canvas.line(1)));
   }
 
+  void what_is_taken_back_is_in_sight() {
+    const QString code = "class A:\n    def f(self):\n        a = 1\n\n" +
+                         QString("    def g(self): pass\n\n").repeated(30);
+    ComparedCanvas canvas(code);
+    canvas.widget.resize(300, 500);
+    canvas.compare(QString(code).replace("a = 1", "b = 0\n        a = 1").replace("A", "B"));
+    canvas.click("↓");
+    canvas.press("Ctrl+Return");
+    canvas.press("Ctrl+Z");
+    QTRY_COMPARE(canvas.count(), "2 of 2 differences");
+    const SceneCompare::Difference& shown = *canvas.scene().compare().shown_difference();
+    const QPointF start = place_of_new_lines(shown).topLeft();
+    QVERIFY(canvas.view().visible_scene_rect().contains(start));
+  }
+
   void the_key_can_be_held_too_long_or_pressed_too_often() {
     ComparedCanvas canvas("a = 1\n");
     canvas.compare("a = 2\n");
