@@ -417,7 +417,8 @@ bool CanvasScene::event(QEvent* event) {
   if (std::ranges::find(marking, event->type()) != std::end(marking))
     parts_->highlighted_text.look_for_change();
   if (parts_->suggestion.follow_cursor()) update_suggestion();
-  if (const auto cursor = parts_->edit.text_cursor()) compare().uncover(*cursor->line);
+  const auto cursor = in_compare_content() ? parts_->edit.text_cursor() : std::nullopt;
+  if (cursor) compare().uncover(*cursor->line);
   return is_done;
 }
 
