@@ -109,10 +109,13 @@ QRectF part_in_room(const Difference& difference, QSizeF room) {
 }
 
 constexpr int side_margin = 16;
-constexpr int height_margin = 32;  // clear of the label in the lower corner
+
+// Room for the code around it, and for the label in the lower corner.
+int height_margin(const QGraphicsView& view) { return std::max(32, view.viewport()->height() / 6); }
 
 QSizeF size_in_sight(const QGraphicsView& view) {
-  const QMargins margins(side_margin, height_margin, side_margin, height_margin);
+  const int height = height_margin(view);
+  const QMargins margins(side_margin, height, side_margin, height);
   return view.mapToScene(view.viewport()->rect() - margins).boundingRect().size();
 }
 
@@ -165,5 +168,6 @@ bool fits_only_below(const QGraphicsView& view, Difference difference) {
 
 void scroll_to_difference(QGraphicsView& view, const Difference& difference) {
   if (!is_on_canvas(difference.line)) return;
-  view.ensureVisible(part_in_room(difference, size_in_sight(view)), side_margin, height_margin);
+  view.ensureVisible(part_in_room(difference, size_in_sight(view)), side_margin,
+                     height_margin(view));
 }
