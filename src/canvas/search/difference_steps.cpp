@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/line_suggestion.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_compare.h"
@@ -57,7 +58,8 @@ bool DifferenceSteps::take_key(const QKeyEvent& key) {
     if (key.key() != Qt::Key_Control) has_accepted_last_ = false;
     return false;
   }
-  if (!compare_.in_compare_content()) return has_accepted_last_;
+  if (!compare_.in_compare_content())
+    return has_accepted_last_ && !canvas_.canvas_scene()->suggestion().is_shown();
   if (!key.isAutoRepeat()) accept_by_key();
   return true;
 }

@@ -189,6 +189,9 @@ class DifferenceStepsTest : public QObject {
     QCOMPARE(canvas.text(), "a = 2\n");
     canvas.press("Ctrl+Return");
     QCOMPARE(canvas.text(), "a = 2\n");
+    canvas.suggest("b");  // for which the key is meant, too
+    canvas.press("Ctrl+Return");
+    QCOMPARE(canvas.text(), "ba = 2\n");
   }
 
   void text_can_be_searched_meanwhile() {
