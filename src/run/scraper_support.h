@@ -1,0 +1,16 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+
+#include "base/result.h"
+
+// What the user's programs that read web pages need of us; the main window fills it.
+struct ScraperSupport {
+  QString scraper_folder;  // where such programs are, and the pages that they ask about
+  // Calls back when the browser is there, or why not; an empty text when the user has given up.
+  std::function<void(const std::function<void(const Result<>&)>& done)> open_browser;
+  // Why a page keeps programs out; none when it does not. Called on other threads.
+  std::function<std::optional<QString>(const QString& html, const std::optional<QString>& title)>
+      blocked_reason;
+};
