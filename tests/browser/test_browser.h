@@ -62,15 +62,15 @@ class TestPages {
 // is empty.
 class TestBrowser {
  public:
-  static QStringList arguments(const QString& profile) {
+  // For every Chromium that a test starts.
+  static QStringList flags() {
     QStringList all{"--headless=new",
                     "--disable-gpu",
                     "--disable-quic",
                     "--no-first-run",
                     "--disable-background-networking",
                     "--disable-component-update",
-                    "--disable-sync",
-                    "--user-data-dir=" + profile};
+                    "--disable-sync"};
     if (::geteuid() == 0) all.append("--no-sandbox");  // it would not start
     return all;
   }
@@ -81,8 +81,9 @@ class TestBrowser {
     process_.setStandardErrorFile(QProcess::nullDevice());
     // It ends with the test, however that ends.
     process_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
-    process_.start("chromium", arguments(profile_.path()) << "--remote-debugging-port=0"
-                                                          << "about:blank");
+    process_.start("chromium", flags() << "--user-data-dir=" + profile_.path()
+                                       << "--remote-debugging-port=0"
+                                       << "about:blank");
     // The file can be there before its content.
     const bool is_there = QTest::qWaitFor(
         [this] {
@@ -90,7 +91,10 @@ class TestBrowser {
                       .value_or({})
                       .split('\n')[0]
                       .toInt();
-          return port_ > 0 && parse_json(fetch("/json/list")).value_or({}).size() > 0;
+          if (port_ == 0) return false;
+          for (const Json& tab : parse_json(fetch("/json/list")).value_or({}))
+            if (tab["type"].to_string() == "page") first_tab_ = tab["id"].to_string();
+          return !first_tab_.isEmpty();
         },
         60'000);
     if (!is_there) qFatal("Chromium does not start: %s", qPrintable(process_.errorString()));
@@ -112,6 +116,7 @@ class TestBrowser {
   int port() const { return port_; }
   QString url(const QString& path) const { return pages.url(path); }
 
+  QString first_tab() const { return first_tab_; }
   // Opens a page in a new tab, waits until it has loaded and gives the tab's id.
   QString open_page(const QString& path) {
     const QByteArray place = "/json/new?" + url(path).toUtf8();
@@ -163,4 +168,5 @@ class TestBrowser {
   QNetworkAccessManager network_;
   QProcess process_;
   int port_ = 0;
+  QString first_tab_;
 };
