@@ -61,7 +61,7 @@ void change_indentation(QStringList& lines, const QString& indentation) {
   LexerState state;
   for (QString& line : lines) {
     const bool begins_in_string = state.quote != 0;
-    state = line_shape(strip_right(line), state).end;
+    state = line_shape(line, state).end;
     if (!begins_in_string && !is_blank(line) && line.startsWith(old_indentation))
       line.replace(0, old_indentation.size(), indentation);
   }
