@@ -286,7 +286,7 @@
       parent instanceof HTMLElement && !parent.isContentEditable && !parent.closest(fields);
 
     const count_words = () => {
-      const result = { hasBanned: false };
+      const result = { title: document.title, hasBanned: false };
       for (const name of ['matchCounts', 'bannedCounts', 'confidentialCounts'])
         result[name] = Object.create(null);
       for (const { counts, text } of words.list) result[counts][text] = 0;
