@@ -1,6 +1,12 @@
 #include "bench.h"
 #include "browser/test_browser.h"
 
+// Outside the anonymous namespace, where the toolkit's macro would not link.
+static QString script_of_marks() {
+  Q_INIT_RESOURCE(page_highlight);
+  return QString::fromUtf8(*read_file(":/page_highlight.js"));
+}
+
 namespace {
 
 // 100,000 words in paragraphs, of which 200 are marked wherever they stand. Tells the median time
@@ -30,11 +36,9 @@ const char time_of_pass[] = R"((mark_page) => {
 })";
 
 bool pass_over_marked_page() {
-  Q_INIT_RESOURCE(page_highlight);
   TestBrowser browser;
-  const QString script = QString::fromUtf8(*read_file(":/page_highlight.js"));
-  const Json time =
-      browser.run_script(browser.first_tab(), QString("(%1)(%2)").arg(time_of_pass, script));
+  const Json time = browser.run_script(browser.first_tab(),
+                                       QString("(%1)(%2)").arg(time_of_pass, script_of_marks()));
   std::printf("%-28s %9.3f ms", "browser/right_marks", time.to_double());
   const bool good = keeps(time.to_double(), 50) && !time.is_null();
   std::puts(time.is_null() ? "  FAILED" : "");
