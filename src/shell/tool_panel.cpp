@@ -61,7 +61,9 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Maximum);
   setWidget(button_grid_);
   const auto add = [this, language](const UiText& text, void (ToolPanel::*signal)()) {
-    connect(add_button(text.in(language)), &QPushButton::clicked, this, signal);
+    QPushButton* button = add_button(text.in(language));
+    button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);  // always the whole text
+    connect(button, &QPushButton::clicked, this, signal);
   };
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
