@@ -4,13 +4,13 @@
 
 #include <csignal>
 
-// While it lives, no file can grow beyond 10 bytes.
+// While it lives, no file can grow beyond so many bytes.
 class FullDisk {
  public:
-  FullDisk() {
+  explicit FullDisk(rlim_t size = 10) {
     std::signal(SIGXFSZ, SIG_IGN);
     getrlimit(RLIMIT_FSIZE, &before_);
-    const rlimit full{10, before_.rlim_max};
+    const rlimit full{size, before_.rlim_max};
     setrlimit(RLIMIT_FSIZE, &full);
   }
   ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }

@@ -2,6 +2,7 @@
 
 #include <QObject>
 #include <functional>
+#include <memory>
 
 #include "base/result.h"
 
@@ -9,7 +10,7 @@
 struct BrowserPlaces {
   QString workspace;              // the folder of the user's tools; our profile stands in it
   QStringList chrome_programs;    // the first one that exists counts
-  QStringList chromium_programs;  // the same, when there is no Chrome or none is wanted
+  QStringList chromium_programs;  // the same; names are looked for on the search path
   QString user_profile;           // what the user has in his own Chrome; empty when unknown
   int port = 9222;                // at which the browser lets itself be led
 };
@@ -28,13 +29,20 @@ class ChromeSession : public QObject {
   ChromeSession(const BrowserPlaces& places, const ProfileQuestion& question);
   ~ChromeSession() override;
 
-  // `done` hears when the browser is there with a tab in front, or why not. While one is opening,
-  // these only wait for it, too.
+  // `done` hears when the browser is there with a tab in front, or why not; the error has no text
+  // when the user wanted none. While one is opening, these only wait for it, too.
   using Done = std::function<void(const Result<>&)>;
-  void start_chrome_session(const Done& done);         // Chromium
-  void start_system_chrome_session(const Done& done);  // Google Chrome, if there is one
+  void start_chrome_session(const Done& done);         // Chromium, or Chrome if there is no other
+  void start_system_chrome_session(const Done& done);  // the other way round
 
  private:
+  class Opening;
+
+  void open(bool use_system_chrome, const Done& done);
+  void finish(const Result<>& result);
+
   const BrowserPlaces places_;
   const ProfileQuestion question_;
+  QList<Done> waiting_;
+  std::unique_ptr<Opening> opening_;
 };

@@ -3,10 +3,12 @@
 #include <QStringList>
 #include <utility>
 
+// In the user's order: at the same place in a page the first one wins.
+using ScoredKeywords = QList<std::pair<QString, int>>;
+
 // The words that are marked in web pages.
 struct HighlightWords {
-  // Each with its score, in the user's order: at the same place the first one wins.
-  QList<std::pair<QString, int>> keywords;
+  ScoredKeywords keywords;
   QStringList banned_keywords;        // a page with one of them scores 0
   QStringList confidential_keywords;  // made unreadable
 

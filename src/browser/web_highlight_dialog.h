@@ -4,7 +4,13 @@
 #include <functional>
 
 #include "base/ui_text.h"
-#include "browser/highlight_words.h"
+#include "browser/highlight_parameters.h"
+
+class HighlightKeywordTable;
+class HighlightWordList;
+class QCheckBox;
+class QLineEdit;
+class QVBoxLayout;
 
 // In which the user edits the words that are marked in web pages, and keeps them under names.
 class WebHighlightDialog : public QDialog {
@@ -21,8 +27,43 @@ class WebHighlightDialog : public QDialog {
   void highlight_unwanted();
   void score_moved(const QPoint& place);
 
+ protected:
+  void closeEvent(QCloseEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+
  private:
+  struct SectionTexts {
+    UiText heading;
+    UiText add_button;
+    UiText edit_warning;  // when nothing is selected
+    UiText delete_warning;
+  };
+  template <typename Words>
+  void add_section(Words* words, int height, const SectionTexts& texts);
+  void add_configuration_buttons();
+  void add_position_row();
+  void add_ok_button();
+
+  // Without the position. An error when a score is no integer.
+  Result<HighlightParameters> get_updated_values() const;
+  void show_values(const HighlightParameters& parameters);
+  void apply_changes();
+  void save_parameters();
+  void save_as(const QString& name, HighlightParameters parameters);
+  void load_parameters();
+  void show_load_error(const UiText& reason);
+  void show_error(const UiText& text, const UiText& reason);
+  void move_dialog_to_coords();
+
   const Language language_;
   const QString config_dir_;
   const std::function<QPoint()> score_place_;
+  QString current_config_name_;  // saved last
+
+  QCheckBox* const checkbox_;
+  HighlightKeywordTable* const keywords_table_;
+  HighlightWordList* const banned_list_;
+  HighlightWordList* const confidential_list_;
+  QLineEdit* const coords_input_;
+  QVBoxLayout* const layout_;
 };

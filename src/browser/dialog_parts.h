@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QInputDialog>
+#include <QMessageBox>
+
+#include "base/ui_text.h"
+
+class QLineEdit;
+
+// These return at once and delete themselves when the user has answered.
+void show_message(QMessageBox::Icon icon, const UiText& title, const UiText& text,
+                  Language language, QWidget* parent);
+void show_warning(const UiText& text, Language language, QWidget* parent);
+// `text` and `number` stand in the field at first; the lowest number is 0.
+QInputDialog* ask_for_text(const UiText& title, const UiText& label, const QString& text,
+                           Language language, QWidget* parent);
+QInputDialog* ask_for_number(const UiText& title, const UiText& label, int number, int highest,
+                             Language language, QWidget* parent);
+
+// For a field that is in its place: the style sheet alone would halve the colour.
+void set_placeholder(QLineEdit* field, const QString& text);

@@ -1,0 +1,172 @@
+#pragma once
+
+#include <signal.h>
+#include <sys/prctl.h>
+#include <unistd.h>
+
+#include <QtNetwork/QNetworkAccessManager>
+#include <QtNetwork/QNetworkProxy>
+#include <QtNetwork/QNetworkReply>
+#include <QtNetwork/QTcpServer>
+#include <QtNetwork/QTcpSocket>
+#include <QtTest>
+#include <QtWebSockets/QWebSocket>
+
+#include "base/files.h"
+#include "base/ordered_json.h"
+
+// Pages by their path. They can be changed at any time.
+class TestPages {
+ public:
+  explicit TestPages(const QMap<QString, QByteArray>& pages = {}) : pages_(pages) {
+    server_.listen(QHostAddress::LocalHost);
+    QObject::connect(&server_, &QTcpServer::newConnection, &server_, [this] {
+      while (QTcpSocket* socket = server_.nextPendingConnection())
+        QObject::connect(socket, &QTcpSocket::readyRead, &server_,
+                         [this, socket] { read(*socket); });
+    });
+  }
+
+  QByteArray& operator[](const QString& path) { return pages_[path]; }
+  QString url(const QString& path) const {
+    return "http://127.0.0.1:" + QString::number(server_.serverPort()) + path;
+  }
+  // Whole, with headers and what a form has sent.
+  const QByteArrayList& requests() const { return requests_; }
+
+ private:
+  void read(QTcpSocket& socket) {
+    const QByteArray request = socket.peek(socket.bytesAvailable());
+    const qsizetype head_size = request.indexOf("\r\n\r\n") + 4;
+    static const QRegularExpression length("content-length: (\\d+)",
+                                           QRegularExpression::CaseInsensitiveOption);
+    const int body_size = length.match(QString::fromLatin1(request)).captured(1).toInt();
+    if (head_size < 4 || request.size() < head_size + body_size) return;
+    socket.readAll();
+    requests_.append(request);
+    const QString path = QUrl(QString::fromUtf8(request.split(' ').value(1))).path();
+    const QByteArray page = pages_.value(path);
+    socket.write((pages_.contains(path) ? "HTTP/1.1 200 OK" : "HTTP/1.1 404 Not Found") +
+                 QByteArray("\r\nContent-Type: text/html; charset=utf-8\r\nConnection: close"
+                            "\r\nContent-Length: ") +
+                 QByteArray::number(page.size()) + "\r\n\r\n" + page);
+    socket.disconnectFromHost();
+  }
+
+  QMap<QString, QByteArray> pages_;
+  QByteArrayList requests_;
+  QTcpServer server_;
+};
+
+// A real Chromium without a window, at a port of its own and with an empty profile. Its first tab
+// is empty.
+class TestBrowser {
+ public:
+  // For every Chromium that a test starts.
+  static QStringList flags() {
+    QStringList all{"--headless=new",
+                    "--disable-gpu",
+                    "--disable-quic",
+                    "--no-first-run",
+                    "--disable-background-networking",
+                    "--disable-component-update",
+                    "--disable-sync"};
+    if (::geteuid() == 0) all.append("--no-sandbox");  // it would not start
+    return all;
+  }
+
+  explicit TestBrowser(const QMap<QString, QByteArray>& pages_by_path = {}) : pages(pages_by_path) {
+    network_.setProxy(QNetworkProxy::NoProxy);
+    process_.setStandardOutputFile(QProcess::nullDevice());
+    process_.setStandardErrorFile(QProcess::nullDevice());
+    // It ends with the test, however that ends.
+    process_.setChildProcessModifier([] { ::prctl(PR_SET_PDEATHSIG, SIGKILL); });
+    process_.start("chromium", flags() << "--user-data-dir=" + profile_.path()
+                                       << "--remote-debugging-port=0"
+                                       << "about:blank");
+    // The file can be there before its content.
+    const bool is_there = QTest::qWaitFor(
+        [this] {
+          port_ = read_file(profile_.filePath("DevToolsActivePort"))
+                      .value_or({})
+                      .split('\n')[0]
+                      .toInt();
+          if (port_ == 0) return false;
+          for (const Json& tab : parse_json(fetch("/json/list")).value_or({}))
+            if (tab["type"].to_string() == "page") first_tab_ = tab["id"].to_string();
+          return !first_tab_.isEmpty();
+        },
+        60'000);
+    if (!is_there) qFatal("Chromium does not start: %s", qPrintable(process_.errorString()));
+  }
+  ~TestBrowser() { end(); }
+
+  // As when the user closes it.
+  void end() {
+    process_.terminate();
+    if (process_.state() != QProcess::NotRunning && !process_.waitForFinished()) {
+      process_.kill();
+      process_.waitForFinished();
+    }
+    // Its last helpers may still be writing.
+    if (!QTest::qWaitFor([this] { return QDir(profile_.path()).removeRecursively(); }))
+      qWarning("Chromium's profile can't be removed.");
+  }
+
+  int port() const { return port_; }
+  QString url(const QString& path) const { return pages.url(path); }
+
+  QString first_tab() const { return first_tab_; }
+  // Opens a page in a new tab, waits until it has loaded and gives the tab's id.
+  QString open_page(const QString& path) {
+    const QByteArray place = "/json/new?" + url(path).toUtf8();
+    const QString tab_id = parse_json(fetch(place, "PUT")).value_or({})["id"].to_string();
+    const bool has_loaded = QTest::qWaitFor(
+        [&] {
+          return run_script(tab_id, "document.readyState + location").to_string() ==
+                 "complete" + url(path);
+        },
+        60'000);
+    if (!has_loaded) qWarning("%s does not load.", qPrintable(path));
+    return tab_id;
+  }
+  void close_tab(const QString& tab_id) { fetch("/json/close/" + tab_id.toUtf8()); }
+
+  // The value of an expression among the page's own scripts; of a promise, what it promises.
+  Json run_script(const QString& tab_id, const QString& expression) {
+    QWebSocket socket;
+    socket.setProxy(QNetworkProxy::NoProxy);
+    const QJsonObject parameters{{"expression", expression},
+                                 {"returnByValue", true},
+                                 {"awaitPromise", true},
+                                 {"userGesture", true}};
+    const QJsonObject question{{"id", 1}, {"method", "Runtime.evaluate"}, {"params", parameters}};
+    QObject::connect(&socket, &QWebSocket::connected, &socket, [&] {
+      socket.sendTextMessage(QString::fromUtf8(QJsonDocument(question).toJson()));
+    });
+    QSignalSpy answers(&socket, &QWebSocket::textMessageReceived);
+    socket.open("ws://127.0.0.1:" + QString::number(port_) + "/devtools/page/" + tab_id);
+    if (!QTest::qWaitFor([&] { return !answers.isEmpty(); }, 60'000)) {
+      qWarning("The page does not answer.");
+      return {};
+    }
+    return parse_json(answers[0][0].toString()).value_or({})["result"]["result"]["value"];
+  }
+
+  TestPages pages;
+
+ private:
+  QByteArray fetch(const QByteArray& path, const QByteArray& method = "GET") {
+    const QUrl address("http://127.0.0.1:" + QString::number(port_) + QString::fromUtf8(path));
+    const std::unique_ptr<QNetworkReply> reply(
+        network_.sendCustomRequest(QNetworkRequest(address), method));
+    if (!QTest::qWaitFor([&] { return reply->isFinished(); }, 60'000)) return {};
+    return reply->readAll();
+  }
+
+  const QTemporaryDir profile_;
+  QNetworkAccessManager network_;
+  QProcess process_;
+  int port_ = 0;
+  QString first_tab_;
+};
