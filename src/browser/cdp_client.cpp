@@ -177,7 +177,9 @@ void CdpClient::Connection::end(Found found) {
 QList<CdpClient::Tab> CdpClient::Connection::tabs() const {
   QList<Tab> tabs;
   for (const Page& page : pages_)
-    if (own_context_.isEmpty() || page.context == own_context_) tabs.append(page.tab);
+    if ((own_context_.isEmpty() || page.context == own_context_) &&
+        !page.tab.url.startsWith("devtools:"))  // the tools for a page count as another one
+      tabs.append(page.tab);
   return tabs;
 }
 

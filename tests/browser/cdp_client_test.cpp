@@ -50,6 +50,13 @@ class CdpClientTest : public QObject {
     TestBrowser browser({{"/a", "a"}, {"/b", "b"}, {"/c", "c"}});
     browser.open_page("/a");
     const QString second = browser.open_page("/b");
+    // Neither a private window nor the browser's own tools are a tab.
+    const Json window = browser.ask_browser("Target.createBrowserContext", {})["browserContextId"];
+    QVERIFY(!window.is_null());
+    browser.ask_browser("Target.createTarget",
+                        {{"url", browser.url("/a")}, {"browserContextId", window}});
+    browser.ask_browser("Target.createTarget",
+                        {{"url", "devtools://devtools/bundled/inspector.html"}});
     CdpClient client(browser.port());
     QCOMPARE(connected(client), Found::Browser);
     QCOMPARE(addresses(client), QStringList({"about:blank", browser.url("/a"), browser.url("/b")}));

@@ -87,10 +87,10 @@ class TestBrowser {
     // The file can be there before its content.
     const bool is_there = QTest::qWaitFor(
         [this] {
-          port_ = read_file(profile_.filePath("DevToolsActivePort"))
-                      .value_or({})
-                      .split('\n')[0]
-                      .toInt();
+          const QByteArrayList lines =
+              read_file(profile_.filePath("DevToolsActivePort")).value_or({}).split('\n');
+          port_ = lines[0].toInt();
+          socket_path_ = QString::fromUtf8(lines.value(1));
           if (port_ == 0) return false;
           for (const Json& tab : parse_json(fetch("/json/list")).value_or({}))
             if (tab["type"].to_string() == "page") first_tab_ = tab["id"].to_string();
@@ -134,28 +134,33 @@ class TestBrowser {
 
   // The value of an expression among the page's own scripts; of a promise, what it promises.
   Json run_script(const QString& tab_id, const QString& expression) {
-    QWebSocket socket;
-    socket.setProxy(QNetworkProxy::NoProxy);
-    const QJsonObject parameters{{"expression", expression},
-                                 {"returnByValue", true},
-                                 {"awaitPromise", true},
-                                 {"userGesture", true}};
-    const QJsonObject question{{"id", 1}, {"method", "Runtime.evaluate"}, {"params", parameters}};
-    QObject::connect(&socket, &QWebSocket::connected, &socket, [&] {
-      socket.sendTextMessage(QString::fromUtf8(QJsonDocument(question).toJson()));
-    });
-    QSignalSpy answers(&socket, &QWebSocket::textMessageReceived);
-    socket.open("ws://127.0.0.1:" + QString::number(port_) + "/devtools/page/" + tab_id);
-    if (!QTest::qWaitFor([&] { return !answers.isEmpty(); }, 60'000)) {
-      qWarning("The page does not answer.");
-      return {};
-    }
-    return parse_json(answers[0][0].toString()).value_or({})["result"]["result"]["value"];
+    return ask("/devtools/page/" + tab_id, "Runtime.evaluate",
+               {{"expression", expression},
+                {"returnByValue", true},
+                {"awaitPromise", true},
+                {"userGesture", true}})["result"]["value"];
+  }
+  // What the browser itself answers in its debugging protocol.
+  Json ask_browser(const QString& method, const JsonObject& parameters) {
+    return ask(socket_path_, method, parameters);
   }
 
   TestPages pages;
 
  private:
+  Json ask(const QString& path, const QString& method, const JsonObject& parameters) const {
+    QWebSocket socket;
+    socket.setProxy(QNetworkProxy::NoProxy);
+    const JsonObject question{{"id", 1}, {"method", method}, {"params", parameters}};
+    QObject::connect(&socket, &QWebSocket::connected, &socket,
+                     [&] { socket.sendTextMessage(json_text(question)); });
+    QSignalSpy answers(&socket, &QWebSocket::textMessageReceived);
+    socket.open("ws://127.0.0.1:" + QString::number(port_) + path);
+    if (QTest::qWaitFor([&] { return !answers.isEmpty(); }, 60'000))
+      return parse_json(answers[0][0].toString()).value_or({})["result"];
+    qWarning("%s gets no answer.", qPrintable(method));
+    return {};
+  }
   QByteArray fetch(const QByteArray& path, const QByteArray& method = "GET") {
     const QUrl address("http://127.0.0.1:" + QString::number(port_) + QString::fromUtf8(path));
     const std::unique_ptr<QNetworkReply> reply(
@@ -168,5 +173,6 @@ class TestBrowser {
   QNetworkAccessManager network_;
   QProcess process_;
   int port_ = 0;
+  QString socket_path_;
   QString first_tab_;
 };
