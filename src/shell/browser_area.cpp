@@ -59,12 +59,14 @@ void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {
   const Messenger::Question question{
       .text =
           ui_text("This browser has a profile of its own. Copy your Chrome profile into it, "
-                  "with its logins?\n\nThe copy stands in %1. Your own programs can use it, too.",
+                  "with its logins?\n\nThe copy stands in %1. Programs on this computer can use "
+                  "its logins.",
                   "此浏览器使用独立的用户资料。是否把您的 Chrome 用户资料（包括登录信息）复制过来？"
-                  "\n\n副本保存在 %1，您自己编写的程序也可以使用。")
+                  "\n\n副本保存在 %1，本机上的程序可以使用其中的登录信息。")
               .arg(QDir::toNativeSeparators(places_.workspace)),
       .accept_word = ui_text("Copy", "复制"),
-      .cancel_word = ui_text("Empty Profile", "空白资料")};
+      .cancel_word = ui_text("Empty Profile", "空白资料"),
+      .cancel_is_default = true};
   messenger_.message_box(question, [this, answer](std::optional<bool> copies, const QString&) {
     if (copies) opening_timer_.start();
     answer(copies);
