@@ -129,4 +129,7 @@ ScraperSupport BrowserArea::scraper_support() {
           }};
 }
 
-void BrowserArea::close() { delete std::exchange(highlighter_, nullptr); }
+void BrowserArea::close() {
+  delete std::exchange(highlighter_, nullptr);  // and with it the marks in the pages
+  messenger_.set_top_text({});
+}
