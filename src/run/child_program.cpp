@@ -59,7 +59,8 @@ void ChildProgram::start(const Command& command) {
   const auto tell = [this] {
     QMetaObject::invokeMethod(this, &ChildProgram::take_output, Qt::QueuedConnection);
   };
-  reader_ = std::make_unique<ProgramOutputReader>(ends[0], command.report_file, tell);
+  reader_ = std::make_unique<ProgramOutputReader>(ends[0], command.report_file,
+                                                  command.asks_questions, tell);
   process_.start(command.program, command.arguments);
   group_ = pid_t(process_.processId());
   ::close(ends[1]);

@@ -19,8 +19,9 @@ class ChildProgram : public QObject {
     QStringList arguments = {};
     QString folder = {};
     QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
-    QString report_file = {};  // read while the program runs
-    bool takes_input = false;  // else it finds its input at the end
+    QString report_file = {};     // read while the program runs
+    bool takes_input = false;     // else it finds its input at the end
+    bool asks_questions = false;  // then they are looked for in what it prints
   };
 
   explicit ChildProgram(QObject* parent);

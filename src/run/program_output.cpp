@@ -23,15 +23,16 @@ constexpr qsizetype most_marked_size = 64 * 1024;
 
 bool is_marked(QStringView line) {
   static constexpr QStringView beginnings[] = {u"settrace_call", u"eval expresstion:",
-                                               u"After line local value", u"ide query show:"};
+                                               u"After line local value", top_text_mark};
   return std::ranges::any_of(beginnings, [&](QStringView text) { return line.startsWith(text); });
 }
 
 }  // namespace
 
 ProgramOutputReader::ProgramOutputReader(int output, const QString& report_file,
-                                         std::function<void()> tell)
+                                         bool takes_questions, std::function<void()> tell)
     : output_(output),
+      takes_questions_(takes_questions),
       wake_(::eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)),
       tell_(std::move(tell)),
       buffer_(output_size, Qt::Uninitialized),
@@ -88,7 +89,7 @@ void ProgramOutputReader::read_until_the_end() {
 
     Batch batch;
     const QString text = read_output();  // also all that the program had printed when it ended
-    batch.marked_lines = find_marked_lines(text);
+    find_marked_lines(text, batch);
     if (takes_reports) batch.reports = read_reports();
     const bool has_all_reports = takes_reports && batch.reports.size() < most_lines;
     if (report_file_.isOpen()) report_pause_ = has_all_reports ? report_pause : report_pause_behind;
@@ -110,6 +111,7 @@ void ProgramOutputReader::hand_over(const QString& text, const Batch& batch) {
   waiting.text.append(text);
   waiting.reports += batch.reports;
   waiting.marked_lines += batch.marked_lines.mid(0, most_lines - waiting.marked_lines.size());
+  waiting.block_questions += batch.block_questions;
   waiting.program_has_ended |= batch.program_has_ended;
   waiting.is_last = batch.is_last;
   const bool was_told = std::exchange(shared_.is_told, true);
@@ -126,8 +128,7 @@ QString ProgramOutputReader::read_output() {
   return decoder_.decode(QByteArrayView(buffer_).first(size));
 }
 
-QStringList ProgramOutputReader::find_marked_lines(QStringView text) {
-  QStringList marked_lines;
+void ProgramOutputReader::find_marked_lines(QStringView text, Batch& batch) {
   for (qsizetype end; (end = text.indexOf('\n')) != -1; text = text.sliced(end + 1)) {
     QStringView line = text.first(end);
     if (!unfinished_line_.isEmpty()) {
@@ -135,12 +136,12 @@ QStringList ProgramOutputReader::find_marked_lines(QStringView text) {
       line = unfinished_line_;
     }
     if (line.startsWith('\r')) line = line.sliced(1);
-    if (is_marked(line)) marked_lines += line.toString();
+    if (is_marked(line)) batch.marked_lines += line.toString();
+    if (takes_questions_) batch.block_questions += line.contains(block_question_mark);
     unfinished_line_.clear();
   }
   append_printed(unfinished_line_, text);
   unfinished_line_.truncate(most_marked_size);  // others can be endless
-  return marked_lines;
 }
 
 // A line that is still being written stays for the next time.

@@ -8,11 +8,17 @@
 
 #include "base/printed_text.h"
 
+// Lines that mean something to the window hold one of these.
+inline constexpr QStringView top_text_mark = u"ide query show:";  // at their beginning
+inline constexpr QStringView question_mark = u"IDE ask for";      // with what the program asks for
+inline constexpr QStringView block_question_mark = u"IDE ask for block check";
+
 // What a program has told since the last time.
 struct ProgramOutput {
   PrintedText text{1024 * 1024};
-  QStringList reports;       // whole lines of its report file
-  QStringList marked_lines;  // whole lines of the text that mean something to the window
+  QStringList reports;            // whole lines of its report file
+  QStringList marked_lines;       // whole lines of the text that mean something to the window
+  qsizetype block_questions = 0;  // lines that ask whether a page keeps the program out
 };
 
 // Reads what a program prints and reports, on a thread of its own, so that the program never waits
@@ -25,7 +31,8 @@ class ProgramOutputReader {
   };
 
   // Closes `output` at the end. `tell` is called on the thread when there is something to take.
-  ProgramOutputReader(int output, const QString& report_file, std::function<void()> tell);
+  ProgramOutputReader(int output, const QString& report_file, bool takes_questions,
+                      std::function<void()> tell);
   ~ProgramOutputReader();
 
   void program_has_ended();
@@ -45,10 +52,11 @@ class ProgramOutputReader {
   void wait() const;
   void hand_over(const QString& text, const Batch& batch);
   QString read_output();
-  QStringList find_marked_lines(QStringView text);
+  void find_marked_lines(QStringView text, Batch& batch);
   QStringList read_reports();
 
-  int output_;  // -1 when nobody holds it any more
+  int output_;                  // -1 when nobody holds it any more
+  const bool takes_questions_;  // to look for them in each line takes a while
   const int wake_;
   const std::function<void()> tell_;
   QByteArray buffer_;

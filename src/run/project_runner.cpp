@@ -5,18 +5,25 @@
 #include <QStandardPaths>
 
 #include "base/background.h"
+#include "base/files.h"
 #include "base/paths.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_navigation.h"
+#include "run/block_check.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
 
 namespace {
 
-constexpr QStringView top_text_mark = u"ide query show:";
+// Whether a program works in the browser, whose port it then names, or has questions about pages.
+bool needs_browser(const QString& file, const QString& scraper_folder) {
+  if (scraper_folder.isEmpty() || !is_path_inside_folder(scraper_folder, file)) return false;
+  const QString text = QString::fromUtf8(read_file(file).value_or({}));
+  return text.contains(u"9222") || text.contains(question_mark);
+}
 
 }  // namespace
 
@@ -91,25 +98,32 @@ void ProjectRunner::tell_running() {
 }
 
 // One after the other: what the canvases hold goes to the disk, the same program ends if it still
-// runs, and then this one begins. A further start in the meantime takes its place.
+// runs, the browser opens if this one needs it, and then it begins. A further start in the meantime
+// takes its place.
 void ProjectRunner::run_python_project(const Start& start) {
   in_running_program = true;
   ++start_number_;
   for (ChildProgram* program : findChildren<ChildProgram*>())
     if (program->objectName() == start.file) program->end();
   delayed_start_.begin([this, start] {
-    const auto work = [wishes = trace.wishes_for(start.file)] { return prepare(wishes); };
+    const auto work = [wishes = trace.wishes_for(start.file), folder = scrapers.scraper_folder] {
+      return prepare(wishes, folder);
+    };
     in_background(this, work,
                   [this, start, number = start_number_](const Preparation& preparation) {
-                    if (number == start_number_) start_program(start, preparation);
+                    if (number != start_number_) return;
+                    preparation.needs_browser ? open_browser(start, preparation)
+                                              : start_program(start, preparation);
                   });
   });
 }
 
-ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes) {
+ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes,
+                                                  const QString& scraper_folder) {
   if (!QFileInfo(wishes.file).isFile()) return {.problem = no_python_file_text()};
   Preparation preparation{.interpreter = get_python_executable()};
   if (preparation.interpreter.isEmpty()) return {.problem = no_interpreter_text()};
+  preparation.needs_browser = needs_browser(wishes.file, scraper_folder);
   preparation.trace = prepare_trace(wishes);
   const auto folder = TraceFolder::make(preparation.trace.settings);
   if (folder)
@@ -130,6 +144,20 @@ void ProjectRunner::refuse(const UiText& reason) {
   in_running_program = running_program();
 }
 
+void ProjectRunner::open_browser(const Start& start, const Preparation& preparation) {
+  const auto go_on = [=, this, guard = QPointer(this),
+                      number = start_number_](const Result<>& opened) {
+    if (!guard || number != start_number_) return;
+    if (opened) return start_program(start, preparation);
+    in_running_program = running_program();
+    if (opened.error().english.isEmpty()) return;  // the user has given up
+    console_().show();                             // a toast is soon gone
+    refuse({"Could not open the browser!\n" + opened.error().english,
+            "打开浏览器失败!\n" + opened.error().chinese});
+  };
+  scrapers.open_browser(go_on);
+}
+
 void ProjectRunner::start_program(const Start& start, const Preparation& preparation) {
   if (preparation.interpreter.isEmpty()) return refuse(preparation.problem);
   ConsoleOutputDock& console = console_();
@@ -142,10 +170,12 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   last_program_ = new ChildProgram(this);
   last_program_->setObjectName(start.file);
   follow(last_program_, start, preparation.folder);
+  if (preparation.needs_browser) new BlockCheck(*last_program_, scrapers);
   ChildProgram::Command command{.program = preparation.interpreter,
                                 .arguments = {"-u", start.file},  // what it prints comes at once
                                 .folder = start.folder,
-                                .takes_input = true};
+                                .takes_input = true,
+                                .asks_questions = preparation.needs_browser};
   if (command.folder.isEmpty()) command.folder = QFileInfo(start.file).path();
   if (preparation.folder) {
     command.arguments = preparation.folder->arguments();

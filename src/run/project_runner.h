@@ -3,6 +3,7 @@
 #include "run/child_program.h"
 #include "run/delayed_start.h"
 #include "run/run_trace.h"
+#include "run/scraper_support.h"
 #include "run/trace_folder.h"
 
 class ConsoleOutputDock;
@@ -15,6 +16,7 @@ class ProjectRunner : public QObject {
   ProjectRunner(CanvasHost& host, const std::function<ConsoleOutputDock&()>& console);
 
   RunTrace trace;
+  ScraperSupport scrapers;  // while it is empty, no program needs a browser
   // From the wish to run something until the user leaves it, also when it has ended by itself: the
   // console still shows it.
   bool in_running_program = false;
@@ -60,11 +62,13 @@ class ProjectRunner : public QObject {
     PreparedTrace trace = {};
     std::shared_ptr<const TraceFolder> folder = {};
     UiText problem = {};  // the program can't run, or not traced
+    bool needs_browser = false;
   };
-  static Preparation prepare(const TraceWishes& wishes);
+  static Preparation prepare(const TraceWishes& wishes, const QString& scraper_folder);
 
   void run_python_project(const Start& start);
   void choose_file(const QString& working_folder);
+  void open_browser(const Start& start, const Preparation& preparation);
   void start_program(const Start& start, const Preparation& preparation);
   void follow(ChildProgram* program, const Start& start,
               const std::shared_ptr<const TraceFolder>& folder);

@@ -59,6 +59,17 @@ struct Project {
   ProjectRunnerDock dock{runner, debugger, canvas.host().state};
 };
 
+// In which the user writes programs that read web pages.
+struct ScraperProject : Project {
+  explicit ScraperProject(const QByteArray& text) : Project(text) {
+    runner.scrapers = {.scraper_folder = folder.path(),
+                       .open_browser = [this](const auto& done) { openings += done; },
+                       .blocked_reason = {}};
+  }
+
+  QList<std::function<void(const Result<>&)>> openings;  // of the browser, which the test answers
+};
+
 // Has this value in the environment while it lives.
 class Variable {
  public:
@@ -248,6 +259,98 @@ class ProjectRunnerTest : public QObject {
     QTRY_COMPARE(project.executed_lines(), (QList<int>{1, 2}));
     project.press("Clear Trace 35");
     QCOMPARE(project.executed_lines(), {});
+  }
+
+  void a_scraper_hears_whether_a_page_keeps_it_out() {
+    ScraperProject project(
+        "def ask(times=1):\n"
+        "    print('Now: IDE ask for block check\\n' * times, end='')\n"
+        "    return [input() for _ in range(times)]\n"
+        "answers = ask()\n"
+        "open('page_title__page.txt', 'wb').write(b'Robot \\xff')\n"
+        "open('page_content__page.txt', 'w').write('captcha')\n"
+        "answers += ask(2)\n"
+        "answers += [input('Solved? ')]\n"
+        "open('page_content__page.txt', 'w').write('prices')\n"
+        "print(*answers, *ask(), sep='\\n')\n");
+    QAtomicInt checks;
+    project.runner.scrapers.blocked_reason = [&checks](const QString& html,
+                                                       const std::optional<QString>& title) {
+      const QString reason = QString::number(++checks) + "\r\n" + html + '\n';
+      return html == "prices" ? std::nullopt : std::optional(reason + title.value_or("none"));
+    };
+    project.press("Run File");
+    QTRY_COMPARE(project.openings.size(), 1);
+    QVERIFY(!project.runner.is_running());
+    project.openings[0]({});
+    QTRY_VERIFY(project.output().endsWith("Solved? "));
+    project.type("yes");
+    QTRY_VERIFY(
+        project.output().endsWith("\nBlocked: 1  none\n"
+                                  "Blocked: 2 captcha Robot \ufffd\n"
+                                  "Blocked: 3 captcha Robot \ufffd\n"
+                                  "yes\nhealthy\n[Finished, exit code 0]\n"));
+  }
+
+  void other_programs_need_no_browser_and_get_no_answers_data() {
+    QTest::addColumn<QString>("scraper_folder");
+    QTest::addColumn<QByteArray>("question");
+    QTest::newRow("elsewhere") << "/somewhere/else" << QByteArray("'IDE ask for block check'");
+    QTest::newRow("by chance") << QString() << QByteArray("'IDE ask ' 'for block check'");
+  }
+
+  void other_programs_need_no_browser_and_get_no_answers() {
+    QFETCH(QString, scraper_folder);
+    QFETCH(QByteArray, question);
+    ScraperProject project("import sys\nprint(" + question + ")\nprint(sys.stdin.readlines())\n");
+    if (!scraper_folder.isEmpty()) project.runner.scrapers.scraper_folder = scraper_folder;
+    QAtomicInt checks;
+    project.runner.scrapers.blocked_reason = [&checks](const auto&, const auto&) {
+      ++checks;
+      return std::nullopt;
+    };
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "IDE ask for block check\n");
+    QThreadPool::globalInstance()->waitForDone();
+    project.type("mine");
+    project.runner.close_input();
+    QTRY_COMPARE(project.output(),
+                 "IDE ask for block check\nmine\n['mine\\n']\n[Finished, exit code 0]\n");
+    QCOMPARE(checks, 0);
+    QVERIFY(project.openings.isEmpty());
+  }
+
+  void without_its_browser_a_scraper_does_not_run() {
+    ScraperProject project("print('runs at port 9222')\n");
+    const auto fail = [&project](const QString& reason) {
+      project.press("Run File");
+      QTRY_COMPARE(project.openings.size(), 1);
+      project.openings.takeFirst()(Error{{reason, reason}});
+      QVERIFY(!project.runner.is_running());
+      QVERIFY(!project.runner.in_running_program);
+    };
+    fail({});  // the user has given up
+    QCOMPARE(project.canvas.messages, QStringList());
+    fail("None is installed.");
+    QCOMPARE(project.canvas.messages,
+             QStringList("Could not open the browser!\nNone is installed."));
+    QTRY_COMPARE(project.output(), project.canvas.messages[0] + '\n');
+    QVERIFY(project.console.isVisible());
+  }
+
+  void who_waits_for_the_browser_can_be_stopped() {
+    ScraperProject project("print('runs at port 9222')\n");
+    for (const char* button : {"Run File", "Run File", "Stop", "Run File"}) {
+      const qsizetype openings = project.openings.size();
+      project.press(button);
+      if (button != QByteArray("Stop")) QTRY_COMPARE(project.openings.size(), openings + 1);
+    }
+    for (const int stopped : {0, 1}) {
+      project.openings[stopped]({});
+      QVERIFY(!project.runner.is_running());
+    }
+    project.openings[2]({});
+    QTRY_COMPARE(project.output(), "runs at port 9222\n[Finished, exit code 0]\n");
   }
 
   void without_a_file_the_user_is_told() {
