@@ -147,6 +147,7 @@ void MainWindow::join_areas() {
           Qt::QueuedConnection);
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
+  runner.scrapers = browser_area_.scraper_support();
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
   connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
   connect(tools, &ToolPanel::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
