@@ -1,7 +1,10 @@
 #pragma once
 
-#include <QObject>
+#include <QSet>
+#include <QTimer>
+#include <optional>
 
+#include "browser/cdp_client.h"
 #include "browser/highlight_words.h"
 
 // Marks the user's words in the page that was opened last, twice a second, and adds up the page's
@@ -24,5 +27,24 @@ class PageHighlighter : public QObject {
   void browser_missing();  // since start(); told once
 
  private:
+  void look_for_browser();
+  void make_pass();
+  void mark_page(const CdpClient::Tab& tab);
+  void unmark_pages();
+  void tell_site(const QString& url);
+  void tell_score(int score);
+  void print_once(const QString& state, const QString& message);
+
+  const int port_;
+  CdpClient browser_;
+  QTimer next_pass_;
+  HighlightWords words_;
   bool is_on_ = false;
+  int run_number_ = 0;  // what was asked with earlier words is no longer of interest
+  QSet<QString> marked_tabs_;
+  QSet<QString> waiting_tabs_;  // the page has not answered yet, perhaps because of an alert
+  bool tells_of_missing_browser_ = false;
+  std::optional<int> told_score_;
+  QString told_site_;
+  QString printed_state_;
 };
