@@ -87,8 +87,7 @@ void BrowserArea::make_web_highlight() {
           [this](int score) { show_score(QString::number(score)); });
   connect(highlighter_, &PageHighlighter::browser_missing, this, [this] {
     messenger_.show_message(
-        ui_text("No browser is open yet. Click “Open Chromium”: its pages will "
-                "be marked.",
+        ui_text("No browser is open yet. Click “Open Chromium”: its pages will be marked.",
                 "浏览器尚未打开。点击“打开chromium浏览器”后，其中的网页将被标记。"),
         long_toast);
   });
@@ -131,5 +130,6 @@ ScraperSupport BrowserArea::scraper_support() {
 
 void BrowserArea::close() {
   delete std::exchange(highlighter_, nullptr);  // and with it the marks in the pages
-  messenger_.set_top_text({});
+  program_text_.clear();
+  show_score({});
 }

@@ -115,6 +115,17 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "");
   }
 
+  void no_text_outlives_the_window() {
+    TestArea test;
+    test.area->show_web_highlight();
+    emit test.area->findChild<PageHighlighter*>()->score_changed(12);
+    test.area->show_program_text("page 3 of 9");
+    QTRY_COMPARE(test.top_text(), "page 3 of 9");
+    test.area->close();
+    test.area->show_program_text({});  // the program ends after that
+    QTRY_COMPARE(test.top_text(), "");
+  }
+
   void the_dialog_moves_the_score() {
     TestArea test;
     test.area->show_web_highlight();
