@@ -27,37 +27,6 @@
     return [`rgb(255, ${green}, 0)`, intensity > 0.5 ? 'white' : 'black'];
   };
 
-  // In the order in which they win where several begin.
-  const read_words = ({ keywords, banned, confidential }) => {
-    const max_score = keywords.reduce((max, [, score]) => Math.max(max, score), -Infinity);
-    const words = [
-      ...keywords.map(([text, score]) => ({
-        text,
-        counts: 'matchCounts',
-        mark_class: 'playwright-highlight',
-        colours: keyword_colours(score, max_score),
-      })),
-      ...banned.map((text) => ({
-        text,
-        counts: 'bannedCounts',
-        mark_class: 'playwright-banned-highlight',
-        colours: ['black', 'white'],
-      })),
-      ...confidential.map((text) => ({
-        text,
-        counts: 'confidentialCounts',
-        mark_class: 'playwright-confidential-highlight',
-        colours: ['lightgray', 'lightgray'],
-      })),
-    ].filter(({ text }) => text !== '');
-    return {
-      list: words,
-      pattern: pattern_of(words.map(({ text }) => text), 'gi'),
-      banned_pattern: pattern_of(banned.filter((text) => text !== ''), 'i'),
-      by_text: new Map(words.map((word) => [fold_case(word.text), word]).reverse()),
-    };
-  };
-
   // Style sheets of the page may speak of our elements, too. But the text runs as it did, and the
   // page's scripts hear of clicks on their own elements only.
   const plain_style = {
@@ -90,25 +59,38 @@
     return element;
   };
 
-  const make_mark = (text, { mark_class, colours: [background, color] }) => {
+  const make_mark = (class_name, [background, color]) => {
     const style = { background, color, 'padding': '0 2px', 'border-radius': '2px' };
-    const mark = make_element('mark', mark_class, style);
-    mark.textContent = text;
-    return mark;
+    return make_element('mark', class_name, style);
   };
 
-  const make_copy = (text, matches) => {
-    // One element for all, or a flexible box would take each piece for a column.
-    const copy = make_element('span', copy_class, {});
-    let end = 0;
-    for (const { start, length, word } of matches) {
-      if (start > end) copy.append(text.slice(end, start));
-      end = start + length;
-      copy.append(make_mark(text.slice(start, end), word));
-    }
-    if (end < text.length) copy.append(text.slice(end));
-    copy.append('');  // goes when the page joins its texts, and so tells of it
-    return copy;
+  // In the order in which they win where several begin. Each has a mark to be copied, which is much
+  // quicker than to make one.
+  const read_words = ({ keywords, banned, confidential }) => {
+    const max_score = keywords.reduce((max, [, score]) => Math.max(max, score), -Infinity);
+    const words = [
+      ...keywords.map(([text, score]) => ({
+        text,
+        counts: 'matchCounts',
+        mark: make_mark('playwright-highlight', keyword_colours(score, max_score)),
+      })),
+      ...banned.map((text) => ({
+        text,
+        counts: 'bannedCounts',
+        mark: make_mark('playwright-banned-highlight', ['black', 'white']),
+      })),
+      ...confidential.map((text) => ({
+        text,
+        counts: 'confidentialCounts',
+        mark: make_mark('playwright-confidential-highlight', ['lightgray', 'lightgray']),
+      })),
+    ].filter(({ text }) => text !== '');
+    return {
+      list: words,
+      pattern: pattern_of(words.map(({ text }) => text), 'gi'),
+      banned_pattern: pattern_of(banned.filter((text) => text !== ''), 'i'),
+      by_text: new Map(words.map((word) => [fold_case(word.text), word]).reverse()),
+    };
   };
 
   const texts_in = (node) => {
@@ -127,7 +109,24 @@
     const notes = new WeakMap();
     const marked_texts = new Set();
     let pass_number = 0;
-    let quick_rounds = 0;
+    let time_until_pass = 0;  // in milliseconds, for what the page writes in between
+
+    // One element for all pieces, or a flexible box would take each for a column.
+    const empty_copy = make_element('span', copy_class, {});
+    const make_copy = (text, matches) => {
+      const copy = empty_copy.cloneNode();
+      let end = 0;
+      for (const { start, length, word } of matches) {
+        if (start > end) copy.append(text.slice(end, start));
+        end = start + length;
+        const mark = word.mark.cloneNode();
+        mark.textContent = text.slice(start, end);
+        copy.append(mark);
+      }
+      if (end < text.length) copy.append(text.slice(end));
+      copy.append('');  // goes when the page joins its texts, and so tells of it
+      return copy;
+    };
 
     // An end of the selection as a text of the page and the number of letters before it.
     const place_in_text = (node, offset) => {
@@ -329,13 +328,15 @@
       return result;
     };
 
-    // What the page renews all the time would be without marks most of the time. But a page may also
-    // fight against our changes, so this ends until the next pass.
+    // What the page renews all the time would be without marks most of the time. But it may be much,
+    // or the page may fight against our changes, so this takes a tenth of the time at most.
     const observer = new MutationObserver((records) => {
       const new_nodes = follow_page(records);
-      if (--quick_rounds < 0) return observer.takeRecords();
-      for (const node of new_nodes) if (node.parentElement) remove_strange_copies(node.parentElement);
+      if (time_until_pass <= 0) return observer.takeRecords();
+      const start = performance.now();
+      new Set(new_nodes.map((node) => node.parentElement ?? document)).forEach(remove_strange_copies);
       mark_words_in(new_nodes.filter((node) => document.body.contains(node)));
+      time_until_pass -= 1 + performance.now() - start;
     });
 
     const set_words = (new_words) => {
@@ -347,7 +348,7 @@
 
     return (new_words) => {
       ++pass_number;
-      quick_rounds = 20;
+      time_until_pass = 50;
       follow_page(observer.takeRecords());
       remove_strange_copies(document);
       set_words(new_words);

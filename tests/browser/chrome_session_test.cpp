@@ -66,14 +66,12 @@ class Computer {
   void install(const QString& program, const QByteArray& command) const {
     const QByteArray folder = folder_.path().toUtf8();
     const QByteArray test = QByteArray::number(::getpid());
+    const QByteArray end_with_test = "(while kill -0 " + test +
+                                     "; do kill -0 $$ || exit; sleep 1; done; kill -9 $$)"
+                                     " > /dev/null 2>&1 &\n";
     QVERIFY(write_file(program, "#!/bin/sh\necho \"$(basename $0) $*\" >> " + folder +
-                                    "/starts\necho $$ >> " + folder +
-                                    "/processes\n"
-                                    "(while kill -0 " +
-                                    test +
-                                    " && kill -0 $$; do sleep 1; done; kill -9 $$) "
-                                    "> /dev/null 2>&1 &\n" +
-                                    command + '\n'));
+                                    "/starts\necho $$ >> " + folder + "/processes\n" +
+                                    end_with_test + command + '\n'));
     QFile(program).setPermissions(QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
   }
 

@@ -61,11 +61,11 @@ class PageHighlighterTest : public QObject {
     user.sendTextMessage(R"({"id": 1, "method": "Page.enable"})");
     QTRY_COMPARE(news.size(), 1);
 
+    browser_->run_script(tides, R"(
+      new MutationObserver((changes, observer) => { observer.disconnect(); alert('ebb') })
+          .observe(document.body, { childList: true, subtree: true }))");
     highlighter_->start(words_);
-    QTRY_COMPARE(marks(tides), "tide tide");
-    browser_->run_script(tides, "setTimeout(() => alert('ebb')), 0");
     QTRY_VERIFY(news.last()[0].toString().contains("javascriptDialogOpening"));
-    QTest::qWait(1200);  // a pass begins and gets no answer
     const QString moon = browser_->open_page("/moon");
     QTRY_COMPARE(marks(moon), "moon tide");
 
@@ -73,7 +73,7 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(marks(moon), "");
     user.sendTextMessage(
         R"({"id": 2, "method": "Page.handleJavaScriptDialog", "params": {"accept": true}})");
-    QTRY_COMPARE(marks(tides), "");
+    QTRY_COMPARE(marks(tides), "");  // the alert has shown that there were some
   }
 
   void all_marks_go_with_the_highlighter() {
@@ -87,12 +87,16 @@ class PageHighlighterTest : public QObject {
   // As after a crash of this program.
   void marks_that_were_left_behind_are_renewed() {
     const QString tides = browser_->open_page("/tides");
-    highlighter_->start(words_);
-    QTRY_COMPARE(marks(tides), "tide tide");
-    PageHighlighter other(browser_->port());
-    QSignalSpy scores(&other, &PageHighlighter::score_changed);
-    other.start({{{"low", 1}}, {}, {}});
-    QTRY_COMPARE(told(scores), "1");
+    const Json before = browser_->run_script(tides, "document.body.innerHTML");
+    Q_INIT_RESOURCE(page_highlight);
+    browser_->run_script(tides, "(" + QString::fromUtf8(*read_file(":/page_highlight.js")) +
+                                    ")({ keywords: [['tide', 1]], banned: [], confidential: [] })");
+    QCOMPARE(marks(tides), "tide tide");
+    highlighter_->start({{{"low", 1}}, {}, {}});
+    QTRY_COMPARE(marks(tides), "low");
+    highlighter_->stop();
+    QTRY_COMPARE(marks(tides), "");
+    QCOMPARE(browser_->run_script(tides, "document.body.innerHTML"), before);
   }
 
   void a_form_is_sent_as_it_was_written() {
@@ -105,34 +109,43 @@ class PageHighlighterTest : public QObject {
   }
 
   void waits_for_a_browser() {
-    QTcpServer door;  // at which the browser appears later
+    browser_->open_page("/tides");
+    // Behind this door there is no browser at first.
+    QTcpServer door;
     QVERIFY(door.listen(QHostAddress::LocalHost));
-    const int port = door.serverPort();
-    door.close();
-    PageHighlighter highlighter(port);
-    QSignalSpy missing(&highlighter, &PageHighlighter::browser_missing);
-    QSignalSpy scores(&highlighter, &PageHighlighter::score_changed);
-    highlighter.start({});
-    const QString output = printed([&] {
-      highlighter.start(words_);
-      QTRY_COMPARE(missing.size(), 1);
-      QTest::qWait(1500);  // it looks again, and says nothing
-    });
-    QCOMPARE(output.count('\n'), 5);
-
+    int guests = 0;
+    bool is_open = false;
     connect(&door, &QTcpServer::newConnection, &door, [&] {
+      ++guests;
       QTcpSocket* guest = door.nextPendingConnection();
+      if (!is_open) return guest->disconnectFromHost();
       auto* host = new QTcpSocket(guest);
       host->connectToHost(QHostAddress::LocalHost, browser_->port());
-      connect(guest, &QTcpSocket::readyRead, host, [=] { host->write(guest->readAll()); });
+      const auto pass_on = [=] { host->write(guest->readAll()); };
+      connect(host, &QTcpSocket::connected, guest, [=] {
+        connect(guest, &QTcpSocket::readyRead, host, pass_on);
+        pass_on();
+      });
       connect(host, &QTcpSocket::readyRead, guest, [=] { guest->write(host->readAll()); });
       connect(host, &QTcpSocket::disconnected, guest, &QTcpSocket::disconnectFromHost);
+      connect(host, &QTcpSocket::errorOccurred, guest, &QTcpSocket::disconnectFromHost);
     });
-    browser_->open_page("/tides");
-    QVERIFY(door.listen(QHostAddress::LocalHost, port));
+
+    PageHighlighter highlighter(door.serverPort());
+    QSignalSpy missing(&highlighter, &PageHighlighter::browser_missing);
+    QSignalSpy scores(&highlighter, &PageHighlighter::score_changed);
+    const QString output = printed([&] {
+      highlighter.start(words_);
+      QTRY_VERIFY(guests >= 3);
+    });
+    QCOMPARE(missing.size(), 1);
+    QCOMPARE(output.count('\n'), 5);  // where it looks, and why that fails
+
+    is_open = true;
     QTRY_COMPARE(told(scores), "3");
     browser_->end();
-    QTest::qWait(1500);
+    guests = 0;
+    QTRY_VERIFY(guests >= 2);  // it goes on looking
     QCOMPARE(missing.size(), 1);
   }
 
