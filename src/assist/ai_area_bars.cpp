@@ -1,6 +1,6 @@
 #include "assist/ai_area_bars.h"
 
-#include <QHBoxLayout>
+#include <QGridLayout>
 #include <QMenu>
 #include <QPushButton>
 #include <QToolButton>
@@ -49,6 +49,8 @@ AiAreaTopBar::AiAreaTopBar(Language language)
 AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, Language language)
     : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI"), language)),
       prompt_button(new QToolButton),
+      chrome_button(make_bar_button(ui_text("Open Chrome", "打开chrome浏览器"), language)),
+      highlight_button(make_bar_button(ui_text("Web Highlight", "网页高亮"), language)),
       prompts_(prompts),
       language_(language) {
   setAutoFillBackground(true);
@@ -64,13 +66,15 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, La
   column->setContentsMargins({});
   column->setSpacing(0);
   column->addWidget(new AnswerWait(client, language));
-  auto* row = new QHBoxLayout;
-  row->setContentsMargins(10, 6, 10, 8);
-  row->setSpacing(6);
-  row->addWidget(ask_button);
-  row->addWidget(prompt_button);
-  row->addStretch();
-  column->addLayout(row);
+  auto* corners = new QGridLayout;
+  corners->setContentsMargins(10, 6, 10, 8);
+  corners->setSpacing(6);
+  corners->setColumnStretch(1, 1);
+  corners->addWidget(ask_button, 0, 0);
+  corners->addWidget(prompt_button, 1, 0);
+  corners->addWidget(chrome_button, 0, 2);
+  corners->addWidget(highlight_button, 1, 2);
+  column->addLayout(corners);
 
   const auto follow_client = [this, &client] {
     const bool is_asking = client.is_asking();

@@ -30,6 +30,8 @@ class AiAreaBottomBar : public QWidget {
 
   QPushButton* const ask_button;  // disabled while an answer is awaited
   QToolButton* const prompt_button;
+  QPushButton* const chrome_button;
+  QPushButton* const highlight_button;
 
   // What the prompt menu offers: the user's own prompts, and the fixed entries.
   enum class Entry { Prompt, Add, Line, Function, Structure };

@@ -55,6 +55,8 @@ QWidget* AiArea::make_bottom_bar() {
   auto* bar = new AiAreaBottomBar(client, prompts, host_.state.language);
   connect(bar->ask_button, &QPushButton::clicked, this, &AiArea::ask_ai_from_text);
   connect(bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
+  connect(bar->chrome_button, &QPushButton::clicked, this, &AiArea::chromium_wanted);
+  connect(bar->highlight_button, &QPushButton::clicked, this, &AiArea::web_highlight_wanted);
   return bar;
 }
 

@@ -30,6 +30,10 @@ class AiArea : public QObject {
   // The user works on another file now.
   void name_compared_file();
 
+ signals:
+  void chromium_wanted();
+  void web_highlight_wanted();
+
  private:
   void show_what_to_do();
   QWidget* make_bottom_bar();

@@ -1,18 +1,22 @@
 #pragma once
 
+#include <QPointer>
+#include <QTimer>
+
 #include "browser/chrome_session.h"
-#include "browser/page_highlighter.h"
 #include "run/scraper_support.h"
 
 class CanvasHost;
 class Messenger;
+class PageHighlighter;
+class ToastLabel;
 class WebHighlightDialog;
 
 // The web browser, as far as this program has to do with it.
 class BrowserArea : public QObject {
   Q_OBJECT
  public:
-  BrowserArea(CanvasHost& host, Messenger& messenger);
+  BrowserArea(const BrowserPlaces& places, CanvasHost& host, Messenger& messenger);
 
   void open_chrome();
   void open_chromium();
@@ -20,13 +24,27 @@ class BrowserArea : public QObject {
   // What a program of the user shows over everything; empty when it has ended.
   void show_program_text(const QString& text);
   ScraperSupport scraper_support();
-  // For the end of the program.
+  // For the end of the program. The browser stays open.
   void close();
 
  private:
+  using Start = void (ChromeSession::*)(const ChromeSession::Done&);
+  void open_browser(Start start, const ChromeSession::Done& done);
+  void tell_opened(const Result<>& opened);
+  void ask_for_profile(const ChromeSession::ProfileAnswer& answer);
+  void make_web_highlight();
+  void show_score(const QString& score);
+
+  const BrowserPlaces places_;
   CanvasHost& host_;
   Messenger& messenger_;
   ChromeSession session_;
-  PageHighlighter highlighter_;
+  QTimer opening_timer_;
+  QPointer<ToastLabel> opening_note_;
+
+  PageHighlighter* highlighter_ = nullptr;
   WebHighlightDialog* web_highlight_dialog_ = nullptr;
+  // The newest one is shown, and when that goes, the other one.
+  QString program_text_;
+  QString score_;
 };

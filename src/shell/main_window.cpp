@@ -27,6 +27,12 @@
 
 namespace {
 
+BrowserPlaces usual_places() {
+  BrowserPlaces places = usual_browser_places(QSysInfo::kernelType());
+  places.workspace = ProjectFolder::default_folder();
+  return places;
+}
+
 QString first_file(const QMimeData& data) { return data.urls().value(0).toLocalFile(); }
 
 // As the menu key does, which many keyboards don't have.
@@ -53,7 +59,8 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter),
       ai_area_(*this, *menu_bar_, canvas_services_, messenger_, project_pane_.name_dialog,
-               up_res_path + "/Plenwick_res") {
+               up_res_path + "/Plenwick_res"),
+      browser_area_(usual_places(), canvas_services_, messenger_) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
@@ -119,8 +126,8 @@ void MainWindow::set_signal() {
 
 void MainWindow::join_areas() {
   ProjectRunner& runner = bottom_docks_.project_runner;
-  connect(project_pane_.tool_panel, &ToolPanel::tool_chosen, &runner,
-          &ProjectRunner::try_run_python_project);
+  const ToolPanel* tools = project_pane_.tool_panel;
+  connect(tools, &ToolPanel::tool_chosen, &runner, &ProjectRunner::try_run_python_project);
   connect(&project_pane_.file_canvas_scene, &FolderScene::folder_read, &bottom_docks_,
           &BottomDocks::follow_folder);
   connect(&project_pane_.folder_commands, &FolderCommands::search_wanted, &search_session_,
@@ -140,7 +147,15 @@ void MainWindow::join_areas() {
           Qt::QueuedConnection);
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
-  connect(&runner, &ProjectRunner::top_text_told, &messenger_, &Messenger::set_top_text);
+  runner.scrapers = browser_area_.scraper_support();
+  connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
+  connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
+  connect(tools, &ToolPanel::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
+  connect(tools, &ToolPanel::web_highlight_wanted, &browser_area_,
+          &BrowserArea::show_web_highlight);
+  connect(&ai_area_, &AiArea::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
+  connect(&ai_area_, &AiArea::web_highlight_wanted, &browser_area_,
+          &BrowserArea::show_web_highlight);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &runner.trace,
           &RunTrace::mark_executed_lines);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
@@ -158,6 +173,7 @@ void MainWindow::set_shutdown() {
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
   shutdown_.add(3s, [this](auto deadline) { assist_area_.close(deadline); });
   shutdown_.add(1s, [this](auto) { listening_area_.close(); });
+  shutdown_.add(1s, [this](auto) { browser_area_.close(); });
   shutdown_.add(1s, [this](auto) { line_jump_windows_.close_all(); });
   shutdown_.add(3s, [this](auto) { bottom_docks_.close_processes(); });
 }

@@ -6,6 +6,7 @@
 #include "shell/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
+#include "shell/browser_area.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_services.h"
 #include "shell/canvas_side_windows.h"
@@ -95,6 +96,7 @@ class MainWindow : public QMainWindow {
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   AiArea ai_area_;
+  BrowserArea browser_area_;
   Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

@@ -49,7 +49,8 @@ Messenger::Messenger(QWidget& window, const UserSettings& settings)
     : window_(window), settings_(settings) {
   show_top_text_timer_.setSingleShot(true);
   show_top_text_timer_.setInterval(200);
-  connect(&show_top_text_timer_, &QTimer::timeout, this, &Messenger::show_top_text);
+  connect(&show_top_text_timer_, &QTimer::timeout, this,
+          [this] { score_dialog().set_text(top_text_); });
 }
 
 Messenger::~Messenger() = default;
@@ -112,7 +113,7 @@ void Messenger::show_tips(const UiText& tips) {
   box->open();
 }
 
-void Messenger::show_message(QWidget* over, const UiText& message, int duration, int index) {
+ToastLabel* Messenger::show_toast(QWidget* over, const UiText& message, int duration, int index) {
   constexpr int step = 100;
   const auto earlier = over->findChildren<ToastLabel*>(Qt::FindDirectChildrenOnly);
   auto* toast = new ToastLabel(message.in(settings_.language), duration, over);
@@ -120,10 +121,19 @@ void Messenger::show_message(QWidget* over, const UiText& message, int duration,
   for (ToastLabel* other : earlier)  // nobody could read both
     if (other->geometry().intersects(toast->geometry())) other->hide();
   toast->show();
+  return toast;
+}
+
+void Messenger::show_message(QWidget* over, const UiText& message, int duration, int index) {
+  show_toast(over, message, duration, index);
 }
 
 void Messenger::show_message(const UiText& message, int duration, int index) {
-  show_message(&window_, message, duration, index);
+  show_toast(&window_, message, duration, index);
+}
+
+QPointer<ToastLabel> Messenger::show_progress(const UiText& message) {
+  return show_toast(&window_, message, std::numeric_limits<int>::max(), 0);
 }
 
 void Messenger::set_top_text(const QString& text) {
@@ -131,7 +141,11 @@ void Messenger::set_top_text(const QString& text) {
   if (!show_top_text_timer_.isActive()) show_top_text_timer_.start();
 }
 
-void Messenger::show_top_text() {
+QPoint Messenger::top_text_place() { return score_dialog().pos(); }
+
+void Messenger::move_top_text(const QPoint& place) { score_dialog().set_place(place); }
+
+TextOverlay& Messenger::score_dialog() {
   if (!score_dialog_) score_dialog_ = std::make_unique<TextOverlay>(&window_);
-  score_dialog_->set_text(top_text_);
+  return *score_dialog_;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPoint>
+#include <QPointer>
 #include <QTimer>
 #include <functional>
 #include <memory>
@@ -10,6 +11,7 @@
 
 class QMessageBox;
 class TextOverlay;
+class ToastLabel;
 
 // Speaks to the user for the whole program: questions, notes, short toasts and one large text over
 // everything. No call waits for an answer, because boxes also come up within a key press.
@@ -44,13 +46,19 @@ class Messenger : public QObject {
   // A toast at the top of a widget. Each step of `index` puts it 100 pixels lower.
   void show_message(QWidget* over, const UiText& message, int duration = 2000, int index = 0);
   void show_message(const UiText& message, int duration = 2000, int index = 0);
+  // One that whoever has called deletes when it has served, if it is still there.
+  QPointer<ToastLabel> show_progress(const UiText& message);
 
   // The large text; empty for none. A program may change it more often than anybody can read.
   void set_top_text(const QString& text);
+  // Where it stands on the screen, also while there is none.
+  QPoint top_text_place();
+  void move_top_text(const QPoint& place);
 
  private:
+  ToastLabel* show_toast(QWidget* over, const UiText& message, int duration, int index);
   QMessageBox* make_box(const UiText& text, const UiText& title, bool no_icon);
-  void show_top_text();
+  TextOverlay& score_dialog();
 
   QWidget& window_;
   const UserSettings& settings_;

@@ -14,7 +14,7 @@
 
 ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
                          CanvasRegistry& registry, ProjectFiles& project_files)
-    : tool_panel(new ToolPanel(ProjectFolder::default_folder())),
+    : tool_panel(new ToolPanel(ProjectFolder::default_folder(), host.state.language)),
       file_canvas_view(new CanvasView(host)),
       file_canvas_scene(*new FolderScene(host, file_canvas_view)),
       project_folder(host, registry, file_canvas_scene),

@@ -12,9 +12,13 @@ class TextOverlay : public QDialog {
   explicit TextOverlay(QWidget* parent);
   // Empty for none.
   void set_text(const QString& text);
+  // On the screen; as near to it as the text can be read.
+  void set_place(const QPoint& place);
 
  private:
+  void move_into_sight();
   void cut_out_text();
 
   QLabel* const label_;
+  QPoint place_{10, 500};
 };

@@ -54,12 +54,27 @@ QPushButton* ButtonGridPanel::addButton(const QString& text, int row, int column
   return button;
 }
 
-ToolPanel::ToolPanel(const QString& scraper_folder) : scraper_folder_(scraper_folder) {
-  hide();
+ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
+    : scraper_folder_(scraper_folder) {
   setFrameShape(NoFrame);
   setWidgetResizable(true);
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Maximum);
+  setWidget(button_grid_);
+  const auto add = [this, language](const UiText& text, void (ToolPanel::*signal)()) {
+    QPushButton* button = add_button(text.in(language));
+    button->setSizePolicy(QSizePolicy::Minimum, QSizePolicy::Fixed);  // always the whole text
+    connect(button, &QPushButton::clicked, this, signal);
+  };
+  add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
+  add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
+  add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
   renew();
+}
+
+QPushButton* ToolPanel::add_button(const QString& text) {
+  const int index = buttons_.size();
+  buttons_ += button_grid_->addButton(text, index % row_count_, index / row_count_);
+  return buttons_.last();
 }
 
 void ToolPanel::renew() {
@@ -70,25 +85,43 @@ void ToolPanel::renew() {
 }
 
 void ToolPanel::show_tools(const QStringList& paths) {
-  constexpr int row_count = 5;
+  for (; !paths_.isEmpty(); paths_.removeLast()) delete buttons_.takeLast();
   paths_ = paths;
-  auto* button_grid = new ButtonGridPanel;
-  for (int i = 0; i < paths.size(); ++i) {
-    const QString path = paths[i];
-    const QPushButton* button =
-        button_grid->addButton(QFileInfo(path).fileName().chopped(3), i % row_count, i / row_count);
-    connect(button, &QPushButton::clicked, this, [this, path] { emit tool_chosen(path); });
-  }
-  button_grid->grid_layout->setColumnStretch(button_grid->grid_layout->columnCount(), 1);
-  setWidget(button_grid);
+  for (const QString& path : paths)
+    connect(add_button(QFileInfo(path).fileName().chopped(3)), &QPushButton::clicked, this,
+            [this, path] { emit tool_chosen(path); });
   updateGeometry();
-  setVisible(!paths.isEmpty());
 }
 
-// Without room for the scroll bar there would be a second one.
+void ToolPanel::showEvent(QShowEvent* event) {
+  QScrollArea::showEvent(event);
+  parentWidget()->installEventFilter(this);
+  fit_into_pane();
+}
+
+bool ToolPanel::eventFilter(QObject* watched, QEvent* event) {
+  if (watched == parentWidget() && event->type() == QEvent::Resize) fit_into_pane();
+  return QScrollArea::eventFilter(watched, event);
+}
+
+// Most of it is for the folders.
+void ToolPanel::fit_into_pane() {
+  constexpr int most_rows = 5;
+  const int row_height = buttons_[0]->sizeHint().height() + button_grid_->grid_layout->spacing();
+  const int row_count = std::clamp(parentWidget()->height() / 3 / row_height, 1, most_rows);
+  if (row_count == row_count_) return;
+  row_count_ = row_count;
+  for (int i = 0; i < buttons_.size(); ++i)
+    button_grid_->grid_layout->addWidget(buttons_[i], i % row_count, i / row_count);
+  updateGeometry();
+  parentWidget()->layout()->activate();  // before anything is painted
+}
+
+// The toolkit keeps that of the first buttons. Without room for the scroll bar there would be a
+// second one.
 QSize ToolPanel::sizeHint() const {
-  QSize size = QScrollArea::sizeHint();
-  if (widget() && widget()->minimumSizeHint().width() > width())
+  QSize size = button_grid_->sizeHint();
+  if (button_grid_->minimumSizeHint().width() > width())
     size.rheight() += horizontalScrollBar()->sizeHint().height();
   return size;
 }

@@ -2,10 +2,12 @@
 
 #include <QScrollArea>
 
+#include "base/ui_text.h"
+
 class QGridLayout;
 class QPushButton;
 
-// Buttons in columns, which are only as wide as they have to be.
+// Buttons in columns.
 class ButtonGridPanel : public QWidget {
   Q_OBJECT
  public:
@@ -16,11 +18,12 @@ class ButtonGridPanel : public QWidget {
   QPushButton* addButton(const QString& text, int row, int column);
 };
 
-// The user's tools: a button for each Python file of a folder. Without any it takes no room.
+// The user's tools above the folders: what opens and marks web pages, then a button for each Python
+// file of a folder. Most of the pane is left to the folders.
 class ToolPanel : public QScrollArea {
   Q_OBJECT
  public:
-  explicit ToolPanel(const QString& scraper_folder);
+  ToolPanel(const QString& scraper_folder, Language language);
 
   // Looks for files that have come or gone.
   void renew();
@@ -29,15 +32,25 @@ class ToolPanel : public QScrollArea {
   QSize minimumSizeHint() const override;
 
  signals:
+  void chrome_wanted();
+  void chromium_wanted();
+  void web_highlight_wanted();
   void tool_chosen(const QString& path);
 
  protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  void showEvent(QShowEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
 
  private:
   void show_tools(const QStringList& paths);
+  QPushButton* add_button(const QString& text);
+  void fit_into_pane();
 
   const QString scraper_folder_;
-  QStringList paths_;
+  ButtonGridPanel* const button_grid_ = new ButtonGridPanel;
+  QList<QPushButton*> buttons_;
+  QStringList paths_;  // of the last buttons
+  int row_count_ = 1;
 };

@@ -148,6 +148,33 @@ class MessengerTest : public QObject {
     test.messenger.set_top_text({});
     QTRY_VERIFY(!overlay());
   }
+
+  void the_large_text_can_be_moved_but_not_out_of_sight() {
+    TestMessenger test;
+    Messenger& messenger = test.messenger;
+    QCOMPARE(messenger.top_text_place(), QPoint(10, 500));
+    messenger.move_top_text({100, 200});  // before there is any
+    messenger.set_top_text("85");
+    const auto* overlay = test.window.findChild<TextOverlay*>();
+    QTRY_VERIFY(overlay->isVisible());
+    QCOMPARE(overlay->pos(), QPoint(100, 200));
+
+    const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
+    const auto text_place = [overlay] {
+      return QRegion(overlay->mask()).boundingRect().translated(overlay->pos());
+    };
+    constexpr int most = std::numeric_limits<int>::max();
+    for (const QPoint& place : {QPoint(most, most), QPoint(-most, -most), QPoint(most, 100)}) {
+      messenger.move_top_text(place);
+      QVERIFY(screen.contains(text_place()));
+      QCOMPARE(messenger.top_text_place(), overlay->pos());
+    }
+    QCOMPARE(overlay->y(), 100);
+    QVERIFY(text_place().right() > screen.right() - 50);  // its window is wider than the text
+    messenger.set_top_text("a long text of a program of the user");
+    QTRY_COMPARE(overlay->findChild<QLabel*>()->text().size(), 36);
+    QVERIFY(screen.contains(text_place()));
+  }
 };
 
 const AddTest<MessengerTest> add("messenger_test");

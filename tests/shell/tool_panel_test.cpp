@@ -11,7 +11,7 @@ namespace {
 
 // As wide as the side panel.
 struct SidePanel : QWidget {
-  explicit SidePanel(const QString& folder) : tools(new ToolPanel(folder)) {
+  explicit SidePanel(const QString& folder) : tools(new ToolPanel(folder, Language::English)) {
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tools);
     layout->addWidget(folders);
@@ -22,6 +22,11 @@ struct SidePanel : QWidget {
     QStringList names;
     for (const auto* button : tools->findChildren<QPushButton*>()) names += button->toolTip();
     return names;
+  }
+  void press(const QString& name) {
+    for (auto* button : tools->findChildren<QPushButton*>())
+      if (button->toolTip() == name) return QTest::mouseClick(button, Qt::LeftButton);
+    QFAIL("no such button");
   }
 
   ToolPanel* const tools;
@@ -40,20 +45,51 @@ class ToolPanelTest : public QObject {
       QVERIFY(write_file(folder.filePath(name), "print()\n"));
     SidePanel panel(folder.path());
     const QSignalSpy chosen(panel.tools, &ToolPanel::tool_chosen);
-    QTRY_COMPARE(panel.names(), QStringList({"A&a", "b"}));
-    QVERIFY(panel.tools->isVisible());
-    QTest::mouseClick(panel.tools->findChild<QPushButton*>(), Qt::LeftButton);
+    const QStringList fixed{"Open Chrome", "Open Chromium", "Highlight Keywords"};
+    QCOMPARE(panel.names(), fixed);
+    QTRY_COMPARE(panel.names(), fixed + QStringList({"A&a", "b"}));
+    panel.press("A&a");
     QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
 
     QVERIFY(QFile::remove(folder.filePath("b.py")));
     panel.tools->renew();
-    QTRY_COMPARE(panel.names(), QStringList("A&a"));
-    const auto* button = panel.tools->findChild<QPushButton*>();
-    QTRY_VERIFY(panel.tools->height() < 2 * button->height());
+    QTRY_COMPARE(panel.names(), fixed + QStringList("A&a"));
     QVERIFY(QFile::remove(folder.filePath("A&a.py")));
     panel.tools->renew();
-    QTRY_VERIFY(panel.tools->isHidden());
-    QTRY_COMPARE(panel.folders->y(), panel.layout()->contentsRect().y());
+    QTRY_COMPARE(panel.names(), fixed);
+  }
+
+  void the_fixed_buttons_each_do_their_own() {
+    const QTemporaryDir folder;
+    SidePanel panel(folder.path());
+    QStringList wanted;
+    connect(panel.tools, &ToolPanel::chrome_wanted, this, [&] { wanted += "Open Chrome"; });
+    connect(panel.tools, &ToolPanel::chromium_wanted, this, [&] { wanted += "Open Chromium"; });
+    connect(panel.tools, &ToolPanel::web_highlight_wanted, this,
+            [&] { wanted += "Highlight Keywords"; });
+    for (const QString& name : panel.names()) panel.press(name);
+    QCOMPARE(wanted, panel.names());
+  }
+
+  void most_of_the_pane_is_for_the_folders() {
+    const QTemporaryDir folder;
+    for (int i = 0; i < 100; ++i)
+      QVERIFY(write_file(folder.filePath(QString("tool %1.py").arg(i)), ""));
+    SidePanel panel(folder.path());
+    QTRY_VERIFY(panel.tools->horizontalScrollBar()->maximum() > 0);
+    const auto first_column = [&panel] {
+      QStringList names;
+      for (const auto* button : panel.tools->findChildren<QPushButton*>())
+        if (button->x() == 0 && panel.tools->rect().contains(button->geometry()))
+          names += button->toolTip();
+      return names;
+    };
+    for (const auto& [height, row_count] : {std::pair(1500, 5), {600, 5}, {240, 2}, {600, 5}}) {
+      panel.resize(300, height);
+      QCOMPARE(first_column(), panel.names().first(row_count));  // at once: nothing flickers
+      QVERIFY(panel.folders->height() > height / 2);
+      QVERIFY(!panel.tools->verticalScrollBar()->isVisible());
+    }
   }
 
   void many_scripts_leave_room_for_the_folders() {
@@ -61,8 +97,7 @@ class ToolPanelTest : public QObject {
     for (int i = 0; i < 100; ++i)
       QVERIFY(write_file(folder.filePath(QString("a script with a long name %1.py").arg(i)), ""));
     SidePanel panel(folder.path());
-    QTRY_VERIFY(panel.tools->isVisible());
-    QTRY_VERIFY(panel.folders->y() > 100);
+    QTRY_VERIFY(panel.tools->horizontalScrollBar()->maximum() > 0);
     QVERIFY(panel.folders->height() > 350);
     QCOMPARE(panel.width(), 300);
     QVERIFY(panel.minimumSizeHint().width() < 200);
