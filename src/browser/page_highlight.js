@@ -1,8 +1,8 @@
 // One pass over the page: marks the words, or finds that their marks are right already.
 //
-// The page's scripts hold on to their text nodes, change them and remove them. So a text with marks
-// stays in its place, but empty; an element of ours behind it, its copy, says the same with the
-// marks. As soon as the page touches the text, the copy goes.
+// The page's scripts hold on to their text nodes, read them, change them and remove them. So a text
+// with marks stays in its place, but empty; an element of ours behind it, its copy, says the same
+// with the marks. As soon as the page touches the text, the copy goes.
 (data) => {
   const copy_class = 'playwright-highlight-copy';
   const unread_places = 'script, style, noscript, template, iframe, noembed, noframes';
@@ -108,7 +108,6 @@
     // to which they belong.
     const notes = new WeakMap();
     const marked_texts = new Set();
-    let pass_number = 0;
     let time_until_pass = 0;  // in milliseconds, for what the page writes in between
 
     // One element for all pieces, or a flexible box would take each for a column.
@@ -164,22 +163,49 @@
     const forget_copy = (text) => {
       notes.get(text).copy = null;
       marked_texts.delete(text);
+      Object.setPrototypeOf(text, Text.prototype);
     };
 
     const show_text = (text) => {
       const { copy, said } = notes.get(text);
+      forget_copy(text);
       text.data = said;
       copy.remove();
-      forget_copy(text);
     };
+
+    // Whatever the page asks of the empty text, or of the copy behind it, the whole text answers.
+    const whole_text = (node) => {
+      const text = notes.get(node).owner ?? node;
+      if (marked_texts.has(text)) keep_selection(() => show_text(text));
+      return text;
+    };
+    const let_text_answer = (prototype, names) => {
+      const answer = (name) => ({
+        get() {
+          return whole_text(this)[name];
+        },
+        set(value) {
+          whole_text(this)[name] = value;
+        },
+      });
+      const answers = Object.fromEntries(names.map((name) => [name, answer(name)]));
+      return Object.create(prototype, answers);
+    };
+    const copy_members = let_text_answer(HTMLSpanElement.prototype, ['data', 'nodeValue']);
+    const marked_text_members = let_text_answer(Text.prototype, [
+      ...['data', 'nodeValue', 'textContent', 'wholeText', 'length', 'nextSibling', 'cloneNode'],
+      ...['appendData', 'insertData', 'deleteData', 'replaceData', 'substringData', 'splitText'],
+    ]);
 
     const show_copy = (text, copy) => {
       const note = notes.get(text);
-      note.copy?.remove();
+      if (note.copy) show_text(text);
       text.data = '';
       text.after(copy);
       note.copy = copy;
       marked_texts.add(text);
+      Object.setPrototypeOf(text, marked_text_members);
+      Object.setPrototypeOf(copy, copy_members);
       const nodes = document.createTreeWalker(copy);
       do notes.set(nodes.currentNode, { owner: text });
       while (nodes.nextNode());
@@ -188,6 +214,7 @@
     // A script of the page has gone through all texts, also through ours: what it made of them counts.
     const accept_copy = (text) => {
       const { copy } = notes.get(text);
+      forget_copy(text);
       for (const mark of copy.querySelectorAll('mark'))
         if (notes.get(mark)?.owner === text) mark.replaceWith(...mark.childNodes);
       copy.normalize();
@@ -198,7 +225,6 @@
         text.data = copy.textContent;
         copy.remove();
       }
-      forget_copy(text);
     };
 
     const marked_texts_in = (node) =>
@@ -230,9 +256,9 @@
         notes.get(text).copy.remove();
         forget_copy(text);
       }
-      for (const text of [...removed_texts, ...texts_before_changes].filter(is_marked)) {
+      for (const text of new Set([...removed_texts, ...texts_before_changes].filter(is_marked))) {
         const { copy } = notes.get(text);
-        if (text.isConnected && text.nextSibling === copy) continue;
+        if (text.isConnected && copy.previousSibling === text) continue;
         if (copy.parentNode || removed_texts.has(text)) show_text(text);
         else forget_copy(text);  // the page has removed all that it saw of this text
       }
@@ -267,7 +293,6 @@
       if (old?.owner) return old;
       const said = old?.copy ? old.said : text.data;
       if (old?.said === said && old.words === words) return old;
-      const has_grown = old !== undefined && old.said !== said && said.startsWith(old.said);
       const note = {
         said,
         words,
@@ -275,7 +300,6 @@
         has_banned: words.banned_pattern.test(said),
         copy: old?.copy,
         is_right: false,
-        rests_in_pass: has_grown ? pass_number + 2 : 0,
       };
       notes.set(text, note);
       return note;
@@ -302,10 +326,8 @@
         const parent = text.parentNode;
         if (parent.closest(unread_places)) continue;
         result.hasBanned ||= note.has_banned;
-        const is_markable = note.matches.length > 0 && can_be_marked(parent);
-        if (is_markable) for (const { word } of note.matches) ++result[word.counts][word.text];
-        // What the page is still writing on is left alone until it rests.
-        const wants_marks = is_markable && note.rests_in_pass <= pass_number;
+        const wants_marks = note.matches.length > 0 && can_be_marked(parent);
+        if (wants_marks) for (const { word } of note.matches) ++result[word.counts][word.text];
         if (wants_marks ? !note.copy || !note.is_right : note.copy)
           wrong_texts.push([text, wants_marks]);
       }
@@ -347,7 +369,6 @@
     };
 
     return (new_words) => {
-      ++pass_number;
       time_until_pass = 50;
       follow_page(observer.takeRecords());
       remove_strange_copies(document);

@@ -36,6 +36,8 @@ class PageHighlightTest : public QObject {
         while (walker.nextNode()) texts.push(walker.currentNode);
         return texts;
       };
+      window.errors = [];
+      window.addEventListener('error', ({ message }) => errors.push(message));
       // What the user sees before, after and at the end.
       window.run_with_marks = async (some_words, script) => {
         const seen = () => document.body.innerText + '|' + document.body.textContent;
@@ -49,7 +51,7 @@ class PageHighlightTest : public QObject {
         mark_page(some_words);
         results.push(seen());
         mark_page(no_words);
-        return [...results, document.body.innerHTML];
+        return [...results, document.body.innerHTML, errors.splice(0)];
       };
       0)");
   }
@@ -142,6 +144,13 @@ class PageHighlightTest : public QObject {
     QTest::addColumn<QString>("script");  // of a paragraph, its text and the list behind it
     QTest::newRow("set") << "text.data = 'new foo'";
     QTest::newRow("clear") << "text.data = ''";
+    QTest::newRow("append") << "text.data += ' bar'; await 0; text.appendData('!')";
+    QTest::newRow("clear if there is something")
+        << "if (text.nodeValue !== '') text.nodeValue = ''";
+    QTest::newRow("append to the last") << "p.lastChild.nodeValue += ' bar'";
+    QTest::newRow("split") << "text.splitText(text.length - 6).data = 'bar'";
+    QTest::newRow("go on from a text")
+        << "text.nextSibling?.remove(); list.append(text.cloneNode())";
     QTest::newRow("remove") << "p.removeChild(text)";
     QTest::newRow("remove and insert later") << "text.remove(); await 0; list.append(text)";
     QTest::newRow("move") << "list.append(text)";
@@ -181,9 +190,9 @@ class PageHighlightTest : public QObject {
           QString("run_with_marks(%1, async (p, text, list, texts) => { %2 })").arg(words, script));
     };
     const Json without_marks = run_in_page("no_words");
-    QCOMPARE(without_marks.size(), 4);
+    QCOMPARE(without_marks.size(), 5);
     const Json with_marks = run_in_page("words");
-    for (int i = 0; i < 4; ++i) QCOMPARE(json_text(with_marks[i]), json_text(without_marks[i]));
+    for (int i = 0; i < 5; ++i) QCOMPARE(json_text(with_marks[i]), json_text(without_marks[i]));
   }
 
   void without_words_every_text_is_as_before() {
@@ -260,27 +269,14 @@ class PageHighlightTest : public QObject {
       first.innerHTML = '<b>bar</b>';
       text.data = 'a secret 2';
       await 0;
-      return with_marks();
-    })())"),
-             Json("[bar]a (secret) 2"));
-  }
-
-  // Another word may follow, and the script that adds it must find what it has written so far.
-  void what_the_page_still_writes_waits_until_it_rests() {
-    run("set_page", "<p>a</p>");
-    QCOMPARE(browser_->run_script(tab_, R"((async () => {
-      const text = document.querySelector('p').firstChild;
-      mark_page(words);
-      for (const word of [' foo', ' and', ' bar']) {
+      const results = [with_marks()];
+      for (const word of [' and', ' foo', ' two']) {
         text.data += word;
         await 0;
       }
-      mark_page(words);
-      const results = [with_marks()];
-      mark_page(words);
       return [...results, with_marks()];
     })())"),
-             Json(JsonArray{"a foo and bar", "a [foo] and [bar]"}));
+             Json(JsonArray{"[bar]a (secret) 2", "[bar]a (secret) 2 and [foo] two"}));
   }
 
  private:
