@@ -4,7 +4,7 @@
 // with marks stays in its place, but empty; an element of ours behind it, its copy, says the same
 // with the marks. As soon as the page touches the text, the copy goes.
 (data) => {
-  const copy_class = 'playwright-highlight-copy';
+  const copy_tag = 'playwright-highlight-copy';
   const unread_places = 'script, style, noscript, template, iframe, noembed, noframes';
   const fields = 'textarea, select, datalist';
 
@@ -50,9 +50,7 @@
     'pointer-events': 'none',
   };
 
-  const make_element = (tag, class_name, style) => {
-    const element = document.createElement(tag);
-    element.className = class_name;
+  const set_style = (element, style) => {
     element.style.cssText = Object.entries({ ...plain_style, ...style })
       .map(([name, value]) => `${name}: ${value} !important`)
       .join('; ');
@@ -60,8 +58,17 @@
   };
 
   const make_mark = (class_name, [background, color]) => {
-    const style = { background, color, 'padding': '0 2px', 'border-radius': '2px' };
-    return make_element('mark', class_name, style);
+    const mark = document.createElement('mark');
+    mark.className = class_name;
+    return set_style(mark, {
+      background,
+      color,
+      '-webkit-text-fill-color': 'currentcolor',
+      'text-shadow': 'none',
+      'padding': '0 2px',
+      'margin': '0 -2px',
+      'border-radius': '2px',
+    });
   };
 
   // In the order in which they win where several begin. Each has a mark to be copied, which is much
@@ -111,7 +118,7 @@
     let time_until_pass = 0;  // in milliseconds, for what the page writes in between
 
     // One element for all pieces, or a flexible box would take each for a column.
-    const empty_copy = make_element('span', copy_class, {});
+    const empty_copy = set_style(document.createElement(copy_tag), {});
     const make_copy = (text, matches) => {
       const copy = empty_copy.cloneNode();
       let end = 0;
@@ -119,6 +126,8 @@
         if (start > end) copy.append(text.slice(end, start));
         end = start + length;
         const mark = word.mark.cloneNode();
+        const follows_letter = /\S/.test(text[start - 1] ?? ' ');
+        if (follows_letter) mark.style.setProperty('margin-left', '0', 'important');
         mark.textContent = text.slice(start, end);
         copy.append(mark);
       }
@@ -127,17 +136,7 @@
       return copy;
     };
 
-    // An end of the selection as a text of the page and the number of letters before it.
-    const place_in_text = (node, offset) => {
-      const text = notes.get(node)?.owner ?? node;
-      if (text?.nodeType !== Node.TEXT_NODE) return null;
-      const range = document.createRange();
-      range.setStart(notes.get(text)?.copy ?? text, 0);
-      range.setEnd(node, offset);
-      return [text, range.toString().length];
-    };
-
-    const place_in_page = ([text, length]) => {
+    const place_in_page = (text, length) => {
       const copy = notes.get(text)?.copy;
       if (!copy) return [text, length];
       const pieces = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT);
@@ -146,17 +145,39 @@
       return [pieces.currentNode, length];
     };
 
+    // Tells after a change of marks where an end of the selection has gone.
+    const follow_end = ([node, offset]) => {
+      const range = document.createRange();
+      const text = notes.get(node)?.owner ?? node;
+      if (text.nodeType === Node.TEXT_NODE) {
+        range.setStart(notes.get(text)?.copy ?? text, 0);
+        range.setEnd(node, offset);
+        const length = range.toString().length;
+        return () => place_in_page(text, length);
+      }
+      const neighbour = node.childNodes[offset - 1];
+      if (!neighbour) return () => [node, offset];
+      const last = notes.get(neighbour)?.owner ?? neighbour;
+      return () => {
+        range.setStartAfter(notes.get(last)?.copy ?? last);
+        return [node, range.startOffset];
+      };
+    };
+
     // The user's selection holds the same letters after a change of marks.
     const keep_selection = (change) => {
       const selection = getSelection();
+      if (selection.isCollapsed) return change();
       const ends = [
         [selection.anchorNode, selection.anchorOffset],
         [selection.focusNode, selection.focusOffset],
       ];
-      const places = ends.map((end) => place_in_text(...end));
+      const followed_ends = ends.map(follow_end);
       change();
-      const new_ends = ends.map((end, i) => (places[i] ? place_in_page(places[i]) : end));
-      const is_same = (end, i) => end[0] === ends[i][0] && end[1] === ends[i][1];
+      const new_ends = followed_ends.map((find) => find());
+      // Among the nodes of an element the browser loses some, though the numbers are right.
+      const is_same = ([node, offset], i) =>
+        node.nodeType === Node.TEXT_NODE && node === ends[i][0] && offset === ends[i][1];
       if (!new_ends.every(is_same)) selection.setBaseAndExtent(...new_ends[0], ...new_ends[1]);
     };
 
@@ -191,7 +212,7 @@
       const answers = Object.fromEntries(names.map((name) => [name, answer(name)]));
       return Object.create(prototype, answers);
     };
-    const copy_members = let_text_answer(HTMLSpanElement.prototype, ['data', 'nodeValue']);
+    const copy_members = let_text_answer(HTMLElement.prototype, ['data', 'nodeValue']);
     const marked_text_members = let_text_answer(Text.prototype, [
       ...['data', 'nodeValue', 'textContent', 'wholeText', 'length', 'nextSibling', 'cloneNode'],
       ...['appendData', 'insertData', 'deleteData', 'replaceData', 'substringData', 'splitText'],
@@ -229,7 +250,7 @@
 
     const marked_texts_in = (node) =>
       node instanceof Element
-        ? [...node.getElementsByClassName(copy_class)].map((copy) => notes.get(copy)?.owner)
+        ? [...node.getElementsByTagName(copy_tag)].map((copy) => notes.get(copy)?.owner)
         : [node];
 
     // Returns what the page has added or written.
@@ -267,7 +288,7 @@
 
     // The page has copied its elements with our marks, or an earlier run of this program left them.
     const remove_strange_copies = (node) => {
-      for (const copy of [...node.getElementsByClassName(copy_class)]) {
+      for (const copy of [...node.getElementsByTagName(copy_tag)]) {
         if (notes.has(copy)) continue;
         const text = copy.previousSibling;
         if (text?.nodeType === Node.TEXT_NODE && text.data === '') {
@@ -349,6 +370,15 @@
       observer.takeRecords();
       return result;
     };
+
+    // What the user copies goes into his letters, and is as the page has it.
+    const copy_without_marks = () => {
+      if (marked_texts.size === 0) return;
+      keep_selection(() => marked_texts.forEach(show_text));
+      observer.takeRecords();
+      setTimeout(() => mark_words_in([document.body]));
+    };
+    addEventListener('copy', copy_without_marks, true);
 
     // What the page renews all the time would be without marks most of the time. But it may be much,
     // or the page may fight against our changes, so this takes a tenth of the time at most.

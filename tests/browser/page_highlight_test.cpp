@@ -221,32 +221,65 @@ class PageHighlightTest : public QObject {
              Json(JsonArray{0, true}));
   }
 
+  void marks_keep_the_selection_data() {
+    QTest::addColumn<QString>("select");  // of a paragraph and its text
+    QTest::newRow("letters, backwards") << "setBaseAndExtent(text, 14, text, 5)";
+    QTest::newRow("all of an element") << "selectAllChildren(p)";
+    QTest::newRow("up to an element") << "setBaseAndExtent(text, 5, p, 1)";
+  }
   void marks_keep_the_selection() {
-    run("set_page", "<p>one foo two foo three</p>");
-    QCOMPARE(browser_->run_script(tab_, R"((() => {
-      const text = document.querySelector('p').firstChild;
-      getSelection().setBaseAndExtent(text, 14, text, 5);
-      const results = [String(getSelection())];
-      for (const some_words of [words, { ...words, banned: ['two'] }, no_words]) {
+    QFETCH(QString, select);
+    run("set_page", "<p>one foo two foo three<i>foo</i></p>");
+    const Json selected = browser_->run_script(tab_, QString(R"((() => {
+      const p = document.querySelector('p');
+      const text = p.firstChild;
+      const selection = getSelection();
+      const ends = () => [String(selection), selection.anchorNode === text, selection.anchorOffset,
+                          selection.focusNode === text, selection.focusOffset];
+      selection.%1;
+      const results = [ends()];
+      for (const some_words of [words, { ...words, banned: ['two'] }, words]) {
         mark_page(some_words);
-        results.push(String(getSelection()));
+        results.push(String(selection));
       }
-      return [...results, getSelection().anchorOffset, getSelection().focusOffset];
-    })())"),
-             Json(JsonArray{"oo two fo", "oo two fo", "oo two fo", "oo two fo", 14, 5}));
+      mark_page(no_words);
+      return [...results, ends()];
+    })())")
+                                                         .arg(select));
+    QCOMPARE(json_text(selected[4]), json_text(selected[0]));
+    for (int i = 1; i < 4; ++i) QCOMPARE(selected[i], selected[0][0]);
   }
 
   void style_sheets_of_the_page_leave_marks_in_the_line() {
     run("set_page",
         "<style>span, mark { display: block !important; font-size: 90px; color: blue; "
-        "margin: 50px }</style><p>a foo b</p>");
+        "margin: 50px } span::before { content: '!' } p { float: left; "
+        "-webkit-text-fill-color: transparent }</style><p>foo a foo b foo</p>");
     QCOMPARE(browser_->run_script(tab_, R"((() => {
-      const height = document.querySelector('p').offsetHeight;
+      const size = () => {
+        const { width, height } = document.querySelector('p').getBoundingClientRect();
+        return [width, height].map(Math.round).join();
+      };
+      const old_size = size();
       mark_page(words);
-      return [document.querySelector('p').offsetHeight - height,
-              getComputedStyle(document.querySelector('mark')).color];
+      return [size() === old_size,
+              getComputedStyle(document.querySelector('mark')).webkitTextFillColor];
     })())"),
-             Json(JsonArray{0, "rgb(255, 255, 255)"}));
+             Json(JsonArray{true, "rgb(255, 255, 255)"}));
+  }
+
+  void marks_are_not_copied() {
+    run("set_page", "<p>a <i>foo</i> b</p>");
+    QCOMPARE(browser_->run_script(tab_, R"((async () => {
+      mark_page(words);
+      getSelection().selectAllChildren(document.querySelector('p'));
+      document.dispatchEvent(new ClipboardEvent('copy'));
+      await 0;
+      const results = [document.querySelector('p').innerHTML, String(getSelection())];
+      await new Promise((done) => setTimeout(done));
+      return [...results, with_marks()];
+    })())"),
+             Json(JsonArray{"a <i>foo</i> b", "a foo b", "a [foo] b"}));
   }
 
   void clicks_reach_the_element_of_the_page() {
