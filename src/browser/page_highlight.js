@@ -50,7 +50,8 @@
     'pointer-events': 'none',
   };
 
-  const set_style = (element, style) => {
+  const make_element = (tag, style) => {
+    const element = document.createElementNS('http://www.w3.org/1999/xhtml', tag);  // also in XML
     element.style.cssText = Object.entries({ ...plain_style, ...style })
       .map(([name, value]) => `${name}: ${value} !important`)
       .join('; ');
@@ -58,9 +59,7 @@
   };
 
   const make_mark = (class_name, [background, color]) => {
-    const mark = document.createElement('mark');
-    mark.className = class_name;
-    return set_style(mark, {
+    const mark = make_element('mark', {
       background,
       color,
       '-webkit-text-fill-color': 'currentcolor',
@@ -69,6 +68,8 @@
       'margin': '0 -2px',
       'border-radius': '2px',
     });
+    mark.className = class_name;
+    return mark;
   };
 
   // In the order in which they win where several begin. Each has a mark to be copied, which is much
@@ -118,7 +119,7 @@
     let time_until_pass = 0;  // in milliseconds, for what the page writes in between
 
     // One element for all pieces, or a flexible box would take each for a column.
-    const empty_copy = set_style(document.createElement(copy_tag), {});
+    const empty_copy = make_element(copy_tag, {});
     const make_copy = (text, matches) => {
       const copy = empty_copy.cloneNode();
       let end = 0;

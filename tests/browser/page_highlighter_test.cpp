@@ -51,6 +51,16 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(told(scores), "3 8 0 8 1 1");
   }
 
+  void a_page_that_is_no_html_has_a_score() {
+    const QString tides = browser_->open_page("/tides");
+    QSignalSpy scores(highlighter_.get(), &PageHighlighter::score_changed);
+    highlighter_->start(words_);
+    QTRY_COMPARE(told(scores), "3");
+    browser_->run_script(tides, R"(
+      location = URL.createObjectURL(new Blob(['<a/>'], { type: 'text/xml' })), 0)");
+    QTRY_COMPARE(told(scores), "3 0");
+  }
+
   void an_alert_holds_up_its_own_page_only() {
     const QString tides = browser_->open_page("/tides");
     QWebSocket user;  // only who has asked for news of a page can close its alerts
