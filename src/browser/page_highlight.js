@@ -372,11 +372,17 @@
       return result;
     };
 
+    const show_all_texts = () => {
+      if (marked_texts.size > 0) keep_selection(() => marked_texts.forEach(show_text));
+      observer.takeRecords();
+    };
+
+    // The browser keeps the page, and shows it again when the marks may be off.
+    addEventListener('pagehide', show_all_texts);
     // What the user copies goes into his letters, and is as the page has it.
     const copy_without_marks = () => {
       if (marked_texts.size === 0) return;
-      keep_selection(() => marked_texts.forEach(show_text));
-      observer.takeRecords();
+      show_all_texts();
       setTimeout(() => mark_words_in([document.body]));
     };
     addEventListener('copy', copy_without_marks, true);
@@ -408,7 +414,7 @@
         observer.observe(document.body, { characterData: true, childList: true, subtree: true });
         return mark_words_in([document.body]);
       }
-      if (marked_texts.size > 0) keep_selection(() => marked_texts.forEach(show_text));
+      show_all_texts();
       observer.disconnect();
       return count_words();
     };
