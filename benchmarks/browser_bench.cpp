@@ -9,9 +9,9 @@ static QString script_of_marks() {
 
 namespace {
 
-// 100,000 words in paragraphs, of which 200 are marked wherever they stand. Tells the median time
-// of a pass that finds all marks right, in the page itself.
-const char time_of_pass[] = R"((mark_page) => {
+// 100,000 words in paragraphs, of which 200 are marked wherever they stand. Tells two median times
+// in the page itself: of a pass that finds all marks right, and of a script that reads all texts.
+const char times_in_page[] = R"((mark_page) => {
   let seed = 1;
   const random = (limit) => (seed = (seed * 48271) % 2147483647) % limit;
   const word = () =>
@@ -27,24 +27,36 @@ const char time_of_pass[] = R"((mark_page) => {
   };
   mark_page(words);
   if (document.querySelectorAll('mark').length < 2000) return null;
-  const times = Array.from({ length: 21 }, () => {
-    const start = performance.now();
-    mark_page(words);
-    return performance.now() - start;
-  });
-  return times.sort((a, b) => a - b)[10];
+  const median_time = (work) => {
+    const times = Array.from({ length: 21 }, () => {
+      mark_page(words);
+      const start = performance.now();
+      work();
+      return performance.now() - start;
+    });
+    return times.sort((a, b) => a - b)[10];
+  };
+  const read_texts = () => {
+    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+    while (texts.nextNode()) texts.currentNode.data;
+  };
+  return [median_time(() => mark_page(words)), median_time(read_texts)];
 })";
 
-bool pass_over_marked_page() {
+bool work_in_marked_page() {
   TestBrowser browser;
-  const Json time = browser.run_script(browser.first_tab(),
-                                       QString("(%1)(%2)").arg(time_of_pass, script_of_marks()));
-  std::printf("%-28s %9.3f ms", "browser/right_marks", time.to_double());
-  const bool good = keeps(time.to_double(), 50) && !time.is_null();
-  std::puts(time.is_null() ? "  FAILED" : "");
+  const Json times = browser.run_script(browser.first_tab(),
+                                        QString("(%1)(%2)").arg(times_in_page, script_of_marks()));
+  bool good = times.size() == 2;
+  const char* names[] = {"browser/right_marks", "browser/read_marked_texts"};
+  for (int i = 0; i < 2; ++i) {
+    std::printf("%-28s %9.3f ms", names[i], times[i].to_double());
+    good = keeps(times[i].to_double(), 50) && good;
+    std::puts(times[i].is_null() ? "  FAILED" : "");
+  }
   return good;
 }
 
-const AddBenchmark right_marks("browser/right_marks", pass_over_marked_page);
+const AddBenchmark marked_page("browser/marked_page", work_in_marked_page);
 
 }  // namespace

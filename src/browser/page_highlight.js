@@ -168,11 +168,11 @@
     // The user's selection holds the same letters after a change of marks.
     const keep_selection = (change) => {
       const selection = getSelection();
-      if (selection.isCollapsed) return change();
       const ends = [
         [selection.anchorNode, selection.anchorOffset],
         [selection.focusNode, selection.focusOffset],
       ];
+      if (ends[0].every((value, i) => value === ends[1][i])) return change();
       const followed_ends = ends.map(follow_end);
       change();
       const new_ends = followed_ends.map((find) => find());
@@ -195,10 +195,20 @@
       copy.remove();
     };
 
+    // Where nothing is selected, the browser first lays out the page to tell so. That is too slow for
+    // each of the texts that a script reads in one go.
+    let known_selection = null;
+    const has_selection = () => {
+      if (known_selection === null) queueMicrotask(() => (known_selection = null));
+      return (known_selection ??= getSelection().type === 'Range');
+    };
+
     // Whatever the page asks of the empty text, or of the copy behind it, the whole text answers.
     const whole_text = (node) => {
       const text = notes.get(node).owner ?? node;
-      if (marked_texts.has(text)) keep_selection(() => show_text(text));
+      if (!marked_texts.has(text)) return text;
+      if (has_selection()) keep_selection(() => show_text(text));
+      else show_text(text);
       return text;
     };
     const let_text_answer = (prototype, names) => {
