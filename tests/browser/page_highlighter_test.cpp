@@ -143,7 +143,9 @@ class PageHighlighterTest : public QObject {
 
     is_open = true;
     QTRY_COMPARE(told(scores), "3");
+    QSignalSpy closed(&highlighter, &PageHighlighter::browser_closed);
     browser_->end();
+    QTRY_COMPARE(closed.size(), 1);
     guests = 0;
     QTRY_VERIFY(guests >= 2);  // it goes on looking
     QCOMPARE(missing.size(), 1);
