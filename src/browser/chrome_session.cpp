@@ -14,14 +14,15 @@
 #include "browser/browser_profile.h"
 #include "browser/cdp_client.h"
 
-namespace {
-
-using Found = CdpClient::Found;
-
+// Outside the anonymous namespace, because `ChromeSession::Opening` has one as a member.
 struct BrowserProgram {
   QString path;
   bool is_chrome = false;
 };
+
+namespace {
+
+using Found = CdpClient::Found;
 
 QString first_program(const QStringList& programs) {
   for (const QString& program : programs)
