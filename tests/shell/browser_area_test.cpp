@@ -113,6 +113,11 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "page 1 of 2");
     test.area->show_program_text({});
     QTRY_COMPARE(test.top_text(), "");
+
+    emit highlighter->score_changed(8);
+    QTRY_COMPARE(test.top_text(), "8");
+    emit highlighter->browser_closed();
+    QTRY_COMPARE(test.top_text(), "");
   }
 
   void no_text_outlives_the_window() {
