@@ -430,11 +430,6 @@
     };
   };
 
-  if (!globalThis.highlight_page) {
-    globalThis.highlight_page = make_highlighter();
-    // The browser may keep the page as it is now and show it again on the way back.
-    const no_words = { keywords: [], banned: [], confidential: [] };
-    addEventListener('pagehide', () => globalThis.highlight_page(no_words));
-  }
+  globalThis.highlight_page ??= make_highlighter();
   return globalThis.highlight_page(data);
 }

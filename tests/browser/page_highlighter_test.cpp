@@ -61,19 +61,6 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(told(scores), "3 0");
   }
 
-  void a_page_that_was_left_comes_back_without_marks() {
-    const QString tab = browser_->open_page("/tides");
-    highlighter_->start(words_);
-    QTRY_COMPARE(marks(tab), "tide tide");
-    browser_->run_script(tab, "location = '/moon', 0");
-    QTRY_COMPARE(marks(tab), "moon tide");
-    highlighter_->stop();
-    QTRY_COMPARE(marks(tab), "");
-    browser_->run_script(tab, "history.back(), 0");
-    QTRY_COMPARE(browser_->run_script(tab, "document.title"), Json("Tides"));
-    QCOMPARE(marks(tab), "");
-  }
-
   void an_alert_holds_up_its_own_page_only() {
     const QString tides = browser_->open_page("/tides");
     QWebSocket user;  // only who has asked for news of a page can close its alerts
