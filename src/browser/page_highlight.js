@@ -58,6 +58,7 @@
     return element;
   };
 
+  // Its edges lie over the blanks beside it, so that lines, buttons and tables keep their size.
   const make_mark = (class_name, [background, color]) => {
     const mark = make_element('mark', {
       background,
@@ -127,8 +128,8 @@
         if (start > end) copy.append(text.slice(end, start));
         end = start + length;
         const mark = word.mark.cloneNode();
-        const follows_letter = /\S/.test(text[start - 1] ?? ' ');
-        if (follows_letter) mark.style.setProperty('margin-left', '0', 'important');
+        const would_hide_letter = /\S/.test(text[start - 1] ?? ' ');
+        if (would_hide_letter) mark.style.setProperty('margin-left', '0', 'important');
         mark.textContent = text.slice(start, end);
         copy.append(mark);
       }
