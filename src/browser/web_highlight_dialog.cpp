@@ -159,6 +159,11 @@ void WebHighlightDialog::add_ok_button() {
 
 void WebHighlightDialog::closeEvent(QCloseEvent* event) {
   emit highlight_unwanted();
+  is_on_ = false;
+  if (checkbox_->isChecked())
+    emit noted(ui_text("Web highlight is off: the window was closed without “OK”.",
+                       "网页高亮已关闭：窗口不是用“确定”关闭的。"));
+  checkbox_->setChecked(false);
   QDialog::closeEvent(event);
 }
 
@@ -178,11 +183,15 @@ Result<HighlightParameters> WebHighlightDialog::get_updated_values() const {
 void WebHighlightDialog::apply_changes() {
   const Result<HighlightParameters> parameters = get_updated_values();
   if (!parameters) return show_warning(parameters.error(), language_, this);
-  if (parameters->enable_highlight)
+  const bool was_on = std::exchange(is_on_, parameters->enable_highlight);
+  if (is_on_)
     emit highlight_wanted(parameters->words);
   else
     emit highlight_unwanted();
   accept();
+  if (!is_on_ && !was_on && !parameters->words.isEmpty())
+    emit noted(ui_text("No word is marked yet: tick “Enable Web Highlight”, too.",
+                       "尚未标记任何词：还需勾选“启用网页高亮”。"));
 }
 
 void WebHighlightDialog::save_parameters() {

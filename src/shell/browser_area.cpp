@@ -104,6 +104,8 @@ void BrowserArea::make_web_highlight() {
     highlighter_->stop();
     show_score({});
   });
+  connect(web_highlight_dialog_, &WebHighlightDialog::noted, highlighter_,
+          [this](const UiText& note) { messenger_.show_message(note, long_toast); });
   connect(web_highlight_dialog_, &WebHighlightDialog::score_moved, &messenger_,
           &Messenger::move_top_text);
 }

@@ -243,6 +243,33 @@ class WebHighlightDialogTest : public QObject {
     QVERIFY(test.wanted.isEmpty());
   }
 
+  void who_may_expect_marks_is_told_why_there_are_none() {
+    OpenDialog test;
+    QSignalSpy noted(&test.dialog, &WebHighlightDialog::noted);
+    const auto note = [&noted] {
+      return noted.isEmpty() ? QString() : noted.takeLast()[0].value<UiText>().english;
+    };
+    test.add_keyword("storm", "1");
+    test.click("OK");
+    QVERIFY(note().startsWith("No word is marked yet"));
+    test.dialog.show();
+    test.switch_highlight();
+    test.click("OK");
+    QCOMPARE(test.wanted.size(), 1);
+    test.dialog.show();
+    test.switch_highlight();
+    test.click("OK");  // he has switched them off
+    QCOMPARE(note(), "");
+    test.dialog.show();
+    test.switch_highlight();
+    test.dialog.close();
+    QVERIFY(note().startsWith("Web highlight is off"));
+    test.dialog.show();
+    QVERIFY(!test.dialog.findChild<QCheckBox*>()->isChecked());
+    test.dialog.close();
+    QCOMPARE(note(), "");
+  }
+
   void a_configuration_comes_back_as_it_was_saved() {
     OpenDialog test;
     test.place = {-20, 35};

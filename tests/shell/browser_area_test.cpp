@@ -1,5 +1,6 @@
 #include "shell/browser_area.h"
 
+#include <QCheckBox>
 #include <QtNetwork/QTcpServer>
 #include <QtNetwork/QTcpSocket>
 
@@ -126,11 +127,15 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "");
   }
 
-  void the_dialog_moves_the_score() {
+  void the_dialog_moves_the_score_and_tells_why_there_is_none() {
     TestArea test;
     test.area->show_web_highlight();
-    emit test.window.findChild<WebHighlightDialog*>()->score_moved({300, 200});
+    auto* dialog = test.window.findChild<WebHighlightDialog*>();
+    emit dialog->score_moved({300, 200});
     QCOMPARE(test.host.messenger.top_text_place(), QPoint(300, 200));
+    dialog->findChild<QCheckBox*>()->click();
+    dialog->close();
+    QVERIFY(test.toast().startsWith("Web highlight is off"));
   }
 
   void two_buttons_open_the_same_dialog() {
