@@ -15,6 +15,7 @@ struct SidePanel : QWidget {
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tools);
     layout->addWidget(folders);
+    folders->setFocusPolicy(Qt::StrongFocus);
     resize(300, 600);
     show();
   }
@@ -51,8 +52,13 @@ class ToolPanelTest : public QObject {
     panel.press("A&a");
     QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
 
+    const auto buttons = panel.tools->findChildren<QPushButton*>();
+    QTRY_VERIFY(buttons[3]->isVisible());
+    buttons[2]->setFocus();
+    QTest::keyClick(buttons[2], Qt::Key_Tab);
+    QCOMPARE(panel.focusWidget(), buttons[3]);
+
     QVERIFY(QFile::remove(folder.filePath("b.py")));
-    panel.tools->renew();
     QTRY_COMPARE(panel.names(), fixed + QStringList("A&a"));
     QVERIFY(QFile::remove(folder.filePath("A&a.py")));
     panel.tools->renew();
