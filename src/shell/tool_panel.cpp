@@ -57,6 +57,7 @@ QPushButton* ButtonGridPanel::addButton(const QString& text, int row, int column
 ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
     : scraper_folder_(scraper_folder) {
   setFrameShape(NoFrame);
+  setFocusPolicy(Qt::NoFocus);  // a click would take the text cursor away
   setWidgetResizable(true);
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Maximum);
   setWidget(button_grid_);

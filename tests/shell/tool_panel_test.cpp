@@ -49,11 +49,13 @@ class ToolPanelTest : public QObject {
     const QStringList fixed{"Open Chrome", "Open Chromium", "Highlight Keywords"};
     QCOMPARE(panel.names(), fixed);
     QTRY_COMPARE(panel.names(), fixed + QStringList({"A&a", "b"}));
-    panel.press("A&a");
-    QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
-
     const auto buttons = panel.tools->findChildren<QPushButton*>();
     QTRY_VERIFY(buttons[3]->isVisible());
+    panel.folders->setFocus();
+    panel.press("A&a");
+    QCOMPARE(panel.focusWidget(), panel.folders);  // whoever types goes on
+    QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
+
     buttons[2]->setFocus();
     QTest::keyClick(buttons[2], Qt::Key_Tab);
     QCOMPARE(panel.focusWidget(), buttons[3]);
