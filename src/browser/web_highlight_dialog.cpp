@@ -205,7 +205,8 @@ void WebHighlightDialog::save_parameters() {
                    ui_text("Enter a name for this configuration:", "输入此配置的名称:"), proposed,
                    language_, this);
   connect(prompt, &QInputDialog::textValueSelected, this,
-          [this, parameters = *parameters](const QString& name) {
+          [this, parameters = *parameters](const QString& text) {
+            const QString name = in_one_line(text);
             if (!name.isEmpty()) save_as(name, parameters);
           });
   connect(prompt, &QDialog::rejected, this, [this] {

@@ -160,6 +160,19 @@ class WebHighlightDialogTest : public QObject {
                              {"my town"}}));
   }
 
+  void pasted_lines_become_one() {
+    OpenDialog test;
+    test.add_keyword("water", "1");
+    test.table->item(0, 0)->setText("low\r\nwater\n");
+    test.click("Add", 1);
+    auto* field = test.dialog.findChild<QInputDialog*>()->findChild<QLineEdit*>();
+    field->insert("casino\n");
+    QTest::keyClick(field, Qt::Key_Return);
+    test.switch_highlight();
+    test.click("OK");
+    QCOMPARE(test.wanted_words(), (HighlightWords{{{"low water", 1}}, {"casino"}, {}}));
+  }
+
   void nothing_is_edited_without_a_selection() {
     OpenDialog test;
     test.load(harbour);
