@@ -120,6 +120,10 @@ void BrowserArea::show_program_text(const QString& text) {
   messenger_.set_top_text(text.isEmpty() ? score_ : text);
 }
 
+void BrowserArea::follow_program(const QString& running) {
+  if (running.isEmpty()) program_text_.clear();
+}
+
 ScraperSupport BrowserArea::scraper_support() {
   return {.scraper_folder = places_.workspace,
           .open_browser =

@@ -114,6 +114,14 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "page 1 of 2");
     test.area->show_program_text({});
     QTRY_COMPARE(test.top_text(), "");
+
+    test.area->show_program_text("42 pages");
+    test.area->follow_program({});  // it has ended by itself
+    QTRY_COMPARE(test.top_text(), "42 pages");
+    emit highlighter->score_changed(7);
+    QTRY_COMPARE(test.top_text(), "7");
+    emit dialog->highlight_unwanted();
+    QTRY_COMPARE(test.top_text(), "");
   }
 
   void no_text_outlives_the_window() {
