@@ -158,13 +158,14 @@ void WebHighlightDialog::add_ok_button() {
 }
 
 void WebHighlightDialog::closeEvent(QCloseEvent* event) {
+  QDialog::closeEvent(event);
+  if (!event->spontaneous()) return;  // "cancel" was said, which only hides the window
   emit highlight_unwanted();
   is_on_ = false;
   if (checkbox_->isChecked())
     emit noted(ui_text("Web highlight is off: the window was closed without “OK”.",
                        "网页高亮已关闭：窗口不是用“确定”关闭的。"));
   checkbox_->setChecked(false);
-  QDialog::closeEvent(event);
 }
 
 void WebHighlightDialog::keyPressEvent(QKeyEvent* event) {

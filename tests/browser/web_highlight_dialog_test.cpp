@@ -51,6 +51,12 @@ struct OpenDialog {
     QTest::mouseClick(buttons[section], Qt::LeftButton);
   }
   void switch_highlight() { QTest::keyClick(dialog.findChild<QCheckBox*>(), Qt::Key_Space); }
+  // With the button of its frame.
+  void close_by_hand() {
+    QCloseEvent event;
+    QSpontaneKeyEvent::setSpontaneous(&event);
+    qApp->notify(&dialog, &event);
+  }
   // Into the prompt that is open.
   void answer(const QString& text) {
     const QPointer prompt = dialog.findChild<QDialog*>();
@@ -246,7 +252,11 @@ class WebHighlightDialogTest : public QObject {
     QVERIFY(!test.dialog.isVisible());
     QCOMPARE(test.unwanted.size(), 0);
     test.dialog.show();
-    test.dialog.close();
+    test.dialog.close();  // the user has said "cancel"
+    QVERIFY(!test.dialog.isVisible());
+    QCOMPARE(test.unwanted.size(), 0);
+    test.dialog.show();
+    test.close_by_hand();
     QVERIFY(!test.dialog.isVisible());
     QCOMPARE(test.unwanted.size(), 1);
     test.dialog.show();
@@ -275,11 +285,11 @@ class WebHighlightDialogTest : public QObject {
     QCOMPARE(note(), "");
     test.dialog.show();
     test.switch_highlight();
-    test.dialog.close();
+    test.close_by_hand();
     QVERIFY(note().startsWith("Web highlight is off"));
     test.dialog.show();
     QVERIFY(!test.dialog.findChild<QCheckBox*>()->isChecked());
-    test.dialog.close();
+    test.close_by_hand();
     QCOMPARE(note(), "");
   }
 

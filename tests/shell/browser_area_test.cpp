@@ -1,6 +1,5 @@
 #include "shell/browser_area.h"
 
-#include <QCheckBox>
 #include <QtNetwork/QTcpServer>
 #include <QtNetwork/QTcpSocket>
 
@@ -141,9 +140,8 @@ class BrowserAreaTest : public QObject {
     auto* dialog = test.window.findChild<WebHighlightDialog*>();
     emit dialog->score_moved({300, 200});
     QCOMPARE(test.host.messenger.top_text_place(), QPoint(300, 200));
-    dialog->findChild<QCheckBox*>()->click();
-    dialog->close();
-    QVERIFY(test.toast().startsWith("Web highlight is off"));
+    emit dialog->noted(ui_text("No word is marked yet", {}));
+    QCOMPARE(test.toast(), "No word is marked yet");
   }
 
   void two_buttons_open_the_same_dialog() {
