@@ -191,8 +191,8 @@ void WebHighlightDialog::apply_changes() {
     emit highlight_unwanted();
   accept();
   if (!is_on_ && !was_on && !parameters->words.isEmpty())
-    emit noted(ui_text("No word is marked yet: tick “Enable Web Highlight”, too.",
-                       "尚未标记任何词：还需勾选“启用网页高亮”。"));
+    emit noted(ui_text("No word is marked yet: “Enable Web Highlight” is not ticked.",
+                       "尚未标记任何词：未勾选“启用网页高亮”。"));
 }
 
 void WebHighlightDialog::save_parameters() {
