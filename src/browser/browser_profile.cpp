@@ -24,6 +24,9 @@ Result<> could_not_write(const QString& path, const QString& reason) {
   return Error{ui_text("Could not write %1: %2", "无法写入 %1：%2").arg(path, reason)};
 }
 
+// The rest of the sentence names the profile, since what is in it goes again.
+Result<> failed_because(const QString& reason) { return Error{{reason, reason}}; }
+
 // The browser makes these anew, and they are most of the profile.
 bool can_be_missed(const QFileInfo& entry) {
   const QString name = entry.fileName();
@@ -39,13 +42,15 @@ Result<> copy_profile_file(const QString& from, const QString& to) {
   bool is_written = target.open(QIODevice::WriteOnly | QIODevice::NewOnly, owners_file);
   for (QByteArray part; is_written && !(part = source.read(1'000'000)).isEmpty();)
     is_written = target.write(part) == part.size();
-  if (!is_written || !target.flush()) return could_not_write(to, target.errorString());
-  return {};
+  if (is_written && target.flush()) return {};
+  // Of a disk that filled up midway only the next byte tells it.
+  if (target.isOpen() && target.write(" ") >= 0) target.flush();
+  return failed_because(target.errorString());
 }
 
 Result<> copy_profile_folder(const QString& from, const QString& to,
                              const std::atomic<bool>& is_unwanted) {
-  if (!QDir().mkdir(to, owners_folder)) return could_not_write(to, qt_error_string());
+  if (!QDir().mkdir(to, owners_folder)) return failed_because(qt_error_string());
   const auto entries = QDir(from).entryInfoList(QDir::Dirs | QDir::Files | QDir::Hidden |
                                                 QDir::NoSymLinks | QDir::NoDotAndDotDot);
   for (const QFileInfo& entry : entries) {
@@ -62,7 +67,7 @@ Result<> copy_profile_folder(const QString& from, const QString& to,
 
 Result<> fill_profile(const QString& folder, const QString& source,
                       const std::atomic<bool>& is_unwanted) {
-  if (!QDir().mkdir(folder, owners_folder)) return could_not_write(folder, qt_error_string());
+  if (!QDir().mkdir(folder, owners_folder)) return failed_because(qt_error_string());
   emit_message("[SETUP] Empty Profile directory created.");
   if (source.isEmpty()) return {};
   emit_message("[SETUP] Found system's default Chrome profile. Copying to custom profile...");
@@ -86,11 +91,11 @@ Result<> make_browser_profile(const QString& folder, const QString& source,
   if (QFileInfo::exists(folder)) return {};
   const QString unfinished = unfinished_profile(folder);
   QDir(unfinished).removeRecursively();
-  const Result<> filled = fill_profile(unfinished, source, is_unwanted);
-  if (filled && QDir().rename(unfinished, folder)) return {};
-  const QString reason = qt_error_string();
+  Result<> filled = fill_profile(unfinished, source, is_unwanted);
+  if (filled && !QDir().rename(unfinished, folder)) filled = failed_because(qt_error_string());
+  if (filled) return {};
   QDir(unfinished).removeRecursively();
-  return filled ? could_not_write(folder, reason) : filled;
+  return could_not_write(folder, filled.error().english);
 }
 
 void remove_unfinished_profile(const QString& folder) {

@@ -149,8 +149,11 @@ void CdpClient::Connection::find_tabs() {
     own_context_ = reply["result"]["defaultBrowserContextId"].to_string();
   });
   ask("Target.setDiscoverTargets", {{"discover", true}}, {}, [](const Json&) {});
-  const JsonObject attach{
-      {"autoAttach", true}, {"waitForDebuggerOnStart", false}, {"flatten", true}};
+  // A service worker to which somebody is attached never ends.
+  const JsonObject attach{{"autoAttach", true},
+                          {"waitForDebuggerOnStart", false},
+                          {"flatten", true},
+                          {"filter", JsonArray{JsonObject{{"type", "page"}}}}};
   ask("Target.setAutoAttach", attach, {}, [this](const Json& reply) {
     if (!result_of(reply)) return end(Found::OtherProgram);
     std::ranges::stable_sort(pages_, {}, [this](const Page& page) {
@@ -218,7 +221,7 @@ void CdpClient::Connection::take(const Json& message) {
 void CdpClient::Connection::take_event(const QString& event, const Json& parameters) {
   const Json target = parameters["targetInfo"];
   const Tab tab{target["targetId"].to_string(), target["url"].to_string()};
-  if (event == "Target.attachedToTarget" && target["type"].to_string() == "page")
+  if (event == "Target.attachedToTarget")
     pages_.append(
         {tab, target["browserContextId"].to_string(), parameters["sessionId"].to_string(), {}});
   if (event == "Target.targetInfoChanged")

@@ -8,20 +8,22 @@
 #include <QProcess>
 #include <QStandardPaths>
 #include <QTimer>
+#include <cerrno>
 
 #include "base/background.h"
 #include "base/output.h"
 #include "browser/browser_profile.h"
 #include "browser/cdp_client.h"
 
-namespace {
-
-using Found = CdpClient::Found;
-
+// Outside the anonymous namespace, because `ChromeSession::Opening` has one as a member.
 struct BrowserProgram {
   QString path;
   bool is_chrome = false;
 };
+
+namespace {
+
+using Found = CdpClient::Found;
 
 QString first_program(const QStringList& programs) {
   for (const QString& program : programs)
@@ -77,6 +79,13 @@ Result<qint64> launch_browser(const QString& program, const QStringList& argumen
   if (process.startDetached(&number)) return number;
   return Error{
       ui_text("Could not start %1: %2", "无法启动 %1：%2").arg(program, process.errorString())};
+}
+
+// A browser that is killed leaves its lock: a link to the computer's name and its own number.
+bool is_profile_in_use(const QString& profile) {
+  const QString owner = QFileInfo(profile + "/SingletonLock").symLinkTarget();
+  const int process = owner.section('-', -1).toInt();
+  return process > 0 && (::kill(process, 0) == 0 || errno == EPERM);
 }
 
 }  // namespace
@@ -204,7 +213,7 @@ class ChromeSession::Opening : public QObject {
 
   void explain_silence(bool is_running) {
     // A browser that finds another one with its profile hands over to that and ends.
-    if (is_running || QFileInfo(profile_ + "/SingletonLock").isSymLink())
+    if (is_running || is_profile_in_use(profile_))
       return fail(ui_text("%1 is already open, but without port %2 for your programs: please close "
                           "all its windows and try again.",
                           "%1 已经打开，但没有为您的程序开放端口 %2：请关闭它的所有窗口后重试。")

@@ -1,73 +1,81 @@
 #include "browser/html_tree.h"
 
-#include <gumbo.h>
-
-#include <cstddef>
-#include <memory_resource>
+#include <libxml/HTMLparser.h>
 
 #include "base/python_text.h"
 
 namespace {
 
-const GumboVector* children_of(const GumboNode& node) {
-  const bool is_element = node.type == GUMBO_NODE_ELEMENT || node.type == GUMBO_NODE_TEMPLATE;
-  return is_element ? &node.v.element.children : nullptr;
+QString to_text(const xmlChar* text) {
+  return QString::fromUtf8(reinterpret_cast<const char*>(text));
 }
 
-QString element_name(const GumboElement& element) {
-  if (element.tag != GUMBO_TAG_UNKNOWN)
-    return QString::fromLatin1(gumbo_normalized_tagname(element.tag));
-  GumboStringPiece name = element.original_tag;
-  gumbo_tag_from_original_text(&name);
-  return QString::fromUtf8(name.data, qsizetype(name.length)).toLower();
-}
-
-QList<HtmlAttribute> attributes_of(const GumboElement& element) {
-  QList<HtmlAttribute> attributes;
-  for (unsigned index = 0; index < element.attributes.length; ++index) {
-    const auto* attribute = static_cast<const GumboAttribute*>(element.attributes.data[index]);
-    attributes += {QString::fromUtf8(attribute->name), QString::fromUtf8(attribute->value)};
+// Makes a page of what the parser tells. The parser's own tree would end at a certain depth.
+class PageReader {
+ public:
+  void begin_element(const xmlChar* name, const xmlChar** attributes) {
+    HtmlNode node{.name = to_text(name)};
+    for (; attributes && *attributes; attributes += 2)
+      node.attributes += {to_text(attributes[0]), to_text(attributes[1])};
+    add(node);
+    open_ = int(page_.size()) - 1;
   }
-  return attributes;
-}
 
-HtmlNode html_node(const GumboNode& source) {
-  HtmlNode node;
-  if (children_of(source)) {
-    node.name = element_name(source.v.element);
-    node.attributes = attributes_of(source.v.element);
-    node.is_implied = source.parse_flags & GUMBO_INSERTION_IMPLIED;
-  } else {
-    const bool is_comment = source.type == GUMBO_NODE_COMMENT;
-    node.kind = is_comment ? HtmlNode::Kind::Comment : HtmlNode::Kind::Text;
-    node.text = QString::fromUtf8(source.v.text.text);
-  }
-  return node;
-}
-
-HtmlPage nodes_in_order(const GumboDocument& document) {
-  struct OpenNode {
-    const GumboVector* children;
-    unsigned next_child;
-    int index;
-  };
-  HtmlPage page;
-  std::vector<OpenNode> open{{&document.children, 0, -1}};
-  while (!open.empty()) {
-    OpenNode& last = open.back();
-    if (last.next_child == last.children->length) {
-      if (last.index >= 0) page[size_t(last.index)].end = int(page.size());
-      open.pop_back();
-      continue;
+  // One whose start tag breaks off ends without a word, so this may be the end of several.
+  void end_element(const QString& name) {
+    for (bool is_found = false; open_ >= 0 && !is_found;) {
+      HtmlNode& element = page_[size_t(open_)];
+      element.end = int(page_.size());
+      open_ = element.parent;
+      is_found = element.name == name;
     }
-    const auto& child = *static_cast<const GumboNode*>(last.children->data[last.next_child++]);
-    const int index = int(page.size());
-    page.push_back(html_node(child));
-    page.back().parent = last.index;
-    page.back().end = index + 1;
-    if (const GumboVector* children = children_of(child)) open.push_back({children, 0, index});
   }
-  return page;
+
+  // A long text comes in pieces.
+  void add_text(const QString& text) {
+    const bool goes_on =
+        !page_.empty() && page_.back().kind == HtmlNode::Kind::Text && page_.back().parent == open_;
+    if (!goes_on) add({.kind = HtmlNode::Kind::Text});
+    page_.back().text += text;
+  }
+
+  void add_comment(const QString& text) { add({.kind = HtmlNode::Kind::Comment, .text = text}); }
+
+  HtmlPage take_page() {
+    end_element({});  // all that are open
+    return std::move(page_);
+  }
+
+ private:
+  void add(const HtmlNode& node) {
+    page_.push_back(node);
+    page_.back().parent = open_;
+    page_.back().end = int(page_.size());
+  }
+
+  HtmlPage page_;
+  int open_ = -1;  // the innermost element that has not ended
+};
+
+htmlSAXHandler handler_for_page_reader() {
+  const auto add_text = [](void* reader, const xmlChar* text, int size) {
+    static_cast<PageReader*>(reader)->add_text(
+        QString::fromUtf8(reinterpret_cast<const char*>(text), size));
+  };
+  htmlSAXHandler handler{};
+  handler.startElement = [](void* reader, const xmlChar* name, const xmlChar** attributes) {
+    static_cast<PageReader*>(reader)->begin_element(name, attributes);
+  };
+  handler.endElement = [](void* reader, const xmlChar* name) {
+    static_cast<PageReader*>(reader)->end_element(to_text(name));
+  };
+  handler.characters = add_text;
+  handler.ignorableWhitespace = add_text;
+  handler.cdataBlock = add_text;  // scripts and styles
+  handler.comment = [](void* reader, const xmlChar* text) {
+    static_cast<PageReader*>(reader)->add_comment(to_text(text));
+  };
+  return handler;
 }
 
 }  // namespace
@@ -81,19 +89,14 @@ QString HtmlNode::attribute(QStringView attribute_name) const {
 QStringList HtmlNode::classes() const { return split_words(attribute(u"class")); }
 
 HtmlPage parse_html(const QString& html) {
-  // gumbo frees its tree by recursion, which ends the program for a deeply nested page. So all its
-  // memory goes at once.
-  std::pmr::monotonic_buffer_resource memory;
-  GumboOptions options = kGumboDefaultOptions;
-  options.userdata = &memory;
-  options.allocator = [](void* resource, size_t size) {
-    return static_cast<std::pmr::memory_resource*>(resource)->allocate(size,
-                                                                       alignof(std::max_align_t));
-  };
-  options.deallocator = [](void*, void*) {};
-  options.max_errors = 0;  // each would note all open elements
-  const QByteArray text = html.toUtf8();
-  const GumboOutput* output =
-      gumbo_parse_with_options(&options, text.constData(), size_t(text.size()));
-  return nodes_in_order(output->document->v.document);
+  PageReader reader;
+  const std::unique_ptr<htmlParserCtxt, decltype(&htmlFreeParserCtxt)> parser(htmlNewParserCtxt(),
+                                                                              &htmlFreeParserCtxt);
+  *parser->sax = handler_for_page_reader();
+  parser->userData = &reader;
+  const QByteArray text = html.toUtf8().replace('\0', "");  // would be the end
+  const int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING |
+                      HTML_PARSE_NONET | HTML_PARSE_NOIMPLIED | HTML_PARSE_IGNORE_ENC;
+  htmlCtxtReadMemory(parser.get(), text.constData(), int(text.size()), nullptr, "UTF-8", options);
+  return reader.take_page();
 }

@@ -14,10 +14,9 @@ struct HtmlNode {
   enum class Kind { Element, Text, Comment };
 
   Kind kind = Kind::Element;
-  QString name;  // of an element, in lower case
-  QString text;  // of a text or comment
-  QList<HtmlAttribute> attributes;
-  bool is_implied = false;  // an element that the page leaves out, such as <tbody>
+  QString name = {};  // of an element, in lower case
+  QString text = {};  // of a text or comment
+  QList<HtmlAttribute> attributes = {};
   int parent = -1;
   int end = 0;  // the first node that no longer is in this one
 
@@ -31,5 +30,5 @@ struct HtmlNode {
 // page[i].end. So nobody has to follow a nested page by recursion.
 using HtmlPage = std::vector<HtmlNode>;
 
-// Reads a page as browsers do, however broken. Can be called on any thread.
+// Reads a page, however broken. Can be called on any thread.
 HtmlPage parse_html(const QString& html);

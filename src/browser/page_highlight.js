@@ -362,6 +362,11 @@
     };
   };
 
-  globalThis.highlight_page ??= make_highlighter();
+  if (!globalThis.highlight_page) {
+    globalThis.highlight_page = make_highlighter();
+    // The browser may keep the page as it is now and show it again on the way back.
+    const no_words = { keywords: [], banned: [], confidential: [] };
+    addEventListener('pagehide', () => globalThis.highlight_page(no_words));
+  }
   return globalThis.highlight_page(data);
 }

@@ -53,6 +53,8 @@ PageHighlighter::PageHighlighter(int port) : port_(port), browser_(port) {
   connect(&browser_, &CdpClient::disconnected, this, [this] {
     marked_tabs_.clear();
     waiting_tabs_.clear();
+    told_score_.reset();
+    emit browser_closed();
   });
 }
 
@@ -63,7 +65,6 @@ PageHighlighter::~PageHighlighter() {
 
 void PageHighlighter::start(const HighlightWords& words) {
   words_ = words;
-  is_on_ = true;
   ++run_number_;
   told_score_.reset();
   told_site_.clear();
@@ -74,7 +75,6 @@ void PageHighlighter::start(const HighlightWords& words) {
 }
 
 void PageHighlighter::stop() {
-  is_on_ = false;
   ++run_number_;
   printed_state_.clear();
   next_pass_.stop();

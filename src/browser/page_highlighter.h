@@ -19,10 +19,10 @@ class PageHighlighter : public QObject {
   void start(const HighlightWords& words);
   // All pages are as they were.
   void stop();
-  bool is_on() const { return is_on_; }
 
  signals:
   void score_changed(int score);  // also the first one since start()
+  void browser_closed();          // and with it the page that had the score
   void site_changed(const QString& site);
   void browser_missing();  // since start(); told once
 
@@ -39,7 +39,6 @@ class PageHighlighter : public QObject {
   CdpClient browser_;
   QTimer next_pass_;
   HighlightWords words_;
-  bool is_on_ = false;
   int run_number_ = 0;  // what was asked with earlier words is no longer of interest
   QSet<QString> marked_tabs_;
   QSet<QString> waiting_tabs_;  // the page has not answered yet, perhaps because of an alert

@@ -121,7 +121,7 @@ SimplifiedHtml simplify_html(const QString& html) {
     printer.end_elements_before(index);
     if (is_drawing)
       printer.add_line("[SVG]");
-    else if (!is_left_out(node) && !node.is_implied)
+    else if (!is_left_out(node))
       printer.add_node(index);
     index = is_drawing || is_left_out(node) ? node.end : index + 1;
   }
@@ -159,15 +159,18 @@ QList<std::pair<QString, QString>> css_selector_of(const QString& html) {
 }
 
 QString selector_path_of(const HtmlPage& page, int element) {
+  const auto name_of = [&page](int node) { return node < 0 ? QString() : page[size_t(node)].name; };
   QStringList steps;
-  for (; element >= 0 && page[size_t(element)].name != "body";
-       element = page[size_t(element)].parent) {
+  for (int parent; element >= 0 && name_of(element) != "body"; element = parent) {
+    parent = page[size_t(element)].parent;
     const QString id = page[size_t(element)].attribute(u"id");
     if (!id.isEmpty()) {
       steps.prepend('#' + css_name(id));
       break;
     }
     steps.prepend(selector_step(page, element));
+    // Browsers add one that the page leaves out.
+    if (name_of(element) == "tr" && name_of(parent) == "table") steps.prepend("tbody");
   }
   return steps.join(" > ");
 }

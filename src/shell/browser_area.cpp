@@ -85,6 +85,7 @@ void BrowserArea::make_web_highlight() {
   highlighter_->setParent(this);
   connect(highlighter_, &PageHighlighter::score_changed, this,
           [this](int score) { show_score(QString::number(score)); });
+  connect(highlighter_, &PageHighlighter::browser_closed, this, [this] { show_score({}); });
   connect(highlighter_, &PageHighlighter::browser_missing, this, [this] {
     messenger_.show_message(
         ui_text("No browser is open yet. Click “Open Chromium”: its pages will be marked.",

@@ -4,6 +4,8 @@
 #include <QtNetwork/QTcpSocket>
 #include <QtTest>
 
+#include "http_request.h"
+
 // Plays an AI provider on this computer. Each question gets the next reply, and the last one again
 // and again.
 class PlayedProvider {
@@ -34,13 +36,8 @@ class PlayedProvider {
 
  private:
   void read(QTcpSocket& socket) {
-    const QByteArray request = socket.peek(socket.bytesAvailable());
-    const qsizetype head_size = request.indexOf("\r\n\r\n") + 4;
-    static const QRegularExpression length("content-length: (\\d+)",
-                                           QRegularExpression::CaseInsensitiveOption);
-    const int body_size = length.match(QString::fromLatin1(request)).captured(1).toInt();
-    if (head_size < 4 || request.size() < head_size + body_size) return;
-    socket.readAll();
+    const QByteArray request = take_http_request(socket);
+    if (request.isEmpty()) return;
     requests_.append(request);
     const QByteArray reply = replies_.value(qMin(requests_.size(), replies_.size()) - 1);
     socket_ = &socket;

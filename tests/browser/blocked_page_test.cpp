@@ -51,6 +51,9 @@ void BlockedPageTest::tells_pages_that_keep_programs_out_data() {
                                    "Verify Your Identity'}\n";
   QTest::newRow("around other elements") << "<div><p><i>Rate</i> limit</p><!-- 1 --></div>" << none
                                          << PageVerdict{true, "Rate limit"} << "Tag <div>";
+  QTest::newRow("in a page that no browser would write")
+      << QChar(0) + QString("<table><math><mi><![CDATA[x]]>x</table><a>Rate limit") << none
+      << PageVerdict{true, "Rate limit"} << "Tag <a>";
   QTest::newRow("part of a text") << "<span>We are checking your browser, wait</span>" << none
                                   << PageVerdict{false, "checking your browser"}
                                   << "{'status': 'suspicious', 'type': 'imprecise_keyword_match', "

@@ -11,7 +11,7 @@ class BrowserProfileTest : public QObject {
  private slots:
   void init() {
     folder_ = std::make_unique<QTemporaryDir>();
-    write("chrome/Login Data", QByteArray(3'000, 's'));
+    write("chrome/Login Data", QByteArray(30'000, 's'));
     write("chrome/Local Storage/leveldb/1.log", "kept");
   }
 
@@ -32,7 +32,7 @@ class BrowserProfileTest : public QObject {
                           "profile/Default/Local Storage/leveldb",
                           "profile/Default/Local Storage/leveldb/1.log",
                           "profile/Default/Login Data", "profile/Default/Service Worker"}));
-    QCOMPARE(*read_file(path("tools/profile/Default/Login Data")), QByteArray(3'000, 's'));
+    QCOMPARE(*read_file(path("tools/profile/Default/Login Data")), QByteArray(30'000, 's'));
     for (const QString& entry : entries("tools"))
       QVERIFY2(!(QFileInfo(path("tools/" + entry)).permissions() & QFile::Permissions(0x77)),
                qPrintable(entry));
@@ -40,8 +40,11 @@ class BrowserProfileTest : public QObject {
 
   void a_profile_is_there_as_a_whole_or_not_at_all() {
     {
-      const FullDisk disk(1'000);
-      QVERIFY(!make_browser_profile(path("tools/profile"), path("chrome"), false));
+      const FullDisk disk(20'000);
+      const Result<> made = make_browser_profile(path("tools/profile"), path("chrome"), false);
+      QVERIFY(!made);
+      QCOMPARE(made.error().english,
+               "Could not write " + path("tools/profile") + ": " + qt_error_string(EFBIG));
     }
     QCOMPARE(entries("tools"), QStringList());
     QVERIFY(!make_browser_profile(path("tools/profile"), path("chrome"), true));

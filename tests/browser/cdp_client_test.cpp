@@ -69,6 +69,19 @@ class CdpClientTest : public QObject {
     QTRY_COMPARE(client.tabs()[1].url, browser.url("/a?next"));
   }
 
+  void workers_can_end() {
+    TestBrowser browser({{"/", ""}});
+    CdpClient client(browser.port());
+    QCOMPARE(connected(client), Found::Browser);
+    browser.run_script(browser.open_page("/"), "new SharedWorker('data:text/javascript,'), 0");
+    const auto is_attached = [&browser] {
+      for (const Json& target : browser.ask_browser("Target.getTargets", {})["targetInfos"])
+        if (target["type"].to_string() == "shared_worker") return target["attached"];
+      return Json();
+    };
+    QTRY_COMPARE(is_attached(), Json(false));
+  }
+
   void functions_share_the_page_but_no_variables() {
     TestBrowser browser({{"/", "<p>Tides</p><script>JSON.stringify = null; secret = 1</script>"},
                          {"/next", "<p>Next</p>"}});

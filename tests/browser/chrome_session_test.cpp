@@ -174,8 +174,16 @@ class ChromeSessionTest : public QObject {
     QCOMPARE(computer.starts(), QByteArrayList());
     server.close();
 
+    const QString lock = computer.profile() + "/SingletonLock";
+    QProcess killed;
+    killed.start("true", {});
+    const qint64 number = killed.processId();
+    QVERIFY(killed.waitForFinished());
+    QVERIFY(QDir().mkpath(computer.profile()));
+    QVERIFY(QFile::link("host-" + QString::number(number), lock));
     QVERIFY(outcome(session).contains("has ended right after its start"));
-    QFile::link("somebody-1", computer.profile() + "/SingletonLock");
+    QVERIFY(QFile::remove(lock));
+    QVERIFY(QFile::link("host-1", lock));
     QVERIFY(outcome(session).contains("already open, but without port " + port));
   }
 

@@ -84,6 +84,20 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(marks(tides), "");
   }
 
+  // The browser keeps pages as they were for the way back.
+  void a_page_that_comes_back_has_no_old_marks() {
+    const QString tab = browser_->open_page("/tides");
+    highlighter_->start(words_);
+    QTRY_COMPARE(marks(tab), "tide tide");
+    browser_->run_script(tab, "location = '/moon', 0");
+    QTRY_COMPARE(marks(tab), "moon tide");
+    highlighter_->stop();
+    QTRY_COMPARE(marks(tab), "");
+    browser_->run_script(tab, "history.back(), 0");
+    QTRY_COMPARE(browser_->run_script(tab, "document.title"), Json("Tides"));
+    QCOMPARE(marks(tab), "");
+  }
+
   // As after a crash of this program.
   void marks_that_were_left_behind_are_renewed() {
     const QString tides = browser_->open_page("/tides");
@@ -143,7 +157,9 @@ class PageHighlighterTest : public QObject {
 
     is_open = true;
     QTRY_COMPARE(told(scores), "3");
+    QSignalSpy closed(&highlighter, &PageHighlighter::browser_closed);
     browser_->end();
+    QTRY_COMPARE(closed.size(), 1);
     guests = 0;
     QTRY_VERIFY(guests >= 2);  // it goes on looking
     QCOMPARE(missing.size(), 1);

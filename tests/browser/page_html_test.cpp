@@ -25,6 +25,8 @@ void PageHtmlTest::a_page_is_simplified_data() {
   QTest::newRow("resource hints")
       << "<link rel='preload x' href=a><link rel=icon href=b><link rel=stylesheet>"
       << QStringList{"<link href=\"b\">", "<link>"};
+  QTest::newRow("a tag that breaks off")
+      << "<ul><li><a b='" << QStringList{"<ul>", " <li>", "  <a>", "  </a>", " </li>", "</ul>"};
   QTest::newRow("no elements that the page leaves out")
       << "<table><tr><td>a</table>"
       << QStringList{"<table>", " <tr>", "  <td>", "   a", "  </td>", " </tr>", "</table>"};
@@ -57,8 +59,12 @@ void PageHtmlTest::each_text_has_a_selector_data() {
       << "<p id='a.b c'>aa</p><p id='-1'>bb</p><p id='名'>cc</p><p id='-'>dd</p>"
       << QStringList{"aa: #a\\.b\\ c", "bb: #-\\31 ", "cc: #名", "dd: #\\-"};
   QTest::newRow("texts that have none")
-      << "in the body<b>x</b><i> aa </i><u>aa</u><style>b {}</style>" << QStringList{"aa: i"};
-  QTest::newRow("in the head") << "<title>aa</title>" << QStringList{"aa: html > head > title"};
+      << "<body>in the body<b>x</b><i> aa </i><u>aa</u><style>b {}</style>" << QStringList{"aa: i"};
+  QTest::newRow("in the head") << "<html><head><title>aa</title>"
+                               << QStringList{"aa: html > head > title"};
+  QTest::newRow("in a table") << "<table><tr><td>aa<tr><th>bb</table>"
+                              << QStringList{"aa: table > tbody > tr:nth-of-type(1) > td",
+                                             "bb: table > tbody > tr:nth-of-type(2) > th"};
 }
 
 void PageHtmlTest::each_text_has_a_selector() {

@@ -14,6 +14,7 @@
 
 #include "base/files.h"
 #include "base/ordered_json.h"
+#include "http_request.h"
 
 // Pages by their path. They can be changed at any time.
 class TestPages {
@@ -36,13 +37,8 @@ class TestPages {
 
  private:
   void read(QTcpSocket& socket) {
-    const QByteArray request = socket.peek(socket.bytesAvailable());
-    const qsizetype head_size = request.indexOf("\r\n\r\n") + 4;
-    static const QRegularExpression length("content-length: (\\d+)",
-                                           QRegularExpression::CaseInsensitiveOption);
-    const int body_size = length.match(QString::fromLatin1(request)).captured(1).toInt();
-    if (head_size < 4 || request.size() < head_size + body_size) return;
-    socket.readAll();
+    const QByteArray request = take_http_request(socket);
+    if (request.isEmpty()) return;
     requests_.append(request);
     const QString path = QUrl(QString::fromUtf8(request.split(' ').value(1))).path();
     const QByteArray page = pages_.value(path);

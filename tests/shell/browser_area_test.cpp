@@ -121,6 +121,11 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "7");
     emit dialog->highlight_unwanted();
     QTRY_COMPARE(test.top_text(), "");
+
+    emit highlighter->score_changed(8);
+    QTRY_COMPARE(test.top_text(), "8");
+    emit highlighter->browser_closed();
+    QTRY_COMPARE(test.top_text(), "");
   }
 
   void no_text_outlives_the_window() {
