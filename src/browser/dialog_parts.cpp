@@ -4,6 +4,8 @@
 #include <QLayout>
 #include <QLineEdit>
 
+#include "base/python_text.h"
+
 namespace {
 
 QInputDialog* new_prompt(const UiText& title, const UiText& label, Language language,
@@ -50,6 +52,8 @@ QInputDialog* ask_for_number(const UiText& title, const UiText& label, int numbe
   prompt->open();
   return prompt;
 }
+
+QString in_one_line(const QString& text) { return split_lines(text).join(' '); }
 
 void set_placeholder(QLineEdit* field, const QString& text) {
   field->setPlaceholderText(text);

@@ -17,5 +17,8 @@ QInputDialog* ask_for_text(const UiText& title, const UiText& label, const QStri
 QInputDialog* ask_for_number(const UiText& title, const UiText& label, int number, int highest,
                              Language language, QWidget* parent);
 
+// Pasted text can have line breaks, which a field shows as blanks; no word in a page has them.
+QString in_one_line(const QString& text);
+
 // For a field that is in its place: the style sheet alone would halve the colour.
 void set_placeholder(QLineEdit* field, const QString& text);

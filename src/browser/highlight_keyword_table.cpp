@@ -21,6 +21,8 @@ HighlightKeywordTable::HighlightKeywordTable(Language language)
   setSelectionBehavior(SelectRows);
   setSelectionMode(SingleSelection);
   setTabKeyNavigation(false);  // Tab leads to the buttons
+  connect(this, &QTableWidget::itemChanged, this,
+          [](QTableWidgetItem* item) { item->setText(in_one_line(item->text())); });
   connect(this, &QTableWidget::itemChanged, this, &HighlightKeywordTable::color_swatches);
   connect(model(), &QAbstractItemModel::rowsRemoved, this, &HighlightKeywordTable::color_swatches);
 }
@@ -88,7 +90,7 @@ void HighlightKeywordTable::append(const QString& keyword, int score) {
   const QSignalBlocker blocker(this);
   const int row = rowCount();
   insertRow(row);
-  setItem(row, 0, new QTableWidgetItem(keyword));
+  setItem(row, 0, new QTableWidgetItem(in_one_line(keyword)));
   setItem(row, 1, new QTableWidgetItem(QString::number(score)));
 }
 

@@ -5,7 +5,10 @@
 
 HighlightWordList::HighlightWordList(const Texts& texts, const QColor& mark_color,
                                      Language language)
-    : texts_(texts), swatch_(highlight_swatch(mark_color)), language_(language) {}
+    : texts_(texts), swatch_(highlight_swatch(mark_color)), language_(language) {
+  connect(this, &QListWidget::itemChanged, this,
+          [](QListWidgetItem* item) { item->setText(in_one_line(item->text())); });
+}
 
 QStringList HighlightWordList::words() const {
   QStringList words;
@@ -37,6 +40,6 @@ void HighlightWordList::edit_word(int row) {
 }
 
 void HighlightWordList::append(const QString& word) {
-  auto* item = new QListWidgetItem(swatch_, word, this);
+  auto* item = new QListWidgetItem(swatch_, in_one_line(word), this);
   item->setFlags(item->flags() | Qt::ItemIsEditable);
 }

@@ -158,8 +158,14 @@ void WebHighlightDialog::add_ok_button() {
 }
 
 void WebHighlightDialog::closeEvent(QCloseEvent* event) {
-  emit highlight_unwanted();
   QDialog::closeEvent(event);
+  if (!event->spontaneous()) return;  // "cancel" was said, which only hides the window
+  emit highlight_unwanted();
+  is_on_ = false;
+  if (checkbox_->isChecked())
+    emit noted(ui_text("Web highlight is off: the window was closed without “OK”.",
+                       "网页高亮已关闭：窗口不是用“确定”关闭的。"));
+  checkbox_->setChecked(false);
 }
 
 void WebHighlightDialog::keyPressEvent(QKeyEvent* event) {
@@ -178,11 +184,15 @@ Result<HighlightParameters> WebHighlightDialog::get_updated_values() const {
 void WebHighlightDialog::apply_changes() {
   const Result<HighlightParameters> parameters = get_updated_values();
   if (!parameters) return show_warning(parameters.error(), language_, this);
-  if (parameters->enable_highlight)
+  const bool was_on = std::exchange(is_on_, parameters->enable_highlight);
+  if (is_on_)
     emit highlight_wanted(parameters->words);
   else
     emit highlight_unwanted();
   accept();
+  if (!is_on_ && !was_on && !parameters->words.isEmpty())
+    emit noted(ui_text("No word is marked yet: “Enable Web Highlight” is not ticked.",
+                       "尚未标记任何词：未勾选“启用网页高亮”。"));
 }
 
 void WebHighlightDialog::save_parameters() {
@@ -196,7 +206,8 @@ void WebHighlightDialog::save_parameters() {
                    ui_text("Enter a name for this configuration:", "输入此配置的名称:"), proposed,
                    language_, this);
   connect(prompt, &QInputDialog::textValueSelected, this,
-          [this, parameters = *parameters](const QString& name) {
+          [this, parameters = *parameters](const QString& text) {
+            const QString name = in_one_line(text);
             if (!name.isEmpty()) save_as(name, parameters);
           });
   connect(prompt, &QDialog::rejected, this, [this] {

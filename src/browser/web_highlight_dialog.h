@@ -26,6 +26,8 @@ class WebHighlightDialog : public QDialog {
   void highlight_wanted(const HighlightWords& words);
   void highlight_unwanted();
   void score_moved(const QPoint& place);
+  // Why there are no marks, which the user may have expected. The window is gone.
+  void noted(const UiText& note);
 
  protected:
   void closeEvent(QCloseEvent* event) override;
@@ -59,6 +61,7 @@ class WebHighlightDialog : public QDialog {
   const QString config_dir_;
   const std::function<QPoint()> score_place_;
   QString current_config_name_;  // saved last
+  bool is_on_ = false;           // the last time that the window was left
 
   QCheckBox* const checkbox_;
   HighlightKeywordTable* const keywords_table_;

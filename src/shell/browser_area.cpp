@@ -105,6 +105,8 @@ void BrowserArea::make_web_highlight() {
     highlighter_->stop();
     show_score({});
   });
+  connect(web_highlight_dialog_, &WebHighlightDialog::noted, highlighter_,
+          [this](const UiText& note) { messenger_.show_message(note, long_toast); });
   connect(web_highlight_dialog_, &WebHighlightDialog::score_moved, &messenger_,
           &Messenger::move_top_text);
 }
@@ -117,6 +119,10 @@ void BrowserArea::show_score(const QString& score) {
 void BrowserArea::show_program_text(const QString& text) {
   program_text_ = text;
   messenger_.set_top_text(text.isEmpty() ? score_ : text);
+}
+
+void BrowserArea::follow_program(const QString& running) {
+  if (running.isEmpty()) program_text_.clear();
 }
 
 ScraperSupport BrowserArea::scraper_support() {

@@ -21,8 +21,11 @@ class BrowserArea : public QObject {
   void open_chrome();
   void open_chromium();
   void show_web_highlight();
-  // What a program of the user shows over everything; empty when it has ended.
+  // What a program of the user shows over everything; empty when the user leaves the program.
   void show_program_text(const QString& text);
+  // When no program runs any more, its last text stays until there is another one, but never comes
+  // back.
+  void follow_program(const QString& running);
   ScraperSupport scraper_support();
   // For the end of the program. The browser stays open.
   void close();

@@ -149,6 +149,7 @@ void MainWindow::join_areas() {
           &SpokenWindow::show_name);
   runner.scrapers = browser_area_.scraper_support();
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
+  connect(&runner, &ProjectRunner::running_changed, &browser_area_, &BrowserArea::follow_program);
   connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
   connect(tools, &ToolPanel::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
   connect(tools, &ToolPanel::web_highlight_wanted, &browser_area_,

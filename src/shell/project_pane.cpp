@@ -48,7 +48,9 @@ void ProjectPane::connect_files() {
           &FolderScene::show_path);
   // A disk in the network does not tell what others do in the folder.
   connect(qApp, &QGuiApplication::applicationStateChanged, this, [this](Qt::ApplicationState now) {
-    if (now == Qt::ApplicationActive) project_folder.open_folder_renew();
+    if (now != Qt::ApplicationActive) return;
+    project_folder.open_folder_renew();
+    tool_panel->renew();
   });
   connect(&registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
     const CanvasWidget* canvas = registry_.get_active_canvas_widget();

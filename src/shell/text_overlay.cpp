@@ -15,6 +15,7 @@ TextOverlay::TextOverlay(QWidget* parent) : QDialog(parent), label_(new QLabel) 
   setMinimumWidth(500);
   label_->setTextFormat(Qt::PlainText);
   label_->setWordWrap(true);
+  label_->setAlignment(Qt::AlignTop);  // it may have room for a second line
   label_->setMaximumWidth(1000);
   label_->setTextInteractionFlags(Qt::NoTextInteraction);
   label_->setStyleSheet("color: red; font-size: 48pt; font-weight: bold;");
@@ -41,7 +42,7 @@ void TextOverlay::set_place(const QPoint& place) {
 // The window is often wider than its text.
 void TextOverlay::move_into_sight() {
   const QRect text = label_->fontMetrics().boundingRect(
-      label_->geometry(), Qt::AlignVCenter | Qt::TextWordWrap, label_->text());
+      label_->geometry(), Qt::AlignTop | Qt::TextWordWrap, label_->text());
   const QScreen* screen = QGuiApplication::screenAt(place_ + text.center());
   if (!screen) screen = QGuiApplication::primaryScreen();
   const QRect room = screen->availableGeometry();

@@ -6,7 +6,7 @@ ToastLabel::ToastLabel(const QString& message, int duration, QWidget* parent)
     : QLabel(message, parent) {
   setAutoFillBackground(true);
   QPalette colors = palette();
-  colors.setColor(backgroundRole(), QColor(0, 0, 0, 128));
+  colors.setColor(backgroundRole(), QColor(0, 0, 0, 230));
   setPalette(colors);
   setAlignment(Qt::AlignCenter);
   setStyleSheet("color: red; font-size: 20px");

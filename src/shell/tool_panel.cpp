@@ -57,6 +57,7 @@ QPushButton* ButtonGridPanel::addButton(const QString& text, int row, int column
 ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
     : scraper_folder_(scraper_folder) {
   setFrameShape(NoFrame);
+  setFocusPolicy(Qt::NoFocus);  // a click would take the text cursor away
   setWidgetResizable(true);
   setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Maximum);
   setWidget(button_grid_);
@@ -68,16 +69,20 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
   add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, &ToolPanel::renew);
   renew();
 }
 
 QPushButton* ToolPanel::add_button(const QString& text) {
   const int index = buttons_.size();
-  buttons_ += button_grid_->addButton(text, index % row_count_, index / row_count_);
-  return buttons_.last();
+  QPushButton* button = button_grid_->addButton(text, index % row_count_, index / row_count_);
+  if (index > 0) setTabOrder(buttons_.last(), button);  // or those that come later are far away
+  buttons_ += button;
+  return button;
 }
 
 void ToolPanel::renew() {
+  if (watcher_.directories().isEmpty()) watcher_.addPath(scraper_folder_);  // it may be new
   const auto find = [folder = scraper_folder_] { return find_tools(folder); };
   in_background(this, find, [this](const QStringList& paths) {
     if (paths != paths_) show_tools(paths);

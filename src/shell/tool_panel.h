@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QFileSystemWatcher>
 #include <QScrollArea>
 
 #include "base/ui_text.h"
@@ -25,7 +26,7 @@ class ToolPanel : public QScrollArea {
  public:
   ToolPanel(const QString& scraper_folder, Language language);
 
-  // Looks for files that have come or gone.
+  // Looks for files that have come or gone. On most disks that happens by itself.
   void renew();
 
   QSize sizeHint() const override;
@@ -52,5 +53,6 @@ class ToolPanel : public QScrollArea {
   ButtonGridPanel* const button_grid_ = new ButtonGridPanel;
   QList<QPushButton*> buttons_;
   QStringList paths_;  // of the last buttons
+  QFileSystemWatcher watcher_;
   int row_count_ = 1;
 };

@@ -51,6 +51,12 @@ struct OpenDialog {
     QTest::mouseClick(buttons[section], Qt::LeftButton);
   }
   void switch_highlight() { QTest::keyClick(dialog.findChild<QCheckBox*>(), Qt::Key_Space); }
+  // With the button of its frame.
+  void close_by_hand() {
+    QCloseEvent event;
+    QSpontaneKeyEvent::setSpontaneous(&event);
+    qApp->notify(&dialog, &event);
+  }
   // Into the prompt that is open.
   void answer(const QString& text) {
     const QPointer prompt = dialog.findChild<QDialog*>();
@@ -160,6 +166,19 @@ class WebHighlightDialogTest : public QObject {
                              {"my town"}}));
   }
 
+  void pasted_lines_become_one() {
+    OpenDialog test;
+    test.add_keyword("water", "1");
+    test.table->item(0, 0)->setText("low\r\nwater\n");
+    test.click("Add", 1);
+    auto* field = test.dialog.findChild<QInputDialog*>()->findChild<QLineEdit*>();
+    field->insert("casino\n");
+    QTest::keyClick(field, Qt::Key_Return);
+    test.switch_highlight();
+    test.click("OK");
+    QCOMPARE(test.wanted_words(), (HighlightWords{{{"low water", 1}}, {"casino"}, {}}));
+  }
+
   void nothing_is_edited_without_a_selection() {
     OpenDialog test;
     test.load(harbour);
@@ -233,7 +252,11 @@ class WebHighlightDialogTest : public QObject {
     QVERIFY(!test.dialog.isVisible());
     QCOMPARE(test.unwanted.size(), 0);
     test.dialog.show();
-    test.dialog.close();
+    test.dialog.close();  // the user has said "cancel"
+    QVERIFY(!test.dialog.isVisible());
+    QCOMPARE(test.unwanted.size(), 0);
+    test.dialog.show();
+    test.close_by_hand();
     QVERIFY(!test.dialog.isVisible());
     QCOMPARE(test.unwanted.size(), 1);
     test.dialog.show();
@@ -241,6 +264,33 @@ class WebHighlightDialogTest : public QObject {
     QVERIFY(!test.dialog.isVisible());
     QCOMPARE(test.unwanted.size(), 2);
     QVERIFY(test.wanted.isEmpty());
+  }
+
+  void who_may_expect_marks_is_told_why_there_are_none() {
+    OpenDialog test;
+    QSignalSpy noted(&test.dialog, &WebHighlightDialog::noted);
+    const auto note = [&noted] {
+      return noted.isEmpty() ? QString() : noted.takeLast()[0].value<UiText>().english;
+    };
+    test.add_keyword("storm", "1");
+    test.click("OK");
+    QVERIFY(note().startsWith("No word is marked yet"));
+    test.dialog.show();
+    test.switch_highlight();
+    test.click("OK");
+    QCOMPARE(test.wanted.size(), 1);
+    test.dialog.show();
+    test.switch_highlight();
+    test.click("OK");  // he has switched them off
+    QCOMPARE(note(), "");
+    test.dialog.show();
+    test.switch_highlight();
+    test.close_by_hand();
+    QVERIFY(note().startsWith("Web highlight is off"));
+    test.dialog.show();
+    QVERIFY(!test.dialog.findChild<QCheckBox*>()->isChecked());
+    test.close_by_hand();
+    QCOMPARE(note(), "");
   }
 
   void a_configuration_comes_back_as_it_was_saved() {

@@ -114,6 +114,14 @@ class BrowserAreaTest : public QObject {
     test.area->show_program_text({});
     QTRY_COMPARE(test.top_text(), "");
 
+    test.area->show_program_text("42 pages");
+    test.area->follow_program({});  // it has ended by itself
+    QTRY_COMPARE(test.top_text(), "42 pages");
+    emit highlighter->score_changed(7);
+    QTRY_COMPARE(test.top_text(), "7");
+    emit dialog->highlight_unwanted();
+    QTRY_COMPARE(test.top_text(), "");
+
     emit highlighter->score_changed(8);
     QTRY_COMPARE(test.top_text(), "8");
     emit highlighter->browser_closed();
@@ -131,11 +139,14 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "");
   }
 
-  void the_dialog_moves_the_score() {
+  void the_dialog_moves_the_score_and_tells_why_there_is_none() {
     TestArea test;
     test.area->show_web_highlight();
-    emit test.window.findChild<WebHighlightDialog*>()->score_moved({300, 200});
+    auto* dialog = test.window.findChild<WebHighlightDialog*>();
+    emit dialog->score_moved({300, 200});
     QCOMPARE(test.host.messenger.top_text_place(), QPoint(300, 200));
+    emit dialog->noted(ui_text("No word is marked yet", {}));
+    QCOMPARE(test.toast(), "No word is marked yet");
   }
 
   void two_buttons_open_the_same_dialog() {

@@ -158,6 +158,10 @@ class MessengerTest : public QObject {
     const auto* overlay = test.window.findChild<TextOverlay*>();
     QTRY_VERIFY(overlay->isVisible());
     QCOMPARE(overlay->pos(), QPoint(100, 200));
+    const int top = QRegion(overlay->mask()).boundingRect().top();
+    messenger.set_top_text("program 85");  // another text does not jump
+    QTRY_COMPARE(overlay->findChild<QLabel*>()->text(), "program 85");
+    QCOMPARE(QRegion(overlay->mask()).boundingRect().top(), top);
 
     const QRect screen = QGuiApplication::primaryScreen()->availableGeometry();
     const auto text_place = [overlay] {

@@ -15,6 +15,7 @@ struct SidePanel : QWidget {
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(tools);
     layout->addWidget(folders);
+    folders->setFocusPolicy(Qt::StrongFocus);
     resize(300, 600);
     show();
   }
@@ -48,11 +49,18 @@ class ToolPanelTest : public QObject {
     const QStringList fixed{"Open Chrome", "Open Chromium", "Highlight Keywords"};
     QCOMPARE(panel.names(), fixed);
     QTRY_COMPARE(panel.names(), fixed + QStringList({"A&a", "b"}));
+    const auto buttons = panel.tools->findChildren<QPushButton*>();
+    QTRY_VERIFY(buttons[3]->isVisible());
+    panel.folders->setFocus();
     panel.press("A&a");
+    QCOMPARE(panel.focusWidget(), panel.folders);  // whoever types goes on
     QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
 
+    buttons[2]->setFocus();
+    QTest::keyClick(buttons[2], Qt::Key_Tab);
+    QCOMPARE(panel.focusWidget(), buttons[3]);
+
     QVERIFY(QFile::remove(folder.filePath("b.py")));
-    panel.tools->renew();
     QTRY_COMPARE(panel.names(), fixed + QStringList("A&a"));
     QVERIFY(QFile::remove(folder.filePath("A&a.py")));
     panel.tools->renew();
