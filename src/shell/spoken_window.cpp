@@ -48,6 +48,18 @@ bool click_button(const QDialog* dialog, Role role, Role same_role) {
   return false;
 }
 
+// Notes and windows with code have no cancel button, but can be closed.
+bool leave_window_in_front(bool answers) {
+  QWidget* window = window_in_front();
+  if (!window) return false;
+  QWidget* around = window->parentWidget();
+  const bool has_left = (answers && click_button(dialog_in_front(), QDialogButtonBox::RejectRole,
+                                                 QDialogButtonBox::NoRole)) ||
+                        window->close();
+  if (has_left && around) around->activateWindow();
+  return has_left;
+}
+
 bool ends_like_a_word(const QString& text) {
   return !text.isEmpty() && text.back().isLetterOrNumber();
 }
@@ -80,17 +92,8 @@ bool SpokenWindow::click_ok_button() {
   return click_button(dialog_in_front(), QDialogButtonBox::AcceptRole, QDialogButtonBox::YesRole);
 }
 
-// Notes and windows with code have no such button, but can be closed.
-bool SpokenWindow::click_cancel_button() {
-  QWidget* window = window_in_front();
-  if (!window) return false;
-  QWidget* around = window->parentWidget();
-  const bool has_left =
-      click_button(dialog_in_front(), QDialogButtonBox::RejectRole, QDialogButtonBox::NoRole) ||
-      window->close();
-  if (has_left && around) around->activateWindow();
-  return has_left;
-}
+bool SpokenWindow::click_cancel_button() { return leave_window_in_front(true); }
+bool SpokenWindow::leave_dialog() { return leave_window_in_front(false); }
 
 // A field of its own lies over the other one, which keeps its text and the steps back.
 void SpokenWindow::show_name(QInputDialog* dialog) {

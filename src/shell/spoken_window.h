@@ -47,6 +47,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
   void take_name(const QString& word) override;
   bool click_ok_button() override;
   bool click_cancel_button() override;
+  bool leave_dialog() override;
   // While somebody speaks, the voice field shows the name that the dialog asks for.
   void show_name(QInputDialog* dialog);
 

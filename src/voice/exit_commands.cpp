@@ -81,7 +81,7 @@ struct Step {
 
 const Step steps[] = {
     {[](Voice voice) { return voice.window.hide_caidan_sub_items(); }},
-    {[](Voice voice) { return voice.window.click_cancel_button(); }},
+    {[](Voice voice) { return voice.window.leave_dialog(); }},
     {[](Voice voice) { return voice.window.close_search_window(); }},
     {leave_search_bar},
     {leave_placing},

@@ -27,6 +27,7 @@ class VoiceWindow {
   virtual void take_name(const QString& /*word*/) {}
   virtual bool click_ok_button() { return false; }
   virtual bool click_cancel_button() { return false; }
+  virtual bool leave_dialog() { return false; }  // without an answer
 
   // Menus of the menu bar by their numbers, and the entries of the one that is open.
   virtual bool open_menu(int /*number*/) { return false; }

@@ -9,6 +9,7 @@
 #include "run/console_dock.h"
 #include "shell/canvas_search_window.h"
 #include "shell/main_menu_bar.h"
+#include "shell/messenger.h"
 #include "shell/search_result_list.h"
 #include "shell/test_window.h"
 #include "test_registry.h"
@@ -183,6 +184,24 @@ class SpokenWindowTest : public QObject {
       QVERIFY(user->click_ok_button());
     }
     QVERIFY(!user->click_ok_button() && !user->click_cancel_button());
+  }
+
+  void a_question_can_be_left_without_an_answer() {
+    const SpokenTo user;
+    const UserSettings settings;
+    Messenger messenger(*user.window, settings);
+    const std::pair<const char*, std::optional<bool>> answers[] = {
+        {"确认", true}, {"取消", false}, {"退出", std::nullopt}, {"退", std::nullopt}};
+    for (const auto& [word, expected] : answers) {
+      int count = 0;
+      messenger.message_box({.text = ui_text("Copy?", "复制？")},
+                            [&](std::optional<bool> answer, const QString&) {
+                              QCOMPARE(answer, expected);
+                              ++count;
+                            });
+      user.session().take(word);
+      QCOMPARE(count, 1);
+    }
   }
 
   void whatever_opens_by_voice_is_left_by_voice() {
