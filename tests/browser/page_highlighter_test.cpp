@@ -175,21 +175,38 @@ class PageHighlighterTest : public QObject {
     QCOMPARE(missing.size(), 1);
   }
 
+  void prints_each_page_once_without_its_secrets_data() {
+    QTest::addColumn<QString>("address");
+    QTest::addColumn<QString>("printed_address");
+    QTest::newRow("page") << "http://sailor:secret@%1/tides?token=1#2"
+                          << "http://%1/tides";
+    QTest::newRow("source of a page") << "view-source:http://sailor:secret@%1/tides"
+                                      << "view-source:";
+    QTest::newRow("whole page") << "data:text/html,<title>Tides</title><p>my secret tide</p>"
+                                << "data:";
+  }
   void prints_each_page_once_without_its_secrets() {
-    const QString page = browser_->open_page("/tides");
-    const QString address = browser_->url("/tides");
-    browser_->run_script(page, "history.pushState(0, '', '?token=1#2'), 0");
+    QFETCH(QString, address);
+    QFETCH(QString, printed_address);
+    const QString site = QUrl(browser_->url("/")).authority();
+    const QString page =
+        browser_
+            ->ask_browser("Target.createTarget", {{"url", address.replace("%1", site)}})["targetId"]
+            .to_string();
+    QTRY_VERIFY(
+        browser_->run_script(page, "document.body.textContent").to_string().contains("tide"));
+    const QString title = browser_->run_script(page, "document.title").to_string();
     QSignalSpy scores(highlighter_.get(), &PageHighlighter::score_changed);
     const QString output = printed([&] {
       highlighter_->start(words_);
       QTRY_COMPARE(scores.size(), 1);
-      browser_->run_script(page, "document.querySelector('p').textContent = 'moon', 0");
+      browser_->run_script(page, "document.body.textContent = 'moon', 0");
       QTRY_COMPARE(scores.size(), 2);
     });
     QCOMPARE(output, QString("正在连接到 http://127.0.0.1:%1 上的浏览器...\n"
-                             "成功连接！将在页面 'Tides' (%2) 上执行操作。\n")
+                             "成功连接！将在页面 '%2' (%3) 上执行操作。\n")
                          .arg(browser_->port())
-                         .arg(address));
+                         .arg(title, printed_address.replace("%1", site)));
   }
 
  private:
