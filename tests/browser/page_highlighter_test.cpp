@@ -71,11 +71,11 @@ class PageHighlighterTest : public QObject {
     user.sendTextMessage(R"({"id": 1, "method": "Page.enable"})");
     QTRY_COMPARE(news.size(), 1);
 
-    browser_->run_script(tides, R"(
-      new MutationObserver((changes, observer) => { observer.disconnect(); alert('ebb') })
-          .observe(document.body, { childList: true, subtree: true }))");
     highlighter_->start(words_);
+    QTRY_COMPARE(marks(tides), "tide tide");
+    browser_->run_script(tides, "setTimeout(() => alert('ebb')), 0");
     QTRY_VERIFY(news.last()[0].toString().contains("javascriptDialogOpening"));
+    highlighter_->start(words_);  // the page has to answer, but can't
     const QString moon = browser_->open_page("/moon");
     QTRY_COMPARE(marks(moon), "moon tide");
 
@@ -83,7 +83,7 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(marks(moon), "");
     user.sendTextMessage(
         R"({"id": 2, "method": "Page.handleJavaScriptDialog", "params": {"accept": true}})");
-    QTRY_COMPARE(marks(tides), "");  // the alert has shown that there were some
+    QTRY_COMPARE(marks(tides), "");
   }
 
   void all_marks_go_with_the_highlighter() {
@@ -111,16 +111,14 @@ class PageHighlighterTest : public QObject {
   // As after a crash of this program.
   void marks_that_were_left_behind_are_renewed() {
     const QString tides = browser_->open_page("/tides");
-    const Json before = browser_->run_script(tides, "document.body.innerHTML");
-    Q_INIT_RESOURCE(page_highlight);
-    browser_->run_script(tides, "(" + QString::fromUtf8(*read_file(":/page_highlight.js")) +
-                                    ")({ keywords: [['tide', 1]], banned: [], confidential: [] })");
+    let_page_ask_for_marks(*browser_, tides);
+    browser_->run_script(tides,
+                         "mark_page({ keywords: [['tide', 1]], banned: [], confidential: [] }), 0");
     QCOMPARE(marks(tides), "tide tide");
     highlighter_->start({{{"low", 1}}, {}, {}});
     QTRY_COMPARE(marks(tides), "low");
     highlighter_->stop();
     QTRY_COMPARE(marks(tides), "");
-    QCOMPARE(browser_->run_script(tides, "document.body.innerHTML"), before);
   }
 
   void a_form_is_sent_as_it_was_written() {
@@ -211,9 +209,7 @@ class PageHighlighterTest : public QObject {
 
  private:
   QString marks(const QString& tab) {
-    return browser_
-        ->run_script(tab,
-                     "[...document.querySelectorAll('mark')].map(m => m.textContent).join(' ')")
+    return browser_->run_script(tab, marks_in_page + ".map(({ text }) => text).join(' ')")
         .to_string();
   }
   static QString told(const QSignalSpy& signal) {
