@@ -1,17 +1,12 @@
 #include "bench.h"
 #include "browser/test_browser.h"
 
-// Outside the anonymous namespace, where the toolkit's macro would not link.
-static QString script_of_marks() {
-  Q_INIT_RESOURCE(page_highlight);
-  return QString::fromUtf8(*read_file(":/page_highlight.js"));
-}
-
 namespace {
 
 // 100,000 words in paragraphs, of which 200 are marked wherever they stand. Tells two median times
-// in the page itself: of a pass that finds all marks right, and of a script that reads all texts.
-const char times_in_page[] = R"((mark_page) => {
+// in the page itself: of a pass that finds all marks right, and from one picture to the next while
+// a text of the page changes.
+const char times_in_page[] = R"((async () => {
   let seed = 1;
   const random = (limit) => (seed = (seed * 48271) % 2147483647) % limit;
   const word = () =>
@@ -26,29 +21,29 @@ const char times_in_page[] = R"((mark_page) => {
     confidential: [],
   };
   mark_page(words);
-  if (document.querySelectorAll('mark').length < 2000) return null;
-  const median_time = (work) => {
-    const times = Array.from({ length: 21 }, () => {
-      mark_page(words);
+  if ([...CSS.highlights.values()].reduce((sum, { size }) => sum + size, 0) < 2000) return null;
+  const median_time = async (work) => {
+    const times = [];
+    while (times.length < 21) {
       const start = performance.now();
-      work();
-      return performance.now() - start;
-    });
+      await work();
+      times.push(performance.now() - start);
+    }
     return times.sort((a, b) => a - b)[10];
   };
-  const read_texts = () => {
-    const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
-    while (texts.nextNode()) texts.currentNode.data;
+  const change_text = () => {
+    document.body.firstChild.firstChild.data += '.';
+    return new Promise(requestAnimationFrame);
   };
-  return [median_time(() => mark_page(words)), median_time(read_texts)];
-})";
+  return [await median_time(() => mark_page(words)), await median_time(change_text)];
+})())";
 
 bool work_in_marked_page() {
   TestBrowser browser;
-  const Json times = browser.run_script(browser.first_tab(),
-                                        QString("(%1)(%2)").arg(times_in_page, script_of_marks()));
+  let_page_ask_for_marks(browser, browser.first_tab());
+  const Json times = browser.run_script(browser.first_tab(), times_in_page);
   bool good = times.size() == 2;
-  const char* names[] = {"browser/right_marks", "browser/read_marked_texts"};
+  const char* names[] = {"browser/right_marks", "browser/change_marked_page"};
   for (int i = 0; i < 2; ++i) {
     std::printf("%-28s %9.3f ms", names[i], times[i].to_double());
     good = keeps(times[i].to_double(), 50) && good;

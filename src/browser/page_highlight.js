@@ -1,10 +1,8 @@
-// One pass over the page: marks the words, or finds that their marks are right already.
+// One pass over the page: marks the words and tells how often each was found.
 //
-// The page's scripts hold on to their text nodes, read them, change them and remove them. So a text
-// with marks stays in its place, but empty; an element of ours behind it, its copy, says the same
-// with the marks. As soon as the page touches the text, the copy goes.
+// The browser paints the marks over the letters, and the page stays as it is: for its own scripts,
+// for what the user types, selects and copies, and for programs that read it.
 (data) => {
-  const copy_tag = 'playwright-highlight-copy';
   const unread_places = 'script, style, noscript, template, iframe, noembed, noframes';
   const fields = 'textarea, select, datalist';
 
@@ -21,84 +19,33 @@
     return new RegExp(literals.join('|') || '(?!)', flags);
   };
 
-  const keyword_colours = (score, max_score) => {
+  const look = (name, background, color) => ({ name, background, color });
+  const banned_look = look('playwright-banned-highlight', 'black', 'white');
+  const confidential_look = look('playwright-confidential-highlight', 'lightgray', 'lightgray');
+  const keyword_look = (score, max_score) => {
     const intensity = score === max_score ? 1 : max_score > 0 ? score / max_score : 0;
     const green = Math.round(255 * (1 - intensity));
-    return [`rgb(255, ${green}, 0)`, intensity > 0.5 ? 'white' : 'black'];
+    const color = intensity > 0.5 ? 'white' : 'black';
+    return look(`playwright-highlight-${green}`, `rgb(255, ${green}, 0)`, color);
   };
+  const rule_of = ({ name, background, color }) =>
+    `::highlight(${name}) { background-color: ${background}; color: ${color}; text-shadow: none;
+                            -webkit-text-fill-color: ${color} }`;
 
-  // Style sheets of the page may speak of our elements, too. But the text runs as it did, and the
-  // page's scripts hear of clicks on their own elements only.
-  const plain_style = {
-    'display': 'inline',
-    'position': 'static',
-    'float': 'none',
-    'flex': 'initial',
-    'width': 'auto',
-    'margin': '0',
-    'border': '0',
-    'padding': '0',
-    'background': 'none',
-    'color': 'inherit',
-    'font': 'inherit',
-    'letter-spacing': 'inherit',
-    'text-transform': 'inherit',
-    'text-decoration': 'none',
-    'white-space': 'inherit',
-    'visibility': 'inherit',
-    'opacity': '1',
-    'pointer-events': 'none',
-  };
-
-  const make_element = (tag, style) => {
-    const element = document.createElementNS('http://www.w3.org/1999/xhtml', tag);  // also in XML
-    element.style.cssText = Object.entries({ ...plain_style, ...style })
-      .map(([name, value]) => `${name}: ${value} !important`)
-      .join('; ');
-    return element;
-  };
-
-  // Its edges lie over the blanks beside it, so that lines, buttons and tables keep their size.
-  const make_mark = (class_name, [background, color]) => {
-    const mark = make_element('mark', {
-      background,
-      color,
-      '-webkit-text-fill-color': 'currentcolor',
-      'text-shadow': 'none',
-      'padding': '0 2px',
-      'margin': '0 -2px',
-      'border-radius': '2px',
-    });
-    mark.className = class_name;
-    return mark;
-  };
-
-  // In the order in which they win where several begin. Each has a mark to be copied, which is much
-  // quicker than to make one.
+  // In the order in which they win where several begin.
   const read_words = ({ keywords, banned, confidential }) => {
     const max_score = keywords.reduce((max, [, score]) => Math.max(max, score), -Infinity);
-    const words = [
-      ...keywords.map(([text, score]) => ({
-        text,
-        counts: 'matchCounts',
-        mark: make_mark('playwright-highlight', keyword_colours(score, max_score)),
-      })),
-      ...banned.map((text) => ({
-        text,
-        counts: 'bannedCounts',
-        mark: make_mark('playwright-banned-highlight', ['black', 'white']),
-      })),
-      ...confidential.map((text) => ({
-        text,
-        counts: 'confidentialCounts',
-        mark: make_mark('playwright-confidential-highlight', ['lightgray', 'lightgray']),
-      })),
+    const word = (text, counts, look) => ({ text, counts, look });
+    const list = [
+      ...keywords.map(([text, score]) => word(text, 'matchCounts', keyword_look(score, max_score))),
+      ...banned.map((text) => word(text, 'bannedCounts', banned_look)),
+      ...confidential.map((text) => word(text, 'confidentialCounts', confidential_look)),
     ].filter(({ text }) => text !== '');
     return {
-      list: words,
-      pattern: pattern_of(words.map(({ text }) => text), 'gi'),
+      list,
+      pattern: pattern_of(list.map(({ text }) => text), 'gi'),
       banned_pattern: pattern_of(banned.filter((text) => text !== ''), 'i'),
-      by_text: new Map(words.map((word) => [fold_case(word.text), word]).reverse()),
+      by_text: new Map(list.map((word) => [fold_case(word.text), word]).reverse()),
     };
   };
 
@@ -110,236 +57,84 @@
     return texts;
   };
 
+  const can_be_marked = (parent) =>
+    parent instanceof HTMLElement && !parent.isContentEditable && !parent.closest(fields);
+
   const make_highlighter = () => {
     let words_key = '';
     let words = null;
-    // For a text of the page what it says and what was found in it; for the nodes of a copy the text
-    // to which they belong.
-    const notes = new WeakMap();
-    const marked_texts = new Set();
+    let notes = null;  // for each text what it says and what was found in it
+    const marked_texts = new Map();  // with the note whose words are marked
+    const marks = new Map();  // all that look the same, by the name of their look
+    const styles = new CSSStyleSheet();
     let time_until_pass = 0;  // in milliseconds, for what the page writes in between
 
-    // One element for all pieces, or a flexible box would take each for a column.
-    const empty_copy = make_element(copy_tag, {});
-    const make_copy = (text, matches) => {
-      const copy = empty_copy.cloneNode();
-      let end = 0;
-      for (const { start, length, word } of matches) {
-        if (start > end) copy.append(text.slice(end, start));
-        end = start + length;
-        const mark = word.mark.cloneNode();
-        const would_hide_letter = /\S/.test(text[start - 1] ?? ' ');
-        if (would_hide_letter) mark.style.setProperty('margin-left', '0', 'important');
-        mark.textContent = text.slice(start, end);
-        copy.append(mark);
-      }
-      if (end < text.length) copy.append(text.slice(end));
-      copy.append('');  // goes when the page joins its texts, and so tells of it
-      return copy;
+    // Also those that an earlier run of this program has left.
+    const put_all_marks_away = () => {
+      for (const name of [...CSS.highlights.keys()])
+        if (name.startsWith('playwright-')) CSS.highlights.delete(name);
+      document.adoptedStyleSheets = document.adoptedStyleSheets.filter(
+        ({ cssRules }) => !cssRules[0]?.cssText.startsWith('::highlight(playwright-'),
+      );
     };
 
-    const place_in_page = (text, length) => {
-      const copy = notes.get(text)?.copy;
-      if (!copy) return [text, length];
-      const pieces = document.createTreeWalker(copy, NodeFilter.SHOW_TEXT);
-      while (pieces.nextNode() && length > pieces.currentNode.length)
-        length -= pieces.currentNode.length;
-      return [pieces.currentNode, length];
+    const set_words = (new_words) => {
+      const key = JSON.stringify(new_words);
+      if (key === words_key) return;
+      words_key = key;
+      put_all_marks_away();
+      words = read_words(new_words);
+      notes = new WeakMap();
+      marked_texts.clear();
+      marks.clear();
+      const looks = new Map(words.list.map(({ look }) => [look.name, look]));
+      for (const name of looks.keys()) marks.set(name, new Highlight());
+      styles.replaceSync([...looks.values()].map(rule_of).join('\n'));
     };
 
-    // Tells after a change of marks where an end of the selection has gone.
-    const follow_end = ([node, offset]) => {
-      const range = document.createRange();
-      const text = notes.get(node)?.owner ?? node;
-      if (text.nodeType === Node.TEXT_NODE) {
-        range.setStart(notes.get(text)?.copy ?? text, 0);
-        range.setEnd(node, offset);
-        const length = range.toString().length;
-        return () => place_in_page(text, length);
-      }
-      const neighbour = node.childNodes[offset - 1];
-      if (!neighbour) return () => [node, offset];
-      const last = notes.get(neighbour)?.owner ?? neighbour;
-      return () => {
-        range.setStartAfter(notes.get(last)?.copy ?? last);
-        return [node, range.startOffset];
-      };
-    };
-
-    // The user's selection holds the same letters after a change of marks.
-    const keep_selection = (change) => {
-      const selection = getSelection();
-      const ends = [
-        [selection.anchorNode, selection.anchorOffset],
-        [selection.focusNode, selection.focusOffset],
-      ];
-      if (ends[0].every((value, i) => value === ends[1][i])) return change();
-      const followed_ends = ends.map(follow_end);
-      change();
-      const new_ends = followed_ends.map((find) => find());
-      // Among the nodes of an element the browser loses some, though the numbers are right.
-      const is_same = ([node, offset], i) =>
-        node.nodeType === Node.TEXT_NODE && node === ends[i][0] && offset === ends[i][1];
-      if (!new_ends.every(is_same)) selection.setBaseAndExtent(...new_ends[0], ...new_ends[1]);
-    };
-
-    const forget_copy = (text) => {
-      notes.get(text).copy = null;
-      marked_texts.delete(text);
-      Object.setPrototypeOf(text, Text.prototype);
-    };
-
-    const show_text = (text) => {
-      const { copy, said } = notes.get(text);
-      forget_copy(text);
-      text.data = said;
-      copy.remove();
-    };
-
-    // Where nothing is selected, the browser first lays out the page to tell so. That is too slow for
-    // each of the texts that a script reads in one go.
-    let known_selection = null;
-    const has_selection = () => {
-      if (known_selection === null) queueMicrotask(() => (known_selection = null));
-      return (known_selection ??= getSelection().type === 'Range');
-    };
-
-    // Whatever the page asks of the empty text, or of the copy behind it, the whole text answers.
-    const whole_text = (node) => {
-      const text = notes.get(node).owner ?? node;
-      if (!marked_texts.has(text)) return text;
-      if (has_selection()) keep_selection(() => show_text(text));
-      else show_text(text);
-      return text;
-    };
-    const let_text_answer = (prototype, names) => {
-      const answer = (name) => ({
-        get() {
-          return whole_text(this)[name];
-        },
-        set(value) {
-          whole_text(this)[name] = value;
-        },
-      });
-      const answers = Object.fromEntries(names.map((name) => [name, answer(name)]));
-      return Object.create(prototype, answers);
-    };
-    const copy_members = let_text_answer(HTMLElement.prototype, ['data', 'nodeValue']);
-    const marked_text_members = let_text_answer(Text.prototype, [
-      ...['data', 'nodeValue', 'textContent', 'wholeText', 'length', 'nextSibling', 'cloneNode'],
-      ...['appendData', 'insertData', 'deleteData', 'replaceData', 'substringData', 'splitText'],
-    ]);
-
-    const show_copy = (text, copy) => {
-      const note = notes.get(text);
-      if (note.copy) show_text(text);
-      text.data = '';
-      text.after(copy);
-      note.copy = copy;
-      marked_texts.add(text);
-      Object.setPrototypeOf(text, marked_text_members);
-      Object.setPrototypeOf(copy, copy_members);
-      const nodes = document.createTreeWalker(copy);
-      do notes.set(nodes.currentNode, { owner: text });
-      while (nodes.nextNode());
-    };
-
-    // A script of the page has gone through all texts, also through ours: what it made of them counts.
-    const accept_copy = (text) => {
-      const { copy } = notes.get(text);
-      forget_copy(text);
-      for (const mark of copy.querySelectorAll('mark'))
-        if (notes.get(mark)?.owner === text) mark.replaceWith(...mark.childNodes);
-      copy.normalize();
-      if (copy.childElementCount > 0) {
-        copy.replaceWith(...copy.childNodes);
-      } else {
-        if (!text.parentNode) copy.before(text);
-        text.data = copy.textContent;
-        copy.remove();
-      }
-    };
-
-    const marked_texts_in = (node) =>
-      node instanceof Element
-        ? [...node.getElementsByTagName(copy_tag)].map((copy) => notes.get(copy)?.owner)
-        : [node];
-
-    // Returns what the page has added or written.
-    const follow_page = (records) => {
-      const written_texts = new Set();
-      const added_nodes = [];
-      const removed_texts = new Set();
-      const texts_before_changes = new Set();
-      const changed_copies = new Set();
-      for (const { type, target, addedNodes, removedNodes, previousSibling } of records) {
-        const owner = notes.get(target)?.owner;
-        if (owner) changed_copies.add(owner);
-        else if (type === 'characterData') written_texts.add(target);
-        else {
-          added_nodes.push(...addedNodes);
-          for (const node of removedNodes)
-            for (const text of marked_texts_in(node)) removed_texts.add(text);
-          texts_before_changes.add(previousSibling);
-        }
-      }
-      const is_marked = (text) => marked_texts.has(text);
-      [...changed_copies].filter(is_marked).forEach(accept_copy);
-      for (const text of [...written_texts].filter(is_marked)) {
-        notes.get(text).copy.remove();
-        forget_copy(text);
-      }
-      for (const text of new Set([...removed_texts, ...texts_before_changes].filter(is_marked))) {
-        const { copy } = notes.get(text);
-        if (text.isConnected && copy.previousSibling === text) continue;
-        if (copy.parentNode || removed_texts.has(text)) show_text(text);
-        else forget_copy(text);  // the page has removed all that it saw of this text
-      }
-      return [...written_texts, ...added_nodes];
-    };
-
-    // The page has copied its elements with our marks, or an earlier run of this program left them.
-    const remove_strange_copies = (node) => {
-      for (const copy of [...node.getElementsByTagName(copy_tag)]) {
-        if (notes.has(copy)) continue;
-        const text = copy.previousSibling;
-        if (text?.nodeType === Node.TEXT_NODE && text.data === '') {
-          text.data = copy.textContent;
-          copy.remove();
-        } else {
-          copy.replaceWith(copy.textContent);
-        }
-      }
+    // Scripts of the page may have put away what they do not know.
+    const show_all_marks = () => {
+      for (const [name, highlight] of marks)
+        if (CSS.highlights.get(name) !== highlight) CSS.highlights.set(name, highlight);
+      if (!document.adoptedStyleSheets.includes(styles)) document.adoptedStyleSheets.push(styles);
     };
 
     const find_words = (text) => {
-      if (text.search(words.pattern) < 0) return [];  // most texts, and quicker than matchAll()
-      return [...text.matchAll(words.pattern)].map(({ 0: match, index }) => ({
-        start: index,
-        length: match.length,
+      const said = text.data;
+      if (said.search(words.pattern) < 0) return [];  // most texts, and quicker than matchAll()
+      return [...said.matchAll(words.pattern)].map(({ 0: match, index }) => ({
         word: words.by_text.get(fold_case(match)),
+        range: new StaticRange({
+          startContainer: text,
+          startOffset: index,
+          endContainer: text,
+          endOffset: index + match.length,
+        }),
       }));
     };
 
     const look_at = (text) => {
+      const said = text.data;
       const old = notes.get(text);
-      if (old?.owner) return old;
-      const said = old?.copy ? old.said : text.data;
-      if (old?.said === said && old.words === words) return old;
-      const note = {
-        said,
-        words,
-        matches: find_words(said),
-        has_banned: words.banned_pattern.test(said),
-        copy: old?.copy,
-        is_right: false,
-      };
+      if (old?.said === said) return old;
+      const has_banned = words.banned_pattern.test(said);
+      const note = { said, matches: find_words(text), has_banned };
       notes.set(text, note);
       return note;
     };
 
-    const can_be_marked = (parent) =>
-      parent instanceof HTMLElement && !parent.isContentEditable && !parent.closest(fields);
+    const unmark = (text) => {
+      for (const { word, range } of marked_texts.get(text)?.matches ?? [])
+        marks.get(word.look.name).delete(range);
+      marked_texts.delete(text);
+    };
+
+    const mark = (text, note) => {
+      if (marked_texts.get(text) === note) return;
+      unmark(text);
+      for (const { word, range } of note.matches) marks.get(word.look.name).add(range);
+      marked_texts.set(text, note);
+    };
 
     const count_words = () => {
       const result = { title: document.title, hasBanned: false };
@@ -349,86 +144,50 @@
       return result;
     };
 
-    // Changes nothing yet: after each change the browser would have to work out the styles anew.
-    const look_through = (texts) => {
-      const result = count_words();
-      const wrong_texts = [];
-      for (const text of texts) {
-        const note = look_at(text);
-        if (note.owner || !(note.matches.length > 0 || note.has_banned || note.copy)) continue;
-        const parent = text.parentNode;
-        if (parent.closest(unread_places)) continue;
-        result.hasBanned ||= note.has_banned;
-        const wants_marks = note.matches.length > 0 && can_be_marked(parent);
-        if (wants_marks) for (const { word } of note.matches) ++result[word.counts][word.text];
-        if (wants_marks ? !note.copy || !note.is_right : note.copy)
-          wrong_texts.push([text, wants_marks]);
-      }
-      return { result, wrong_texts };
-    };
-
-    const mark_text = (text, wants_marks) => {
-      const note = notes.get(text);
-      if (!wants_marks) return show_text(text);
-      const copy = make_copy(note.said, note.matches);
-      if (!note.copy?.isEqualNode(copy)) show_copy(text, copy);
-      note.is_right = true;
-    };
-
     const mark_words_in = (nodes) => {
-      const { result, wrong_texts } = look_through(new Set(nodes.flatMap(texts_in)));
-      if (wrong_texts.length > 0)
-        keep_selection(() => wrong_texts.forEach((wrong) => mark_text(...wrong)));
-      observer.takeRecords();
+      const result = count_words();
+      for (const text of new Set(nodes.flatMap(texts_in))) {
+        const note = look_at(text);
+        const is_read = note.matches.length > 0 && !text.parentNode.closest(unread_places);
+        if (is_read) result.hasBanned ||= note.has_banned;
+        if (is_read && can_be_marked(text.parentNode)) {
+          for (const { word } of note.matches) ++result[word.counts][word.text];
+          mark(text, note);
+        } else {
+          unmark(text);
+        }
+      }
       return result;
     };
 
-    const show_all_texts = () => {
-      if (marked_texts.size > 0) keep_selection(() => marked_texts.forEach(show_text));
-      observer.takeRecords();
-    };
-
-    // The browser keeps the page, and shows it again when the marks may be off.
-    addEventListener('pagehide', show_all_texts);
-    // What the user copies goes into his letters, and is as the page has it.
-    const copy_without_marks = () => {
-      if (marked_texts.size === 0) return;
-      show_all_texts();
-      setTimeout(() => mark_words_in([document.body]));
-    };
-    addEventListener('copy', copy_without_marks, true);
-
     // What the page renews all the time would be without marks most of the time. But it may be much,
-    // or the page may fight against our changes, so this takes a tenth of the time at most.
+    // so this takes a tenth of the time at most.
     const observer = new MutationObserver((records) => {
-      const new_nodes = follow_page(records);
-      if (time_until_pass <= 0) return observer.takeRecords();
+      for (const { target } of records) unmark(target);  // the letters are others now
+      if (time_until_pass <= 0) return;
       const start = performance.now();
-      new Set(new_nodes.map((node) => node.parentElement ?? document)).forEach(remove_strange_copies);
+      const new_nodes = records.flatMap(({ type, target, addedNodes }) =>
+        type === 'characterData' ? [target] : [...addedNodes],
+      );
       mark_words_in(new_nodes.filter((node) => document.body.contains(node)));
       time_until_pass -= 1 + performance.now() - start;
     });
 
-    const set_words = (new_words) => {
-      const key = JSON.stringify(new_words);
-      if (key === words_key) return;
-      words_key = key;
-      words = read_words(new_words);
-    };
-
-    return (new_words) => {
-      time_until_pass = 50;
-      follow_page(observer.takeRecords());
-      remove_strange_copies(document);
-      set_words(new_words);
-      if (words.list.length > 0 && document.body) {
-        observer.observe(document.body, { characterData: true, childList: true, subtree: true });
-        return mark_words_in([document.body]);
-      }
-      show_all_texts();
+    const make_pass = (new_words) => {
       observer.disconnect();
-      return count_words();
+      set_words(new_words);
+      if (words.list.length === 0 || !document.body) return count_words();
+      show_all_marks();
+      for (const text of marked_texts.keys()) if (!text.isConnected) unmark(text);
+      const result = mark_words_in([document.body]);
+      time_until_pass = 50;
+      observer.observe(document.body, { characterData: true, childList: true, subtree: true });
+      // The browser keeps the page, and shows it again when the marks may be off.
+      addEventListener('pagehide', remove_marks);
+      return result;
     };
+    const remove_marks = () => make_pass({ keywords: [], banned: [], confidential: [] });
+    return make_pass;
   };
 
   globalThis.highlight_page ??= make_highlighter();

@@ -40,9 +40,11 @@ int page_score(const HighlightWords& words, const Json& found) {
   return int(std::clamp<qint64>(sum, Limits::min(), Limits::max()));
 }
 
-// Logins and tokens are nobody's business.
+// Logins and tokens are nobody's business. Behind some schemes stands another address or the page.
 QString harmless_address(const QString& url) {
-  return QUrl(url).toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
+  const QUrl address(url);
+  if (address.host().isEmpty() && !address.isLocalFile()) return address.scheme() + ':';
+  return address.toString(QUrl::RemoveUserInfo | QUrl::RemoveQuery | QUrl::RemoveFragment);
 }
 
 }  // namespace

@@ -6,12 +6,10 @@ class PageHighlightTest : public QObject {
   Q_OBJECT
  private slots:
   void initTestCase() {
-    Q_INIT_RESOURCE(page_highlight);
     browser_ = std::make_unique<TestBrowser>();
     tab_ = browser_->first_tab();
-    const QString script = QString::fromUtf8(*read_file(":/page_highlight.js"));
-    browser_->run_script(tab_, "window.mark_page = " + script + "; 0");
-    browser_->run_script(tab_, R"(
+    let_page_ask_for_marks(*browser_, tab_);
+    browser_->run_script(tab_, "window.marks = () => " + marks_in_page + R"(;
       window.no_words = { keywords: [], banned: [], confidential: [] };
       window.words = { ...no_words, keywords: [['foo', 3], ['bar', 1]], confidential: ['secret'] };
       window.set_page = (html) => {
@@ -20,15 +18,17 @@ class PageHighlightTest : public QObject {
         return document.body.firstElementChild;
       };
       window.with_marks = () => {
-        const copy = document.body.cloneNode(true);
         const signs = {
           'playwright-highlight': '[]',
           'playwright-banned-highlight': '{}',
           'playwright-confidential-highlight': '()',
         };
-        for (const mark of copy.querySelectorAll('mark'))
-          mark.replaceWith(signs[mark.className][0] + mark.textContent + signs[mark.className][1]);
-        return copy.textContent;
+        let result = document.body.textContent;
+        for (const { look, text, start } of marks().reverse()) {
+          const [left, right] = signs[look.replace(/-\d+$/, '')];
+          result = result.slice(0, start) + left + text + right + result.slice(start + text.length);
+        }
+        return result;
       };
       const all_texts = () => {
         const texts = [];
@@ -127,14 +127,16 @@ class PageHighlightTest : public QObject {
   void the_highest_score_is_red() {
     const auto colours = [this](const QString& scores) {
       run("set_page", "a b c");
-      return browser_->run_script(tab_, "mark_page({...no_words, keywords: " + scores +
-                                            "}); [...document.querySelectorAll('mark')].map("
-                                            "({style}) => style.backgroundColor + style.color)");
+      return browser_->run_script(
+          tab_, "mark_page({...no_words, keywords: " + scores +
+                    "}); marks().map(({ look }) => getComputedStyle(document.body,"
+                    "`::highlight(${look})`)).map((style) =>"
+                    "style.backgroundColor + style.color)");
     };
-    const QString red = "rgb(255, 0, 0)white";
-    const QString yellow = "rgb(255, 255, 0)black";
+    const QString red = "rgb(255, 0, 0)rgb(255, 255, 255)";
+    const QString yellow = "rgb(255, 255, 0)rgb(0, 0, 0)";
     QCOMPARE(colours("[['a', 4], ['b', 2], ['c', 0]]"),
-             Json(JsonArray{red, "rgb(255, 128, 0)black", yellow}));
+             Json(JsonArray{red, "rgb(255, 128, 0)rgb(0, 0, 0)", yellow}));
     QCOMPARE(colours("[['a', 0], ['b', 0], ['c', -1]]"), Json(JsonArray{red, red, yellow}));
   }
 
@@ -195,30 +197,47 @@ class PageHighlightTest : public QObject {
     for (int i = 0; i < 5; ++i) QCOMPARE(json_text(with_marks[i]), json_text(without_marks[i]));
   }
 
-  void without_words_every_text_is_as_before() {
-    run("set_page", "<p>a foo b</p>");
-    QCOMPARE(browser_->run_script(
-                 tab_,
-                 "const text = document.querySelector('p').firstChild; mark_page(words);"
-                 "mark_page(no_words);"
-                 "[text.data, text === document.querySelector('p').lastChild]"),
-             Json(JsonArray{"a foo b", true}));
+  void marks_change_nothing_in_the_page() {
+    run("set_page", "<p>a foo b</p><p>bar</p>");
+    QCOMPARE(browser_->run_script(tab_, R"((() => {
+      const sheet = new CSSStyleSheet();
+      document.adoptedStyleSheets = [sheet];
+      const observer = new MutationObserver(() => {});
+      observer.observe(document, { attributes: true, characterData: true, childList: true,
+                                   subtree: true });
+      const results = [words, { ...words, banned: ['b'] }, no_words].map((some_words) => {
+        mark_page(some_words);
+        return with_marks();
+      });
+      const sheets = document.adoptedStyleSheets;
+      return [...results, observer.takeRecords().length, CSS.highlights.size, sheets.length,
+              sheets[0] === sheet];
+    })())"),
+             Json(JsonArray{"a [foo] b[bar]", "a [foo] {b}[bar]", "a foo bbar", 0, 0, 1, true}));
   }
 
   void right_marks_are_left_alone() {
     run("set_page", "<p>a foo b</p><p>bar</p>");
     QCOMPARE(browser_->run_script(tab_, R"((() => {
+      const all_marks = () => [...CSS.highlights].flatMap(([, marks]) => [marks, ...marks]);
       mark_page(words);
-      const observer = new MutationObserver(() => {});
-      observer.observe(document, { attributes: true, characterData: true, childList: true,
-                                   subtree: true });
+      const old_marks = all_marks();
       mark_page(words);
-      const in_same_pass = observer.takeRecords().length;
-      mark_page({ ...words, banned: ['b'] });  // the other paragraph's marks stay
-      return [in_same_pass, observer.takeRecords().every(({ target }) =>
-          document.querySelector('p').contains(target) || !target.isConnected)];
+      return [old_marks.length, all_marks().every((mark, i) => mark === old_marks[i])];
     })())"),
-             Json(JsonArray{0, true}));
+             Json(JsonArray{5, true}));
+  }
+
+  void marks_come_back_when_the_page_has_put_them_away() {
+    run("set_page", "<p>a foo b</p>");
+    QCOMPARE(browser_->run_script(tab_, R"((() => {
+      mark_page(words);
+      document.adoptedStyleSheets = [];
+      CSS.highlights.clear();
+      mark_page(words);
+      return [with_marks(), document.adoptedStyleSheets.length];
+    })())"),
+             Json(JsonArray{"a [foo] b", 1}));
   }
 
   void marks_keep_the_selection_data() {
@@ -262,8 +281,9 @@ class PageHighlightTest : public QObject {
       };
       const old_size = size();
       mark_page(words);
+      const look = `::highlight(${marks()[0].look})`;
       return [size() === old_size,
-              getComputedStyle(document.querySelector('mark')).webkitTextFillColor];
+              getComputedStyle(document.querySelector('p'), look).webkitTextFillColor];
     })())"),
              Json(JsonArray{true, "rgb(255, 255, 255)"}));
   }
@@ -286,7 +306,9 @@ class PageHighlightTest : public QObject {
     run("set_page", "<a>a foo b</a>");
     QCOMPARE(browser_->run_script(tab_, R"((() => {
       mark_page(words);
-      const { x, y, width, height } = document.querySelector('mark').getBoundingClientRect();
+      const range = document.createRange();
+      range.selectNode(document.querySelector('a').firstChild);
+      const { x, y, width, height } = range.getBoundingClientRect();
       return document.elementFromPoint(x + width / 2, y + height / 2).tagName;
     })())"),
              Json("A"));
@@ -310,6 +332,24 @@ class PageHighlightTest : public QObject {
       return [...results, with_marks()];
     })())"),
              Json(JsonArray{"[bar]a (secret) 2", "[bar]a (secret) 2 and [foo] two"}));
+  }
+
+  // Soon a pass has to come first, and until then the marks would be over other letters.
+  void a_page_that_never_rests_has_no_wrong_marks() {
+    run("set_page", "<p></p>");
+    QCOMPARE(browser_->run_script(tab_, R"((async () => {
+      const text = document.querySelector('p').appendChild(new Text('foo'));
+      mark_page(words);
+      const seen = new Set();
+      for (let i = 0; i < 100; ++i) {
+        text.data = '-'.repeat(i % 7) + 'foo';
+        await 0;
+        seen.add(marks().map(({ text }) => text).join());
+      }
+      mark_page(words);
+      return [...seen, with_marks()];
+    })())"),
+             Json(JsonArray{"foo", "", "-[foo]"}));
   }
 
  private:

@@ -71,11 +71,11 @@ class PageHighlighterTest : public QObject {
     user.sendTextMessage(R"({"id": 1, "method": "Page.enable"})");
     QTRY_COMPARE(news.size(), 1);
 
-    browser_->run_script(tides, R"(
-      new MutationObserver((changes, observer) => { observer.disconnect(); alert('ebb') })
-          .observe(document.body, { childList: true, subtree: true }))");
     highlighter_->start(words_);
+    QTRY_COMPARE(marks(tides), "tide tide");
+    browser_->run_script(tides, "setTimeout(() => alert('ebb')), 0");
     QTRY_VERIFY(news.last()[0].toString().contains("javascriptDialogOpening"));
+    highlighter_->start(words_);  // the page has to answer, but can't
     const QString moon = browser_->open_page("/moon");
     QTRY_COMPARE(marks(moon), "moon tide");
 
@@ -83,7 +83,7 @@ class PageHighlighterTest : public QObject {
     QTRY_COMPARE(marks(moon), "");
     user.sendTextMessage(
         R"({"id": 2, "method": "Page.handleJavaScriptDialog", "params": {"accept": true}})");
-    QTRY_COMPARE(marks(tides), "");  // the alert has shown that there were some
+    QTRY_COMPARE(marks(tides), "");
   }
 
   void all_marks_go_with_the_highlighter() {
@@ -111,16 +111,14 @@ class PageHighlighterTest : public QObject {
   // As after a crash of this program.
   void marks_that_were_left_behind_are_renewed() {
     const QString tides = browser_->open_page("/tides");
-    const Json before = browser_->run_script(tides, "document.body.innerHTML");
-    Q_INIT_RESOURCE(page_highlight);
-    browser_->run_script(tides, "(" + QString::fromUtf8(*read_file(":/page_highlight.js")) +
-                                    ")({ keywords: [['tide', 1]], banned: [], confidential: [] })");
+    let_page_ask_for_marks(*browser_, tides);
+    browser_->run_script(tides,
+                         "mark_page({ keywords: [['tide', 1]], banned: [], confidential: [] }), 0");
     QCOMPARE(marks(tides), "tide tide");
     highlighter_->start({{{"low", 1}}, {}, {}});
     QTRY_COMPARE(marks(tides), "low");
     highlighter_->stop();
     QTRY_COMPARE(marks(tides), "");
-    QCOMPARE(browser_->run_script(tides, "document.body.innerHTML"), before);
   }
 
   void a_form_is_sent_as_it_was_written() {
@@ -175,28 +173,43 @@ class PageHighlighterTest : public QObject {
     QCOMPARE(missing.size(), 1);
   }
 
+  void prints_each_page_once_without_its_secrets_data() {
+    QTest::addColumn<QString>("address");
+    QTest::addColumn<QString>("printed_address");
+    QTest::newRow("page") << "http://sailor:secret@%1/tides?token=1#2"
+                          << "http://%1/tides";
+    QTest::newRow("source of a page") << "view-source:http://sailor:secret@%1/tides"
+                                      << "view-source:";
+    QTest::newRow("whole page") << "data:text/html,<title>Tides</title><p>my secret tide</p>"
+                                << "data:";
+  }
   void prints_each_page_once_without_its_secrets() {
-    const QString page = browser_->open_page("/tides");
-    const QString address = browser_->url("/tides");
-    browser_->run_script(page, "history.pushState(0, '', '?token=1#2'), 0");
+    QFETCH(QString, address);
+    QFETCH(QString, printed_address);
+    const QString site = QUrl(browser_->url("/")).authority();
+    const QString page =
+        browser_
+            ->ask_browser("Target.createTarget", {{"url", address.replace("%1", site)}})["targetId"]
+            .to_string();
+    QTRY_VERIFY(
+        browser_->run_script(page, "document.body.textContent").to_string().contains("tide"));
+    const QString title = browser_->run_script(page, "document.title").to_string();
     QSignalSpy scores(highlighter_.get(), &PageHighlighter::score_changed);
     const QString output = printed([&] {
       highlighter_->start(words_);
       QTRY_COMPARE(scores.size(), 1);
-      browser_->run_script(page, "document.querySelector('p').textContent = 'moon', 0");
+      browser_->run_script(page, "document.body.textContent = 'moon', 0");
       QTRY_COMPARE(scores.size(), 2);
     });
     QCOMPARE(output, QString("正在连接到 http://127.0.0.1:%1 上的浏览器...\n"
-                             "成功连接！将在页面 'Tides' (%2) 上执行操作。\n")
+                             "成功连接！将在页面 '%2' (%3) 上执行操作。\n")
                          .arg(browser_->port())
-                         .arg(address));
+                         .arg(title, printed_address.replace("%1", site)));
   }
 
  private:
   QString marks(const QString& tab) {
-    return browser_
-        ->run_script(tab,
-                     "[...document.querySelectorAll('mark')].map(m => m.textContent).join(' ')")
+    return browser_->run_script(tab, marks_in_page + ".map(({ text }) => text).join(' ')")
         .to_string();
   }
   static QString told(const QSignalSpy& signal) {

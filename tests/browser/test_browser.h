@@ -14,6 +14,7 @@
 
 #include "base/files.h"
 #include "base/ordered_json.h"
+#include "browser/cdp_client.h"
 #include "http_request.h"
 
 // Pages by their path. They can be changed at any time.
@@ -172,3 +173,38 @@ class TestBrowser {
   QString socket_path_;
   QString first_tab_;
 };
+
+// An expression for `run_script`: all marks in the order of the page, each with the name of its
+// look and the number of letters before it.
+inline const QString marks_in_page = R"([...CSS.highlights].flatMap(([look, ranges]) =>
+  [...ranges].filter(({ startContainer }) => startContainer.isConnected).map((mark) => {
+    const before = new Range();
+    before.selectNodeContents(document.body);
+    before.setEnd(mark.startContainer, mark.startOffset);
+    const text = mark.startContainer.data.slice(mark.startOffset, mark.endOffset);
+    return { look, text, start: String(before).length };
+  })).sort((a, b) => a.start - b.start))";
+
+// Gives the page's own scripts a function `mark_page`. The page is marked where the program has it
+// done, apart from these scripts; both sides hear the page's events.
+inline void let_page_ask_for_marks(TestBrowser& browser, const QString& tab_id) {
+  Q_INIT_RESOURCE(page_highlight);
+  const QString answer_page =
+      "() => addEventListener('words', ({ detail }) => dispatchEvent("
+      "new CustomEvent('found', { detail: JSON.stringify((" +
+      QString::fromUtf8(*read_file(":/page_highlight.js")) + ")(JSON.parse(detail))) })))";
+  CdpClient client(browser.port());
+  bool is_ready = false;
+  client.connect_to_browser([&](CdpClient::Found) {
+    client.call_function(tab_id, answer_page, {}, [&](const auto& it) { is_ready = bool(it); });
+  });
+  if (!QTest::qWaitFor([&] { return is_ready; }, 60'000)) qWarning("Nobody marks the page.");
+  browser.run_script(tab_id, R"(
+    window.mark_page = (words) => {
+      let found;
+      addEventListener('found', ({ detail }) => (found = JSON.parse(detail)), { once: true });
+      dispatchEvent(new CustomEvent('words', { detail: JSON.stringify(words) }));
+      return found;
+    };
+    0)");
+}
