@@ -7,6 +7,7 @@
 #include "base/background.h"
 #include "base/files.h"
 #include "base/paths.h"
+#include "base/python_text.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
@@ -200,7 +201,8 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
   connect(program, &ChildProgram::printed, this, [this, program](const ProgramOutput& output) {
     console_().console_output->write(output.text);
     for (const QString& line : output.marked_lines)
-      if (line.startsWith(top_text_mark)) emit top_text_told(line.sliced(top_text_mark.size()));
+      if (line.startsWith(top_text_mark))
+        emit top_text_told(strip(line.sliced(top_text_mark.size())));
     if (program != last_program_) return;
     trace.records.printed_info.append(output.text);
     const bool was_incomplete = trace.records.marks_are_incomplete;

@@ -218,12 +218,15 @@ class ProjectRunnerTest : public QObject {
   }
 
   void a_program_shows_a_text_over_everything() {
-    Project project("print('ide query show:12 left')\nprint('no ide query show:13')\n");
+    Project project(
+        "print('ide query show: 12 left')\nprint('no ide query show:13')\n"
+        "print('ide query show: ')\n");
     QSignalSpy told(&project.runner, &ProjectRunner::top_text_told);
     project.press("Run File");
     QTRY_VERIFY(project.output().endsWith("[Finished, exit code 0]\n"));
-    QCOMPARE(told.size(), 1);
+    QCOMPARE(told.size(), 2);
     QCOMPARE(told[0][0], "12 left");
+    QCOMPARE(told[1][0], "");
   }
 
   void control_d_ends_the_input() {
