@@ -101,7 +101,7 @@ WebHighlightDialog::WebHighlightDialog(Language language, const QString& config_
 // The heights are those in the first size of the window; they grow and shrink in proportion.
 template <typename Words>
 void WebHighlightDialog::add_section(Words* words, int height, const SectionTexts& texts) {
-  words->setMinimumHeight(56);
+  words->setMinimumHeight(height * 3 / 5);
   words->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
   auto* heading = new QLabel(texts.heading.in(language_));
   heading->setBuddy(words);
