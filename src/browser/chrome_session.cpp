@@ -114,12 +114,15 @@ BrowserPlaces usual_browser_places(const QString& system) {
 // One browser, until it is there or can't be had.
 class ChromeSession::Opening : public QObject {
  public:
-  Opening(ChromeSession& session, bool use_system_chrome)
-      : QObject(&session), session_(session), client_(places_.port) {
+  Opening(ChromeSession& session, Wish wish)
+      : QObject(&session),
+        session_(session),
+        stays_behind_(wish == Wish::Behind),
+        client_(places_.port) {
     emit_message("[SETUP] Initializing workspace and browser...");
     in_background(
         this,
-        [places = places_, use_system_chrome] {
+        [places = places_, use_system_chrome = wish == Wish::Chrome] {
           return find_browser_program(places, use_system_chrome);
         },
         [this](const std::optional<BrowserProgram>& program) { look_at_port(program); });
@@ -137,7 +140,8 @@ class ChromeSession::Opening : public QObject {
         return look_for_profile();
       }
       emit_message("[SETUP] Port " + port() + " is already in use. Attempting to connect.");
-      if (found == Found::Browser) return show_tab();
+      if (found == Found::Browser)
+        return stays_behind_ && !client_.tabs().isEmpty() ? succeed() : show_tab();
       fail(ui_text("Port %1, which the browser needs, is taken by another program: please end that "
                    "one first.",
                    "浏览器需要的端口 %1 已被其他程序占用：请先结束该程序。")
@@ -238,11 +242,13 @@ class ChromeSession::Opening : public QObject {
   }
 
   void bring_to_front(const QString& tab) {
-    client_.bring_to_front(tab, [this](const Result<Json>& shown) {
-      if (!shown) return fail(shown.error());
-      emit_message("[SETUP] Connection and setup complete.");
-      session_.finish({});
-    });
+    client_.bring_to_front(
+        tab, [this](const Result<Json>& shown) { shown ? succeed() : fail(shown.error()); });
+  }
+
+  void succeed() {
+    emit_message("[SETUP] Connection and setup complete.");
+    session_.finish({});
   }
 
   void fail(const UiText& reason) {
@@ -254,6 +260,7 @@ class ChromeSession::Opening : public QObject {
   QString name() const { return program_.is_chrome ? "Chrome" : "Chromium"; }
 
   ChromeSession& session_;
+  const bool stays_behind_;
   const BrowserPlaces& places_ = session_.places_;
   const QString profile_ = places_.workspace + "/MyChromeProfile";
   BrowserProgram program_;
@@ -267,12 +274,13 @@ ChromeSession::ChromeSession(const BrowserPlaces& places, const ProfileQuestion&
     : places_(places), question_(question) {}
 ChromeSession::~ChromeSession() = default;
 
-void ChromeSession::start_chrome_session(const Done& done) { open(false, done); }
-void ChromeSession::start_system_chrome_session(const Done& done) { open(true, done); }
+void ChromeSession::start_chrome_session(const Done& done) { open(Wish::Chromium, done); }
+void ChromeSession::start_system_chrome_session(const Done& done) { open(Wish::Chrome, done); }
+void ChromeSession::start_behind(const Done& done) { open(Wish::Behind, done); }
 
-void ChromeSession::open(bool use_system_chrome, const Done& done) {
+void ChromeSession::open(Wish wish, const Done& done) {
   waiting_.append(done);
-  if (!opening_) opening_ = std::make_unique<Opening>(*this, use_system_chrome);
+  if (!opening_) opening_ = std::make_unique<Opening>(*this, wish);
 }
 
 void ChromeSession::finish(const Result<>& result) {

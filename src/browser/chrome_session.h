@@ -34,11 +34,14 @@ class ChromeSession : public QObject {
   using Done = std::function<void(const Result<>&)>;
   void start_chrome_session(const Done& done);         // Chromium, or Chrome if there is no other
   void start_system_chrome_session(const Done& done);  // the other way round
+  // For a program: a browser that is open stays behind the window in which the user goes on.
+  void start_behind(const Done& done);
 
  private:
   class Opening;
 
-  void open(bool use_system_chrome, const Done& done);
+  enum class Wish { Chromium, Chrome, Behind };
+  void open(Wish wish, const Done& done);
   void finish(const Result<>& result);
 
   const BrowserPlaces places_;

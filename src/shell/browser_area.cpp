@@ -60,9 +60,10 @@ void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {
       .text =
           ui_text("This browser has a profile of its own. Copy your Chrome profile into it, "
                   "with its logins?\n\nThe copy stands in %1. Programs on this computer can use "
-                  "its logins.",
+                  "its logins. On some desktops only Chrome can read them, not Chromium.",
                   "此浏览器使用独立的用户资料。是否把您的 Chrome 用户资料（包括登录信息）复制过来？"
-                  "\n\n副本保存在 %1，本机上的程序可以使用其中的登录信息。")
+                  "\n\n副本保存在 %1，本机上的程序可以使用其中的登录信息。"
+                  "在某些桌面环境中，只有 Chrome 能读取这些信息，Chromium 不能。")
               .arg(QDir::toNativeSeparators(places_.workspace)),
       .accept_word = ui_text("Copy", "复制"),
       .cancel_word = ui_text("Empty Profile", "空白资料"),
@@ -129,7 +130,7 @@ ScraperSupport BrowserArea::scraper_support() {
   return {.scraper_folder = places_.workspace,
           .open_browser =
               [this](const ChromeSession::Done& done) {
-                open_browser(&ChromeSession::start_chrome_session, done);
+                open_browser(&ChromeSession::start_behind, done);
               },
           .blocked_reason = [](const QString& html,
                                const std::optional<QString>& title) -> std::optional<QString> {

@@ -145,7 +145,7 @@ class ChromeSessionTest : public QObject {
     QCOMPARE(client.tabs().size(), 1);
   }
 
-  void the_first_tab_of_an_open_browser_comes_to_the_front() {
+  void an_open_browser_comes_to_the_front_only_for_the_user() {
     TestBrowser browser({{"/first", "1"}, {"/second", "2"}});
     const QString first = browser.open_page("/first");
     browser.close_tab(browser.first_tab());
@@ -154,6 +154,10 @@ class ChromeSessionTest : public QObject {
     computer.places.port = browser.port();
     ChromeSession session(computer.places, ask_nobody);
     QTRY_COMPARE(browser.run_script(first, "document.visibilityState"), Json("hidden"));
+    bool is_ready = false;
+    session.start_behind([&](const Result<>& opened) { is_ready = opened.has_value(); });
+    QTRY_VERIFY(is_ready);
+    QCOMPARE(browser.run_script(first, "document.visibilityState"), Json("hidden"));
     QCOMPARE(outcome(session), "opened");  // though none is installed
     QTRY_COMPARE(browser.run_script(first, "document.visibilityState"), Json("visible"));
     QVERIFY(!QFileInfo::exists(computer.places.workspace));
