@@ -201,7 +201,7 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
   connect(program, &ChildProgram::printed, this, [this, program](const ProgramOutput& output) {
     console_().console_output->write(output.text);
     for (const QString& line : output.marked_lines)
-      if (line.startsWith(top_text_mark))
+      if (line.startsWith(top_text_mark) && !program->was_stopped())
         emit top_text_told(strip(line.sliced(top_text_mark.size())));
     if (program != last_program_) return;
     trace.records.printed_info.append(output.text);

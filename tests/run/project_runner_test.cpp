@@ -229,6 +229,23 @@ class ProjectRunnerTest : public QObject {
     QCOMPARE(told[1][0], "");
   }
 
+  void a_stopped_program_shows_nothing_any_more() {
+    Project project(
+        "import signal, sys\n"
+        "def end(*_):\n"
+        "    print('ide query show: 3 pages')\n"
+        "    sys.exit()\n"
+        "signal.signal(signal.SIGTERM, end)\n"
+        "print('ide query show: page 4')\n"
+        "while True: signal.pause()\n");
+    QSignalSpy told(&project.runner, &ProjectRunner::top_text_told);
+    project.press("Run File");
+    QTRY_COMPARE(told.size(), 1);
+    project.press("Stop");
+    QTRY_VERIFY(project.output().endsWith("3 pages\n[Stopped]\n"));
+    QCOMPARE(told.last()[0], "");
+  }
+
   void control_d_ends_the_input() {
     Project project("import sys\nprint('reads')\nprint(len(sys.stdin.readlines()))\n");
     project.press("Run File");
