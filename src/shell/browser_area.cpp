@@ -113,6 +113,7 @@ void BrowserArea::make_web_highlight() {
 }
 
 void BrowserArea::show_score(const QString& score) {
+  if (score.isEmpty() && score_.isEmpty()) return;  // what a program has left stays
   score_ = score;
   messenger_.set_top_text(score.isEmpty() ? program_text_ : score);
 }
@@ -142,5 +143,6 @@ ScraperSupport BrowserArea::scraper_support() {
 void BrowserArea::close() {
   delete std::exchange(highlighter_, nullptr);  // and with it the marks in the pages
   program_text_.clear();
-  show_score({});
+  score_.clear();
+  messenger_.set_top_text({});
 }

@@ -117,6 +117,11 @@ class BrowserAreaTest : public QObject {
     test.area->show_program_text("42 pages");
     test.area->follow_program({});  // it has ended by itself
     QTRY_COMPARE(test.top_text(), "42 pages");
+    emit highlighter->browser_closed();  // no page had a score
+    TestArea later;
+    later.area->show_program_text("later");
+    QTRY_COMPARE(later.top_text(), "later");
+    QCOMPARE(test.top_text(), "42 pages");
     emit highlighter->score_changed(7);
     QTRY_COMPARE(test.top_text(), "7");
     emit dialog->highlight_unwanted();
