@@ -253,7 +253,8 @@ class ChromeSession::Opening : public QObject {
 
   void fail(const UiText& reason) {
     emit_message("[SETUP ERROR] Failed during setup: " + reason.english);
-    session_.finish(Error{reason});
+    session_.finish(Error{
+        {"Could not open the browser!\n" + reason.english, "打开浏览器失败!\n" + reason.chinese}});
   }
 
   QString port() const { return QString::number(places_.port); }

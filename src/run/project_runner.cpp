@@ -153,8 +153,7 @@ void ProjectRunner::open_browser(const Start& start, const Preparation& preparat
     in_running_program = running_program();
     if (opened.error().english.isEmpty()) return;  // the user has given up
     console_().show();                             // a toast is soon gone
-    refuse({"Could not open the browser!\n" + opened.error().english,
-            "打开浏览器失败!\n" + opened.error().chinese});
+    refuse(opened.error());
   };
   scrapers.open_browser(go_on);
 }

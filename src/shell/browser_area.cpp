@@ -28,14 +28,14 @@ BrowserArea::BrowserArea(const BrowserPlaces& places, CanvasHost& host, Messenge
   });
 }
 
-void BrowserArea::open_chrome() {
-  open_browser(&ChromeSession::start_system_chrome_session,
-               [this](const Result<>& opened) { tell_opened(opened); });
-}
+void BrowserArea::open_chrome() { open_for_user(&ChromeSession::start_system_chrome_session); }
+void BrowserArea::open_chromium() { open_for_user(&ChromeSession::start_chrome_session); }
 
-void BrowserArea::open_chromium() {
-  open_browser(&ChromeSession::start_chrome_session,
-               [this](const Result<>& opened) { tell_opened(opened); });
+void BrowserArea::open_for_user(Start start) {
+  open_browser(start, [this](const Result<>& opened) {
+    if (opened || opened.error().english.isEmpty()) return;  // the user has given up
+    messenger_.show_message(opened.error(), long_toast);
+  });
 }
 
 void BrowserArea::open_browser(Start start, const ChromeSession::Done& done) {
@@ -45,13 +45,6 @@ void BrowserArea::open_browser(Start start, const ChromeSession::Done& done) {
     delete opening_note_;
     done(opened);
   });
-}
-
-void BrowserArea::tell_opened(const Result<>& opened) {
-  if (opened || opened.error().english.isEmpty()) return;  // the user has given up
-  messenger_.show_message({"Could not open the browser!\n" + opened.error().english,
-                           "打开浏览器失败!\n" + opened.error().chinese},
-                          long_toast);
 }
 
 void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {

@@ -33,7 +33,7 @@ class BrowserArea : public QObject {
  private:
   using Start = void (ChromeSession::*)(const ChromeSession::Done&);
   void open_browser(Start start, const ChromeSession::Done& done);
-  void tell_opened(const Result<>& opened);
+  void open_for_user(Start start);
   void ask_for_profile(const ChromeSession::ProfileAnswer& answer);
   void make_web_highlight();
   void show_score(const QString& score);

@@ -352,8 +352,7 @@ class ProjectRunnerTest : public QObject {
     fail({});  // the user has given up
     QCOMPARE(project.canvas.messages, QStringList());
     fail("None is installed.");
-    QCOMPARE(project.canvas.messages,
-             QStringList("Could not open the browser!\nNone is installed."));
+    QCOMPARE(project.canvas.messages, QStringList("None is installed."));
     QTRY_COMPARE(project.output(), project.canvas.messages[0] + '\n');
     QVERIFY(project.console.isVisible());
   }
