@@ -71,9 +71,7 @@ void PageHighlighter::start(const HighlightWords& words) {
   told_score_.reset();
   told_site_.clear();
   tells_of_missing_browser_ = true;
-  if (!words.isEmpty()) return make_pass();
-  next_pass_.stop();
-  unmark_pages();
+  make_pass();
 }
 
 void PageHighlighter::stop() {

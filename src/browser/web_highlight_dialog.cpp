@@ -184,13 +184,18 @@ Result<HighlightParameters> WebHighlightDialog::get_updated_values() const {
 void WebHighlightDialog::apply_changes() {
   const Result<HighlightParameters> parameters = get_updated_values();
   if (!parameters) return show_warning(parameters.error(), language_, this);
-  const bool was_on = std::exchange(is_on_, parameters->enable_highlight);
+  const bool has_words = !parameters->words.isEmpty();
+  const bool was_on = std::exchange(is_on_, parameters->enable_highlight && has_words);
   if (is_on_)
     emit highlight_wanted(parameters->words);
   else
     emit highlight_unwanted();
   accept();
-  if (!is_on_ && !was_on && !parameters->words.isEmpty())
+  if (is_on_ || was_on) return;
+  if (parameters->enable_highlight)
+    emit noted(
+        ui_text("No word is marked yet: the lists are empty.", "尚未标记任何词：列表是空的。"));
+  else if (has_words)
     emit noted(ui_text("No word is marked yet: “Enable Web Highlight” is not ticked.",
                        "尚未标记任何词：未勾选“启用网页高亮”。"));
 }

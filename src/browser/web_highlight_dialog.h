@@ -22,8 +22,9 @@ class WebHighlightDialog : public QDialog {
                      const std::function<QPoint()>& score_place, QWidget* parent);
 
  signals:
-  // Marks are wanted with these words, or none at all: also when the window was closed.
+  // With one word at least.
   void highlight_wanted(const HighlightWords& words);
+  // Also when the window was closed.
   void highlight_unwanted();
   void score_moved(const QPoint& place);
   // Why there are no marks, which the user may have expected. The window is gone.

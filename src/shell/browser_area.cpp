@@ -91,10 +91,7 @@ void BrowserArea::make_web_highlight() {
       QDir::homePath() + "/Library/Application Support/dromble_highlight_configs",
       [this] { return messenger_.top_text_place(); }, host_.window());
   connect(web_highlight_dialog_, &WebHighlightDialog::highlight_wanted, highlighter_,
-          [this](const HighlightWords& words) {
-            if (words.isEmpty()) show_score({});
-            highlighter_->start(words);
-          });
+          &PageHighlighter::start);
   connect(web_highlight_dialog_, &WebHighlightDialog::highlight_unwanted, highlighter_, [this] {
     highlighter_->stop();
     show_score({});

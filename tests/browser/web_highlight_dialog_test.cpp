@@ -272,9 +272,15 @@ class WebHighlightDialogTest : public QObject {
     const auto note = [&noted] {
       return noted.isEmpty() ? QString() : noted.takeLast()[0].value<UiText>().english;
     };
+    test.switch_highlight();
+    test.click("OK");
+    QVERIFY(note().endsWith("the lists are empty."));
+    QCOMPARE(test.wanted.size(), 0);
+    test.dialog.show();
+    test.switch_highlight();
     test.add_keyword("storm", "1");
     test.click("OK");
-    QVERIFY(note().startsWith("No word is marked yet"));
+    QVERIFY(note().endsWith("is not ticked."));
     test.dialog.show();
     test.switch_highlight();
     test.click("OK");
