@@ -283,7 +283,7 @@ CdpClient::Connection::Page* CdpClient::Connection::find_page(const QString& tab
   return page == pages_.end() ? nullptr : &*page;
 }
 
-CdpClient::CdpClient(int port, QObject* parent) : QObject(parent), port_(port) {}
+CdpClient::CdpClient(int port) : port_(port) {}
 CdpClient::~CdpClient() = default;
 
 void CdpClient::later(const std::function<void()>& call) {

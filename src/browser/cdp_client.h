@@ -12,7 +12,7 @@
 class CdpClient : public QObject {
   Q_OBJECT
  public:
-  explicit CdpClient(int port = 9222, QObject* parent = nullptr);
+  explicit CdpClient(int port);
   ~CdpClient() override;
 
   // What has answered at the port: nobody, a program that is no browser, or the browser, which then

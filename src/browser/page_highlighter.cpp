@@ -49,7 +49,8 @@ QString harmless_address(const QString& url) {
 
 }  // namespace
 
-PageHighlighter::PageHighlighter(int port) : port_(port), browser_(port) {
+PageHighlighter::PageHighlighter(int port, QObject* parent)
+    : QObject(parent), port_(port), browser_(port) {
   next_pass_.setSingleShot(true);
   next_pass_.callOnTimeout(this, &PageHighlighter::make_pass);
   connect(&browser_, &CdpClient::disconnected, this, [this] {

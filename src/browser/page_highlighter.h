@@ -12,12 +12,12 @@
 class PageHighlighter : public QObject {
   Q_OBJECT
  public:
-  explicit PageHighlighter(int port = 9222);
+  explicit PageHighlighter(int port, QObject* parent = nullptr);
   ~PageHighlighter() override;
 
   // From now on with these words. It also waits for a browser that is opened later.
   void start(const HighlightWords& words);
-  // All pages are as they were.
+  // Takes the marks from all pages.
   void stop();
 
  signals:

@@ -75,8 +75,7 @@ void BrowserArea::show_web_highlight() {
 }
 
 void BrowserArea::make_web_highlight() {
-  highlighter_ = new PageHighlighter(places_.port);
-  highlighter_->setParent(this);
+  highlighter_ = new PageHighlighter(places_.port, this);
   connect(highlighter_, &PageHighlighter::score_changed, this,
           [this](int score) { show_score(QString::number(score)); });
   connect(highlighter_, &PageHighlighter::browser_closed, this, [this] { show_score({}); });
