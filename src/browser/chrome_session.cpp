@@ -115,10 +115,7 @@ BrowserPlaces usual_browser_places(const QString& system) {
 class ChromeSession::Opening : public QObject {
  public:
   Opening(ChromeSession& session, Wish wish)
-      : QObject(&session),
-        session_(session),
-        stays_behind_(wish == Wish::Behind),
-        client_(places_.port) {
+      : QObject(&session), session_(session), client_(places_.port) {
     emit_message("[SETUP] Initializing workspace and browser...");
     in_background(
         this,
@@ -128,6 +125,8 @@ class ChromeSession::Opening : public QObject {
         [this](const std::optional<BrowserProgram>& program) { look_at_port(program); });
   }
   ~Opening() override { *is_over_ = true; }
+
+  void come_to_front() { stays_behind_ = false; }
 
  private:
   void look_at_port(const std::optional<BrowserProgram>& program) {
@@ -261,7 +260,7 @@ class ChromeSession::Opening : public QObject {
   QString name() const { return program_.is_chrome ? "Chrome" : "Chromium"; }
 
   ChromeSession& session_;
-  const bool stays_behind_;
+  bool stays_behind_ = true;
   const BrowserPlaces& places_ = session_.places_;
   const QString profile_ = places_.workspace + "/MyChromeProfile";
   BrowserProgram program_;
@@ -282,6 +281,7 @@ void ChromeSession::start_behind(const Done& done) { open(Wish::Behind, done); }
 void ChromeSession::open(Wish wish, const Done& done) {
   waiting_.append(done);
   if (!opening_) opening_ = std::make_unique<Opening>(*this, wish);
+  if (wish != Wish::Behind) opening_->come_to_front();
 }
 
 void ChromeSession::finish(const Result<>& result) {

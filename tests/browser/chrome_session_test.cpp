@@ -158,7 +158,8 @@ class ChromeSessionTest : public QObject {
     session.start_behind([&](const Result<>& opened) { is_ready = opened.has_value(); });
     QTRY_VERIFY(is_ready);
     QCOMPARE(browser.run_script(first, "document.visibilityState"), Json("hidden"));
-    QCOMPARE(outcome(session), "opened");  // though none is installed
+    session.start_behind([](const Result<>&) {});  // he has clicked right after that
+    QCOMPARE(outcome(session), "opened");          // though none is installed
     QTRY_COMPARE(browser.run_script(first, "document.visibilityState"), Json("visible"));
     QVERIFY(!QFileInfo::exists(computer.places.workspace));
   }
