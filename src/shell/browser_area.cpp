@@ -93,7 +93,8 @@ void BrowserArea::make_web_highlight() {
           &PageHighlighter::start);
   connect(web_highlight_dialog_, &WebHighlightDialog::highlight_unwanted, highlighter_, [this] {
     highlighter_->stop();
-    show_score({});
+    score_.clear();
+    messenger_.set_top_text(program_text_);  // none of a program that has ended
   });
   connect(web_highlight_dialog_, &WebHighlightDialog::noted, highlighter_,
           [this](const UiText& note) { messenger_.show_message(note, long_toast); });

@@ -122,6 +122,8 @@ class BrowserAreaTest : public QObject {
     later.area->show_program_text("later");
     QTRY_COMPARE(later.top_text(), "later");
     QCOMPARE(test.top_text(), "42 pages");
+    emit dialog->highlight_unwanted();
+    QTRY_COMPARE(test.top_text(), "");
     emit highlighter->score_changed(7);
     QTRY_COMPARE(test.top_text(), "7");
     emit dialog->highlight_unwanted();
