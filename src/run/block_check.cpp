@@ -36,7 +36,8 @@ void BlockCheck::answer_next() {
   const auto work = [scrapers = scrapers_]() -> Result<QString> { return check_page(scrapers); };
   in_background(this, work, [this](const Result<QString>& answer) {
     // Without an answer the program would wait for ever.
-    if (program_.is_running()) program_.write(answer.value_or("healthy").toUtf8() + '\n');
+    const QString line = answer ? *answer : "Blocked: " + answer.error().english;
+    if (program_.is_running()) program_.write(line.toUtf8() + '\n');
     --open_questions_;
     answer_next();
   });

@@ -312,6 +312,18 @@ class ProjectRunnerTest : public QObject {
                                   "yes\nhealthy\n[Finished, exit code 0]\n"));
   }
 
+  void a_check_that_fails_calls_no_page_healthy() {
+    ScraperProject project("print('IDE ask for block check')\nprint(input())\n");
+    project.runner.scrapers.blocked_reason = [](const auto&,
+                                                const auto&) -> std::optional<QString> {
+      throw std::runtime_error("no memory");
+    };
+    project.press("Run File");
+    QTRY_COMPARE(project.openings.size(), 1);
+    project.openings[0]({});
+    QTRY_VERIFY(project.output().contains("\nBlocked: An unexpected error occurred"));
+  }
+
   void other_programs_need_no_browser_and_get_no_answers_data() {
     QTest::addColumn<QString>("scraper_folder");
     QTest::addColumn<QByteArray>("question");
