@@ -69,7 +69,13 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
   add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
-  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, &ToolPanel::renew);
+  // A tool may write thousands of files there, one after the other.
+  renew_timer_.setSingleShot(true);
+  renew_timer_.setInterval(500);
+  connect(&renew_timer_, &QTimer::timeout, this, &ToolPanel::renew);
+  connect(&watcher_, &QFileSystemWatcher::directoryChanged, this, [this] {
+    if (!renew_timer_.isActive()) renew_timer_.start();
+  });
   renew();
 }
 

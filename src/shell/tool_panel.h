@@ -2,6 +2,7 @@
 
 #include <QFileSystemWatcher>
 #include <QScrollArea>
+#include <QTimer>
 
 #include "base/ui_text.h"
 
@@ -54,5 +55,6 @@ class ToolPanel : public QScrollArea {
   QList<QPushButton*> buttons_;
   QStringList paths_;  // of the last buttons
   QFileSystemWatcher watcher_;
+  QTimer renew_timer_;
   int row_count_ = 1;
 };
