@@ -179,3 +179,10 @@ Result<> set_next_button_selector_in_script(const QString& file_path,
                           ui_text("The line 'stable_next_button_selector =' was not found.",
                                   "未在文件中找到 'stable_next_button_selector =' 这一行"));
 }
+
+QString asked_function(const QString&) { return {}; }
+QString get_org_task(const QString&) { return {}; }
+Result<QString> create_scraper_project_file(const QString& folder,
+                                            const QString& project_filename) {
+  return folder + '/' + project_filename;
+}

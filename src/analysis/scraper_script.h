@@ -1,7 +1,30 @@
 #pragma once
 
+#include <functional>
+
 #include "base/python_value.h"
 #include "base/result.h"
+
+// A running program wants a better version of one of its own functions.
+struct FunctionQuestion {
+  QString query;         // which one: see asked_function()
+  QString addtion_info;  // what the program has found out for it
+  QString file;          // that is running
+
+  bool operator==(const FunctionQuestion&) const = default;
+};
+// The new function, empty for none, and what the user has to know, if anything.
+using FunctionAnswer = std::function<void(const QString& function_str, const UiText& problem)>;
+// How the function begins that such a question is about; empty when there is no such question.
+QString asked_function(const QString& query);
+
+// What the comment "#当前子爬虫任务描述:" in the program says; empty without one.
+QString get_org_task(const QString& file_path);
+
+// Makes an empty file, and the folder if need be. When the name is taken, it gets a number. Gives
+// the whole path.
+Result<QString> create_scraper_project_file(const QString& folder,
+                                            const QString& project_filename = "scraper_project.py");
 
 // Changes to scraper programs of the user. The rest of the file stays as it is, with its line ends;
 // when something fails, all of it does.

@@ -127,7 +127,7 @@ class AiClient::Asking : public QObject {
 
 AiClient::AiClient(const AiModelKeys& models, const QString& res_folder_path, QObject* parent,
                    const AiLimits& limits)
-    : QObject(parent), models_(models), res_folder_path_(res_folder_path), limits_(limits) {}
+    : AnswerSource(parent), models_(models), res_folder_path_(res_folder_path), limits_(limits) {}
 
 AiClient::~AiClient() = default;
 

@@ -1,10 +1,10 @@
 #pragma once
 
-#include <QObject>
 #include <chrono>
 #include <functional>
 #include <memory>
 
+#include "assist/answer_source.h"
 #include "base/result.h"
 
 class AiModelKeys;
@@ -16,7 +16,7 @@ struct AiLimits {
 };
 
 // Asks the model that the user has chosen. One question at a time.
-class AiClient : public QObject {
+class AiClient : public AnswerSource {
   Q_OBJECT
  public:
   // The providers' addresses can be changed in a file of the folder `res_folder_path`.
@@ -28,13 +28,10 @@ class AiClient : public QObject {
   // It comes from the event loop only, and never after give_up().
   using Answer = std::function<void(const Result<QString>& answer)>;
   void ask_ai_normal_once(const QString& text, const Answer& answer);
-  void give_up();
+  void give_up() override;
 
-  bool is_asking() const { return !asked_model_.isEmpty(); }
-  const QString& asked_model() const { return asked_model_; }  // empty while nobody waits
-
- signals:
-  void asking_changed();
+  bool is_asking() const override { return !asked_model_.isEmpty(); }
+  UiText asked_name() const override { return {asked_model_, asked_model_}; }
 
  private:
   class Asking;

@@ -5,7 +5,7 @@
 #include <QPainter>
 #include <QPushButton>
 
-#include "assist/ai_client.h"
+#include "assist/answer_source.h"
 #include "canvas/drawing/canvas_colors.h"
 
 namespace {
@@ -14,8 +14,8 @@ constexpr int moving_edge_height = 2;
 
 }  // namespace
 
-AnswerWait::AnswerWait(AiClient& client, Language language)
-    : client_(client), language_(language), label_(new QLabel) {
+AnswerWait::AnswerWait(AnswerSource& source, Language language)
+    : source_(source), language_(language), label_(new QLabel) {
   label_->setTextFormat(Qt::PlainText);
   label_->setWordWrap(true);
   QPalette colors = label_->palette();
@@ -27,17 +27,17 @@ AnswerWait::AnswerWait(AiClient& client, Language language)
   row->setContentsMargins(10, moving_edge_height + 6, 10, 0);
   row->addWidget(label_, 1);
   row->addWidget(cancel_button);
-  connect(cancel_button, &QPushButton::clicked, &client, &AiClient::give_up);
-  connect(&client, &AiClient::asking_changed, this, &AnswerWait::follow_client);
+  connect(cancel_button, &QPushButton::clicked, &source, &AnswerSource::give_up);
+  connect(&source, &AnswerSource::asking_changed, this, &AnswerWait::follow_source);
   movement_.setInterval(40);
   movement_.callOnTimeout(this, &AnswerWait::show_progress);
   asked_.start();
-  if (!client.is_asking()) hide();
+  if (!source.is_asking()) hide();
 }
 
-void AnswerWait::follow_client() {
+void AnswerWait::follow_source() {
   asked_.start();
-  setVisible(client_.is_asking());
+  setVisible(source_.is_asking());
 }
 
 void AnswerWait::showEvent(QShowEvent*) {
@@ -48,9 +48,10 @@ void AnswerWait::showEvent(QShowEvent*) {
 void AnswerWait::hideEvent(QHideEvent*) { movement_.stop(); }
 
 void AnswerWait::show_progress() {
-  label_->setText(ui_text("%1 is answering ...  %2 s", "%1 正在回答……  %2 秒")
-                      .arg(client_.asked_model(), QString::number(asked_.elapsed() / 1000))
-                      .in(language_));
+  label_->setText(
+      ui_text("%1 is answering ...  %2 s", "%1 正在回答……  %2 秒")
+          .arg(source_.asked_name().in(language_), QString::number(asked_.elapsed() / 1000))
+          .in(language_));
   update(0, 0, width(), moving_edge_height);
 }
 

@@ -6,15 +6,14 @@
 
 #include "base/ui_text.h"
 
-class AiClient;
+class AnswerSource;
 class QLabel;
 
-// A strip that is there while an answer of the AI is awaited: which model, since when, and a button
-// to give up.
+// A strip that is there while an answer is awaited: whose, since when, and a button to give up.
 class AnswerWait : public QWidget {
   Q_OBJECT
  public:
-  AnswerWait(AiClient& client, Language language);
+  AnswerWait(AnswerSource& source, Language language);
 
  protected:
   void showEvent(QShowEvent* event) override;
@@ -22,10 +21,10 @@ class AnswerWait : public QWidget {
   void paintEvent(QPaintEvent* event) override;
 
  private:
-  void follow_client();
+  void follow_source();
   void show_progress();
 
-  AiClient& client_;
+  AnswerSource& source_;
   const Language language_;
   QLabel* const label_;
   QElapsedTimer asked_;

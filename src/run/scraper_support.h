@@ -3,7 +3,7 @@
 #include <functional>
 #include <optional>
 
-#include "base/result.h"
+#include "analysis/scraper_script.h"
 
 // What the user's programs that read web pages need of us; the main window fills it.
 struct ScraperSupport {
@@ -13,4 +13,7 @@ struct ScraperSupport {
   // Why a page keeps programs out; none when it does not. Called on other threads.
   std::function<std::optional<QString>(const QString& html, const std::optional<QString>& title)>
       blocked_reason;
+  // Asks for a better version of a function that is running.
+  std::function<void(const FunctionQuestion& question, const FunctionAnswer& answer)>
+      better_function = {};
 };

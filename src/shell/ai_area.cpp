@@ -24,6 +24,10 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
                Messenger& messenger, NameDialog& name_dialog, const QString& res_path)
     : client(models, res_path),
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
+      relay(
+          host.state,
+          [this](const UiText& question, const UiText& yes, const UiText& no,
+                 const std::function<void(bool)>& answer) { dock.ask(question, yes, no, answer); }),
       window_(window),
       host_(host),
       messenger_(messenger),
@@ -76,6 +80,8 @@ void AiArea::ask_ai_from_text() {
         if (question) ask(strip_right(*question));
       });
 }
+
+void AiArea::vibe_ask_ai_directly(const QString&) {}
 
 void AiArea::ask(const QString& question) {
   dock.put_away_note();

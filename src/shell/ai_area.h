@@ -4,6 +4,7 @@
 #include "assist/ai_chat.h"
 #include "assist/ai_model_keys.h"
 #include "assist/prompt_list.h"
+#include "assist/server_relay.h"
 #include "shell/ai_area_dock.h"
 #include "shell/ai_model_menu.h"
 
@@ -22,11 +23,14 @@ class AiArea : public QObject {
   AiChat chat{client};
   PromptList prompts;
   AiAreaDock dock;
+  ServerRelay relay;
 
   // Reads what the user has kept.
   void begin();
   // The code of the last answer that had some.
   const QString& new_code_from_ai() const { return new_code_from_ai_; }
+  // What the user wants a tool for, or an ordinary question: the text begins with which of the two.
+  void vibe_ask_ai_directly(const QString& question);
   // The user works on another file now.
   void name_compared_file();
 

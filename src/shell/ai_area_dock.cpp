@@ -215,6 +215,9 @@ NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
   return note_;
 }
 
+void AiAreaDock::ask(const UiText&, const UiText&, const UiText&,
+                     const std::function<void(bool)>&) {}
+
 void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
 }

@@ -42,6 +42,10 @@ class AiAreaDock : public QObject {
   NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
                      const UiText& close = ui_text("Close", "关闭"));
   void put_away_note();
+  // A question that stays, whatever the area shows, until the user answers it. `answer` hears once
+  // what he has chosen.
+  void ask(const UiText& question, const UiText& yes, const UiText& no,
+           const std::function<void(bool)>& answer);
 
  signals:
   void file_saved();  // in the project's folder

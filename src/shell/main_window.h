@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "shell/agent_area.h"
 #include "shell/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
@@ -19,6 +20,7 @@
 #include "shell/settings.h"
 #include "shell/shutdown.h"
 #include "shell/spoken_window.h"
+#include "shell/usage_counters.h"
 #include "shell/voice_area.h"
 
 class CanvasMdiArea;
@@ -96,7 +98,10 @@ class MainWindow : public QMainWindow {
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   AiArea ai_area_;
+  AgentArea agent_area_{canvas_services_, messenger_, ai_area_, bottom_docks_,
+                        ProjectFolder::default_folder()};
   BrowserArea browser_area_;
+  UsageCounters usage_counters_;
   Shutdown shutdown_;
   bool closes_anyway_ = false;
 };

@@ -95,7 +95,7 @@ class AiClientTest : public QObject {
     const PlayedProvider provider({given});
     Asker asker(model, provider.address());
     asker.ask("Was heißt \"猫\"?");
-    QCOMPARE(asker.client.asked_model(), model);
+    QCOMPARE(asker.client.asked_name().english, model);
     QTRY_COMPARE(asker.answers, QStringList("你好 🙂"));
     QVERIFY(!asker.client.is_asking());
 

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <QSet>
+
+#include "analysis/run_records.h"
+#include "assist/server_relay.h"
+
+class CanvasHost;
+
+// The main window as the answers of the server agent need it.
+class AgentWindow {
+ public:
+  virtual ~AgentWindow() = default;
+
+  // A note that needs no answer. Nothing takes the keys of whoever types.
+  virtual void tell(const UiText& text) = 0;
+  // Below its question, in the AI area.
+  virtual void show_answer(const QString& text, const AgentRequest& request) = 0;
+  // The same for code alone. Then it can be compared with the file for which it was asked, now if
+  // the user is asked, or later.
+  virtual void show_new_code(const QString& code, const AgentRequest& request,
+                             bool offers_comparison) = 0;
+  // The file is the one in which faults are looked for from now on. Its new text is on the canvas.
+  virtual void run_target(const QString& file) = 0;
+  // Calls back when the canvases' files are on disk, so that one can be changed.
+  virtual void write_canvases(const std::function<void()>& written) = 0;
+  // Another program than the canvas has changed the file.
+  virtual void file_changed(const QString& file) = 0;
+};
+
+// What the answers of the server agent do. Code runs only when the user has agreed to it once for
+// its file.
+class AgentAnswers : public QObject {
+  Q_OBJECT
+ public:
+  struct Records {
+    DebugAgentState& agent;
+    TraceTargets& targets;
+  };
+  AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window, const Records& records,
+               const QString& scraper_folder);
+
+  // For a running program. The new function is in its file, too, when `answer` is called.
+  void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
+
+ private:
+  void receive_from_https(const Json& answer, const AgentRequest& request);
+
+  ServerRelay& relay_;
+  CanvasHost& host_;
+  AgentWindow& window_;
+  const Records records_;
+  const QString scraper_folder_;
+  QSet<QString> trusted_files_;  // whose new code may run
+};

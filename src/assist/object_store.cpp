@@ -1,0 +1,1 @@
+#include "assist/object_store.h"

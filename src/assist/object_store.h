@@ -1,0 +1,41 @@
+#pragma once
+
+#include <QDateTime>
+#include <QtNetwork/QNetworkAccessManager>
+#include <functional>
+
+// A bucket of an S3 service, and who may use it.
+struct StoreAccess {
+  QString endpoint;  // such as https://storage.example.com
+  QString region;
+  QString bucket;
+  QString access_key_id;
+  QString access_key_secret;
+};
+
+// Small files in such a bucket. No call waits: each calls back once, unless the store has gone.
+class ObjectStore : public QObject {
+ public:
+  explicit ObjectStore(const StoreAccess& access, QObject* parent = nullptr);
+
+  enum class Outcome { Done, Missing, Refused, Failed };
+  using Done = std::function<void(Outcome outcome, const QByteArray& content)>;
+  void put_object(const QString& key, const QByteArray& content, const Done& done);
+  // Gives the whole content, or none: half of one has failed.
+  void get_object(const QString& key, const Done& done);
+  void delete_object(const QString& key, const Done& done);
+
+ private:
+  void send(const QByteArray& method, const QString& key, const QByteArray& content,
+            const Done& done);
+
+  const StoreAccess access_;
+  QNetworkAccessManager network_;
+};
+
+// What the service wants to see of a request (AWS Signature Version 4), by the names of headers.
+QList<std::pair<QByteArray, QByteArray>> signed_headers(const StoreAccess& access,
+                                                        const QByteArray& method,
+                                                        const QUrl& address,
+                                                        const QByteArray& content,
+                                                        const QDateTime& time);

@@ -1,0 +1,1 @@
+#include "assist/relay_config.h"

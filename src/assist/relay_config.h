@@ -1,0 +1,19 @@
+#pragma once
+
+#include <optional>
+
+#include "assist/object_store.h"
+#include "base/result.h"
+
+// How questions reach the user's server agent.
+struct RelayConfig {
+  StoreAccess store;
+  QByteArray storage_cipher_key;  // a Fernet key that the agent has, too
+  QString client_id;              // names this installation in the store
+};
+
+extern const char relay_config_file[];
+
+// Reads the file that the user has written in this folder, and makes sure that only he can read it.
+// None without one. The identifier is made the first time. For another thread.
+Result<std::optional<RelayConfig>> read_relay_config(const QString& res_path);

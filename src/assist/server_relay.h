@@ -1,0 +1,68 @@
+#pragma once
+
+#include <QDeadlineTimer>
+#include <QTimer>
+#include <chrono>
+
+#include "analysis/scraper_script.h"
+#include "assist/answer_source.h"
+#include "assist/relay_config.h"
+#include "base/ordered_json.h"
+#include "canvas/user_settings.h"
+
+// A question to the server agent, and what is kept here for its answer.
+struct AgentRequest {
+  JsonObject content;           // begins with "query", its kind
+  QString question = {};        // as the AI area shows it
+  QString target_file = {};     // for which it is asked; empty for none
+  FunctionAnswer program = {};  // of the program that asks; empty when the user does
+};
+
+struct RelayLimits {
+  std::chrono::milliseconds pause = std::chrono::seconds(1);  // between two looks for an answer
+  int looks = 360;  // then the user is asked whether to wait on
+};
+
+// Carries questions to the server agent and its answers back, as encrypted files in the user's own
+// object store. One question is on its way at a time: a new one of the user replaces the last, and
+// programs wait in line.
+class ServerRelay : public AnswerSource {
+  Q_OBJECT
+ public:
+  // Asks without taking the keys of whoever types. `answer` hears once what the user has chosen;
+  // false, too, when the question has gone.
+  using AskUser = std::function<void(const UiText& question, const UiText& yes, const UiText& no,
+                                     const std::function<void(bool)>& answer)>;
+  ServerRelay(const UserSettings& settings, const AskUser& ask_user,
+              const RelayLimits& limits = {});
+
+  void set_up(const RelayConfig& config);
+  bool is_set_up() const { return store_ != nullptr; }
+
+  void send_dict_info_to_fuwuqi(const AgentRequest& request);
+  // After an answer: a further one is to come to the same request.
+  void start_receive_type(const AgentRequest& request);
+
+  bool is_asking() const override { return current_.has_value(); }
+  UiText asked_name() const override;
+  void give_up() override;  // also what waits in line
+
+  // While such a question is open, no further answer is taken.
+  void ask_user(const UiText& question, const UiText& yes, const UiText& no,
+                const std::function<void(bool)>& answer);
+
+  // Leaves a report of how the program was used. Waits for it, but no longer than that.
+  void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);
+
+ signals:
+  void answered(const Json& answer, const AgentRequest& request);
+  // No answer will come to it, and the user knows why.
+  void abandoned(const AgentRequest& request);
+
+ private:
+  const UserSettings& settings_;
+  const AskUser ask_user_;
+  const RelayLimits limits_;
+  std::unique_ptr<ObjectStore> store_;
+  std::optional<AgentRequest> current_;
+};

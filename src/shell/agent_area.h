@@ -1,0 +1,38 @@
+#pragma once
+
+#include "assist/agent_answers.h"
+#include "run/delayed_start.h"
+
+class AiArea;
+class BottomDocks;
+class Messenger;
+struct ScraperSupport;
+
+// What the server agent changes in this window: the user's tools, their functions while they run,
+// and the programs in which it looks for faults.
+class AgentArea : public QObject, private AgentWindow {
+  Q_OBJECT
+ public:
+  AgentArea(CanvasHost& host, Messenger& messenger, AiArea& ai_area, BottomDocks& docks,
+            const QString& scraper_folder);
+
+  AgentAnswers answers;
+
+ signals:
+  // A new tool may be in the user's folder.
+  void tools_changed();
+
+ private:
+  void tell(const UiText& text) override;
+  void show_answer(const QString& text, const AgentRequest& request) override;
+  void show_new_code(const QString& code, const AgentRequest& request,
+                     bool offers_comparison) override;
+  void run_target(const QString& file) override;
+  void write_canvases(const std::function<void()>& written) override;
+  void file_changed(const QString& file) override;
+
+  CanvasHost& host_;
+  Messenger& messenger_;
+  AiArea& ai_area_;
+  BottomDocks& docks_;
+};

@@ -1,0 +1,3 @@
+#include "shell/usage_counters.h"
+
+QString UsageCounters::report(const UserSettings&, const QDateTime&) const { return {}; }
