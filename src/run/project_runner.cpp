@@ -16,6 +16,7 @@
 #include "run/block_check.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
+#include "run/function_requests.h"
 
 namespace {
 
@@ -170,7 +171,11 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   last_program_ = new ChildProgram(this);
   last_program_->setObjectName(start.file);
   follow(last_program_, start, preparation.folder);
-  if (preparation.needs_browser) new BlockCheck(*last_program_, scrapers);
+  if (preparation.needs_browser) {
+    new BlockCheck(*last_program_, scrapers);
+    new FunctionRequests(*last_program_, scrapers,
+                         [this](const UiText& problem) { write_note(problem); });
+  }
   ChildProgram::Command command{.program = preparation.interpreter,
                                 .arguments = {"-u", start.file},  // what it prints comes at once
                                 .folder = start.folder,
