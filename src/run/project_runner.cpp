@@ -185,9 +185,18 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   if (preparation.folder) {
     command.arguments = preparation.folder->arguments();
     command.report_file = preparation.folder->report_file();
+    connect(last_program_, &ChildProgram::started, this,
+            [this, settings = preparation.trace.settings] { tell_traced(settings); });
   }
   command.environment.insert("PYTHONIOENCODING", "utf-8");
   last_program_->start(command);
+}
+
+void ProjectRunner::tell_traced(const JsonObject& settings) {
+  const bool has_values = settings["locals"].size() > 0 || settings["watches"].size() > 0 ||
+                          !settings["stops"].to_object().isEmpty();
+  const bool has_paths = settings["paths"].size() > 0;
+  if (has_values || has_paths) emit traced(has_values, has_paths);
 }
 
 // The folder of the run goes when the program has ended.

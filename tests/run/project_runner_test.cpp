@@ -441,6 +441,26 @@ print([read_answer()])
     answer("a = 1", {});
   }
 
+  void who_counts_hears_what_is_traced() {
+    Project project("a = 1\nb = 2\n");
+    QSignalSpy traced(&project.runner, &ProjectRunner::traced);
+    const auto runs = [&](const QList<QVariantList>& told) {
+      traced.clear();
+      project.console.console_output->clear_content();
+      project.press("Run File");
+      QTRY_VERIFY(project.output().endsWith("[Finished, exit code 0]\n"));
+      QCOMPARE(traced, told);
+    };
+    runs({});
+    project.canvas.scene().canvas_widget()->widget_file_path = project.file;
+    project.canvas.scene().traced_lines().trace_stop_lines += project.canvas.line(1);
+    runs({{true, false}});
+    project.canvas.scene().traced_lines().trace_stop_lines.clear();
+    project.runner.trace.agent.debug_agent_stage = {"run_for_path_error", 0};
+    project.runner.trace.targets.trace_shortest_path = *parse_json(QString("[[1], [2]]"));
+    runs({{false, true}});
+  }
+
   void other_programs_need_no_browser_and_get_no_answers_data() {
     QTest::addColumn<QString>("scraper_folder");
     QTest::addColumn<QByteArray>("question");
