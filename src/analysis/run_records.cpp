@@ -5,8 +5,10 @@
 void begin_debug_target(const QString& trace_target_file, DebugAgentState& agent,
                         TraceTargets& targets, RunRecords& records) {
   agent = {};
-  clear_trace_info(records, targets);
+  clear_trace_record(records, targets);
   clear_for_trace_new_file_content(records, targets);
+  records.printed_info = {};
+  records.eval_expresstion_err_list.clear();
   targets.trace_target_file = trace_target_file;
   targets.runed_times = 0;
   targets.trace_shortest_path = {};

@@ -21,14 +21,14 @@ struct DebugAgentState {
     bool operator==(const Stage&) const = default;
   };
   Stage debug_agent_stage;
-  // Empty, or three words: "bug" or "check", then "runyes" or "runno" and "flowyes" or "flowno"
-  // when the user has chosen.
+  // Empty, or three words: "bug" or "check", "runyes" or "runno", "flowyes" or "flowno". The last
+  // two are empty until the user has chosen.
   QStringList question_type;
-  QString question_for_debug_agent;      // in the user's words
-  QString source_code_info;              // the target's text, as the agent was told it last
-  bool wait_for_run_done_flag = false;   // the user is to say when the program has run
-  Json info_query_dict_store;            // whose paths are run one by one; null: none are
-  QString path_info_store;               // what has happened on them
+  QString question_for_debug_agent;     // in the user's words
+  QString source_code_info;             // the target's text, as the agent was told it last
+  bool wait_for_run_done_flag = false;  // the user is to say when the program has run
+  Json info_query_dict_store;           // whose paths are run one by one; null: none are
+  QString path_info_store;              // what has happened on them
 
   bool operator==(const DebugAgentState&) const = default;
 };
