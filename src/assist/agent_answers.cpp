@@ -98,8 +98,8 @@ void AgentAnswers::take_function(const Json& answer, const AgentRequest& request
                                              "服务器代理没有发来新的函数。")
                                    : ui_text(error, error));
   }
-  ask_to_run(request.target_file, [=, this](bool runs) {
-    if (!runs) return request.program({}, {});
+  ask_to_run(request.target_file, [=, this](bool agreed) {
+    if (!agreed) return request.program({}, {});
     window_.write_canvases([=, this] { change_function(function_str, request); });
   });
 }
@@ -126,9 +126,9 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   if (is_blank(code))
     return window_.tell(ui_text("The server agent has sent new code, but it is empty.",
                                 "服务器代理发来的新代码是空的。"));
-  const bool runs = host_.state.vibe_coding;
-  window_.show_new_code(code, request, !runs);
-  if (!runs) return;
+  const bool takes_code = host_.state.vibe_coding;
+  window_.show_new_code(code, request, !takes_code);
+  if (!takes_code) return;
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
     return make_tool(tool_file_name(answer["create_file_name"]), code);
@@ -188,8 +188,8 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
 void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer) {
   if (trusted_files_.contains(file)) return answer(true);
   relay_.ask_user(
-      ui_text("The server agent has sent code for \"%1\". Put it into the file and run "
-              "it? For this file you are asked only once.",
+      ui_text("The server agent has sent code for \"%1\". Put it into the file and "
+              "run it? For this file you are asked only once.",
               "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。")
           .arg(QFileInfo(file).fileName()),
       ui_text("Run", "运行"), ui_text("Cancel", "取消"),

@@ -1,6 +1,7 @@
 #include "assist/agent_answers.h"
 
 #include "analysis/python_syntax.h"
+#include "assist/played_store.h"
 #include "base/background.h"
 #include "base/files.h"
 #include "base/state_file_names.h"
@@ -56,11 +57,13 @@ class Desk : public TestCanvas, private AgentWindow {
   bool agrees = true;
   DebugAgentState agent;
   TraceTargets targets;
-  ServerRelay relay{host().state, [this](const UiText& question, const UiText&, const UiText&,
-                                         const std::function<void(bool)>& heard) {
+  ServerRelay relay{host().state,
+                    [this](const UiText& question, const UiText&, const UiText&,
+                           const std::function<void(bool)>& heard) {
                       events += "ask about " + question.english.section('"', 1, 1);
                       heard(agrees);
-                    }};
+                    },
+                    {.pause = std::chrono::milliseconds(10)}};
   AgentAnswers answers{relay, host(), *this, {agent, targets}, folder.path()};
 
  private:
@@ -258,6 +261,31 @@ class AgentAnswersTest : public QObject {
     QCOMPARE(desk.take(answer, desk.program_request()), events);
     const QString changed = QString(new_function) + "print(1)\n";
     QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
+  }
+
+  void a_program_that_asks_goes_on_with_a_better_function() {
+    PlayedStore store;
+    Desk desk;
+    desk.relay.set_up(store.config());
+    const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
+    QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop},
+                                  desk.program_request().program);
+    QTRY_COMPARE(store.questions().size(), 1);
+    const Result<Json> question = parse_json(store.questions()[0]);
+    QStringList members;
+    for (const auto& [key, value] : question->to_object())
+      members += key + ": " + value.to_string();
+    QCOMPARE(members.first(4), QStringList({"query: find_skulo", "question_type: find_skulo",
+                                            "addtion_info: <li>", "org_task: 价格"}));
+
+    const QString function_str = "def find_target_item_snippets_by_pattern(): return 1";
+    store.answer(
+        json_text(JsonObject{{"answer_type", "find_skulo"}, {"function_str", function_str}})
+            .toUtf8());
+    QTRY_COMPARE(desk.events.value(3),
+                 "program gets \"def find_target_item_snippets_by_pattern\" ");
+    QCOMPARE(desk.read("shop.py"), "#当前子爬虫任务描述: 价格\n" + function_str + '\n');
   }
 
   void a_program_gets_an_answer_when_none_will_come() {
