@@ -20,6 +20,10 @@ class AgentWindow {
   // the user is asked, or later.
   virtual void show_new_code(const QString& code, const AgentRequest& request,
                              bool offers_comparison) = 0;
+  // Newer code is on its way, so the last one is no longer there to be compared.
+  virtual void forget_new_code() = 0;
+  // A file has come into the folder of the user's tools.
+  virtual void tool_made() = 0;
   // The file is the one in which faults are looked for from now on. Its new text is on the canvas.
   virtual void run_target(const QString& file) = 0;
   // Calls back when the canvases' files are on disk, so that one can be changed.
@@ -40,11 +44,20 @@ class AgentAnswers : public QObject {
   AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window, const Records& records,
                const QString& scraper_folder);
 
-  // For a running program. The new function is in its file, too, when `answer` is called.
+  // For a running program. The new function is in its file, too, when `answer` is called, which
+  // happens once.
   void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
 
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
+  void take_function(const Json& answer, const AgentRequest& request);
+  void change_function(const QString& function_str, const AgentRequest& request);
+  void take_new_code(const Json& answer, const AgentRequest& request);
+  void make_tool(const QString& file_name, const QString& code);
+  void change_and_run(const QString& file, const QString& code);
+  void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
+  // Asks the user unless he has agreed before.
+  void ask_to_run(const QString& file, const std::function<void(bool)>& answer);
 
   ServerRelay& relay_;
   CanvasHost& host_;

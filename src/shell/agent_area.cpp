@@ -16,6 +16,7 @@ AgentArea::AgentArea(CanvasHost& host, Messenger& messenger, AiArea& ai_area, Bo
 void AgentArea::tell(const UiText&) {}
 void AgentArea::show_answer(const QString&, const AgentRequest&) {}
 void AgentArea::show_new_code(const QString&, const AgentRequest&, bool) {}
+void AgentArea::forget_new_code() {}
 void AgentArea::run_target(const QString&) {}
 void AgentArea::write_canvases(const std::function<void()>&) {}
 void AgentArea::file_changed(const QString&) {}
