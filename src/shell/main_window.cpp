@@ -270,6 +270,17 @@ void MainWindow::go_to_next_pane() {
   next->setFocus(Qt::TabFocusReason);
 }
 
+// From what is put away, the toolkit would lead to the first line in the window.
+bool MainWindow::focusNextPrevChild(bool next) {
+  const QWidget* focus = focusWidget();
+  if (!focus || focus->isVisible()) return QMainWindow::focusNextPrevChild(next);
+  if (CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
+    canvas_registry_.show_hidden_canvas(canvas);
+  else
+    project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
+  return true;
+}
+
 void MainWindow::set_size_800() {
   resize(800, 410);
   show_and_raise();
