@@ -49,6 +49,7 @@ class MainWindow : public QMainWindow {
   void closed();
 
  protected:
+  bool focusNextPrevChild(bool next) override;
   void keyPressEvent(QKeyEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void dragEnterEvent(QDragEnterEvent* event) override;
@@ -58,6 +59,7 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void join_areas();
+  void count_usage();
   void set_shutdown();
   void load_words();
   void set_layout();
