@@ -50,7 +50,7 @@ struct Askers {
   // That is what happens next, and nothing else has. A call that the store's going has cut off may
   // only fail by its silence.
   void expect(const QStringList& events) {
-    QTRY_COMPARE_WITH_TIMEOUT(log, events, 60'000);
+    QTRY_COMPARE_WITH_TIMEOUT(log, events, 20'000);
     log.clear();
   }
   void ask_and_send(const QString& question) {
