@@ -204,20 +204,50 @@ void AiAreaDock::save_all_ai_lines() {
       });
 }
 
+NoteBar* AiAreaDock::add_note(const UiText& text, const Choice& first, const Choice& second) {
+  show_dock(true);
+  const Language language = host_.state.language;
+  QList<NoteBar::Answer> answers;
+  for (const auto& [answer, give] : {first, second})
+    if (give) answers += {answer.in(language), give};
+  auto* note = new NoteBar(file_canvas_widget2_);
+  note->show_note(text.in(language), answers);
+  return note;
+}
+
 NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
                                const std::function<void()>& give, const UiText& close) {
   put_away_note();
-  show_dock(true);
-  const Language language = host_.state.language;
-  note_ = new NoteBar(file_canvas_widget2_);
-  note_->show_note(text.in(language), {{answer.in(language), give},
-                                       {close.in(language), [this] { put_away_note(); }}});
+  note_ = add_note(text, {answer, give}, {close, [this] { put_away_note(); }});
   return note_;
 }
 
-void AiAreaDock::ask(const UiText&, const UiText&, const UiText&,
-                     const std::function<void(bool)>&) {}
-
 void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
+}
+
+void AiAreaDock::tell(const UiText& text) {
+  if (told_) told_->put_away();
+  told_ = add_note(text, {ui_text("Close", "关闭"), [this] { told_->put_away(); }});
+}
+
+void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no,
+                     const std::function<void(bool)>& answer) {
+  const auto note = std::make_shared<NoteBar*>();
+  const auto give = [=, this](bool is_yes) {
+    return [=, this] { answer_question(*note, is_yes); };
+  };
+  *note = add_note(question, {yes, give(true)}, {no, give(false)});
+  questions_.insert(*note, answer);
+}
+
+void AiAreaDock::answer_question(NoteBar* question, bool answer) {
+  const std::function<void(bool)> hear = questions_.take(question);
+  if (!hear) return;
+  question->put_away();
+  hear(answer);
+}
+
+void AiAreaDock::refuse_questions() {
+  for (NoteBar* question : questions_.keys()) answer_question(question, false);
 }

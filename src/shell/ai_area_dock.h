@@ -46,11 +46,19 @@ class AiAreaDock : public QObject {
   // what he has chosen.
   void ask(const UiText& question, const UiText& yes, const UiText& no,
            const std::function<void(bool)>& answer);
+  // Answers what is still open with no: the window goes.
+  void refuse_questions();
+  // A note that stays likewise, until the user closes it or a newer one comes.
+  void tell(const UiText& text);
 
  signals:
   void file_saved();  // in the project's folder
 
  private:
+  using Choice = std::pair<UiText, std::function<void()>>;
+  NoteBar* add_note(const UiText& text, const Choice& first, const Choice& second = {});
+  void answer_question(NoteBar* question, bool answer);
+
   void make_dock();
   void connect_top_bar();
   void show_dock(bool shows);
@@ -73,4 +81,6 @@ class AiAreaDock : public QObject {
   AiAreaTopBar* top_bar_ = nullptr;
   QWidget* bottom_bar_ = nullptr;
   QPointer<NoteBar> note_;
+  QPointer<NoteBar> told_;
+  QHash<NoteBar*, std::function<void(bool)>> questions_;  // that are open
 };

@@ -77,6 +77,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
 
 MainWindow::~MainWindow() {
   hide();
+  ai_area_.dock.refuse_questions();  // who has asked is still there
   mdi_area_->disconnect(&canvas_registry_);
   tab_bar_->disconnect(&canvas_registry_);
   delete takeCentralWidget();  // canvases need what they talk to
@@ -148,6 +149,11 @@ void MainWindow::join_areas() {
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
   runner.scrapers = browser_area_.scraper_support();
+  runner.scrapers.better_function = [this](const FunctionQuestion& question,
+                                           const FunctionAnswer& answer) {
+    agent_area_.answers.ask_for_function(question, answer);
+  };
+  connect(&agent_area_, &AgentArea::tools_changed, tools, &ToolPanel::renew);
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
   connect(&runner, &ProjectRunner::running_changed, &browser_area_, &BrowserArea::follow_program);
   connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
@@ -172,6 +178,10 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(3s, [this](auto deadline) {
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    ai_area_.close(usage_counters_.report(canvas_services_.state, now), deadline);
+  });
   shutdown_.add(3s, [this](auto deadline) { assist_area_.close(deadline); });
   shutdown_.add(1s, [this](auto) { listening_area_.close(); });
   shutdown_.add(1s, [this](auto) { browser_area_.close(); });
