@@ -27,6 +27,8 @@ void AgentArea::show_new_code(const QString& code, const AgentRequest& request,
   ai_area_.receive_new_code(code, request, offers_comparison);
 }
 
+void AgentArea::forget_new_code() { ai_area_.forget_new_code(); }
+
 // Without a path, the runner knows that the agent waits for what the run tells.
 void AgentArea::run_target(const QString& file) {
   docks_.project_runner.trace.targets.trace_target_file = file;
@@ -47,5 +49,4 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
 // It may have several paths, and a look costs little.
 void AgentArea::file_changed(const QString&) {
   for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->saving().look();
-  emit tools_changed();
 }

@@ -27,6 +27,8 @@ class AgentArea : public QObject, private AgentWindow {
   void show_answer(const QString& text, const AgentRequest& request) override;
   void show_new_code(const QString& code, const AgentRequest& request,
                      bool offers_comparison) override;
+  void forget_new_code() override;
+  void tool_made() override { emit tools_changed(); }
   void run_target(const QString& file) override;
   void write_canvases(const std::function<void()>& written) override;
   void file_changed(const QString& file) override;

@@ -169,7 +169,6 @@ void AiArea::receive_ai_answer(const QString& answer, const QString& question,
 void AiArea::receive_new_code(const QString& code, const AgentRequest& request,
                               bool offers_comparison) {
   keep_new_code(code, request.target_file);
-  if (code.isEmpty()) return;
   dock.receive_ai_answer("```python\n" + code + "\n```", request.question,
                          [this, offers_comparison] {
                            if (offers_comparison) offer_comparison();
@@ -179,6 +178,11 @@ void AiArea::receive_new_code(const QString& code, const AgentRequest& request,
 void AiArea::keep_new_code(const QString& code, const QString& target_file) {
   new_code_from_ai_ = code;
   new_code_file_ = target_file;
+}
+
+void AiArea::forget_new_code() {
+  keep_new_code({}, {});
+  if (comparison_offer_) comparison_offer_->put_away();
 }
 
 void AiArea::offer_comparison() {

@@ -39,8 +39,9 @@ class AiArea : public QObject {
   // asked: code is compared with that, or else with the file on which the user works.
   void receive_ai_answer(const QString& answer, const QString& question,
                          const QString& target_file = {});
-  // The same for code alone; an empty one only takes the place of the last.
+  // The same for code alone.
   void receive_new_code(const QString& code, const AgentRequest& request, bool offers_comparison);
+  void forget_new_code();
   // The user works on another file now.
   void name_compared_file();
 
