@@ -27,12 +27,6 @@
 
 namespace {
 
-BrowserPlaces usual_places() {
-  BrowserPlaces places = usual_browser_places(QSysInfo::kernelType());
-  places.workspace = ProjectFolder::default_folder();
-  return places;
-}
-
 QString first_file(const QMimeData& data) { return data.urls().value(0).toLocalFile(); }
 
 // As the menu key does, which many keyboards don't have.
@@ -46,7 +40,8 @@ void open_context_menu() {
 
 }  // namespace
 
-MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path)
+MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path,
+                       const BrowserPlaces& browser_places)
     : settings_(up_res_path + "/Plenwick_res", canvas_services_.state),
       menu_bar_(new MainMenuBar(canvas_services_.state, up_res_path + "/Plenwick_res")),
       tab_bar_(new FileTabBar),
@@ -60,7 +55,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       Splitter_(new QSplitter),
       ai_area_(*this, *menu_bar_, canvas_services_, messenger_, project_pane_.name_dialog,
                up_res_path + "/Plenwick_res"),
-      browser_area_(usual_places(), canvas_services_, messenger_) {
+      browser_area_(browser_places, canvas_services_, messenger_) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
