@@ -39,6 +39,12 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
   const auto tell = [this](const UiText& error) { messenger_.show_message(error, 10'000); };
   connect(&models, &AiModelKeys::write_failed, this, tell);
   connect(&prompts, &PromptList::write_failed, this, tell);
+  connect(&relay, &ServerRelay::told, &dock, &AiAreaDock::tell);
+  connect(&relay, &ServerRelay::message_sent, this, [this] {
+    messenger_.show_message(ui_text("Message has been sent to server, please wait for a moument.",
+                                    "消息已发送到服务器，请稍候。"),
+                            600, 4);
+  });
 }
 
 void AiArea::begin() {
