@@ -1,5 +1,6 @@
 #include "analysis/scraper_script.h"
 
+#include <QDir>
 #include <QFileInfo>
 #include <QRegularExpression>
 #include <algorithm>
@@ -13,6 +14,7 @@
 namespace {
 
 constexpr QChar byte_order_mark = QChar(0xfeff);
+constexpr QStringView task_mark = u"#当前子爬虫任务描述:";
 
 struct ScriptLines {
   QStringList lines;  // with their ends
@@ -109,6 +111,11 @@ std::optional<LineRange> find_function(const QStringList& lines, const ParsedSou
   return range;
 }
 
+bool is_taken(const QString& path) {
+  const QFileInfo file(path);
+  return file.exists() || file.isSymLink();  // which may lead nowhere
+}
+
 // Sets a variable that still has the value with which it was created.
 Result<> set_new_variable(const QString& file_path, const QString& name, const QString& old_value,
                           const PythonValue& value, const UiText& not_found) {
@@ -180,9 +187,40 @@ Result<> set_next_button_selector_in_script(const QString& file_path,
                                   "未在文件中找到 'stable_next_button_selector =' 这一行"));
 }
 
-QString asked_function(const QString&) { return {}; }
-QString get_org_task(const QString&) { return {}; }
+QString asked_function(const QString& query) {
+  const auto* function = std::ranges::find(asked_functions, query, &AskedFunction::query);
+  return function == std::end(asked_functions) ? QString() : function->beginning.toString();
+}
+
+QString get_org_task(const QString& file_path) {
+  if (file_path.isEmpty()) return {};
+  const Result<ScriptLines> script = read_script(file_path);
+  if (!script) return {};
+  for (const QString& line : script->lines)
+    if (const QString comment = strip(line); comment.startsWith(task_mark))
+      return strip(comment.sliced(task_mark.size()));
+  return {};
+}
+
 Result<QString> create_scraper_project_file(const QString& folder,
                                             const QString& project_filename) {
-  return folder + '/' + project_filename;
+  if (!QDir().mkpath(folder))
+    return Error{ui_text("Could not create the folder %1.", "无法创建文件夹 %1。").arg(folder)};
+  for (;;) {
+    QFile file(new_scraper_project_path(folder, project_filename));
+    if (file.open(QIODevice::NewOnly)) return QFileInfo(file.fileName()).canonicalFilePath();
+    if (is_taken(file.fileName())) continue;  // by somebody else, just now
+    return Error{ui_text("Could not create %1: %2", "无法创建 %1：%2")
+                     .arg(file.fileName(), file.errorString())};
+  }
+}
+
+QString new_scraper_project_path(const QString& folder, const QString& project_filename) {
+  const qsizetype dot = project_filename.lastIndexOf('.');
+  const qsizetype stem_size = dot == -1 ? project_filename.size() : dot;
+  QString path = folder + '/' + project_filename;
+  for (int number = 1; is_taken(path); ++number)
+    path = folder + '/' + project_filename.first(stem_size) + '_' + QString::number(number) +
+           project_filename.sliced(stem_size);
+  return path;
 }

@@ -15,16 +15,30 @@ struct FunctionQuestion {
 };
 // The new function, empty for none, and what the user has to know, if anything.
 using FunctionAnswer = std::function<void(const QString& function_str, const UiText& problem)>;
+
+struct AskedFunction {
+  QStringView query;
+  QStringView beginning;  // of the function that the question is about
+};
+inline constexpr AskedFunction asked_functions[] = {
+    {u"find_skulo", u"def find_target_item_snippets_by_pattern"},
+    {u"html_snippet_analyze", u"def extract_data_from_item_snippet"},
+    {u"detail_page_analyze", u"def extract_detail_page_info"}};
 // How the function begins that such a question is about; empty when there is no such question.
 QString asked_function(const QString& query);
+
+// The next ones wait for the disk.
 
 // What the comment "#当前子爬虫任务描述:" in the program says; empty without one.
 QString get_org_task(const QString& file_path);
 
 // Makes an empty file, and the folder if need be. When the name is taken, it gets a number. Gives
-// the whole path.
+// the whole path, without links. `project_filename` is a plain name.
 Result<QString> create_scraper_project_file(const QString& folder,
                                             const QString& project_filename = "scraper_project.py");
+// Where that file would be now.
+QString new_scraper_project_path(const QString& folder,
+                                 const QString& project_filename = "scraper_project.py");
 
 // Changes to scraper programs of the user. The rest of the file stays as it is, with its line ends;
 // when something fails, all of it does.

@@ -36,14 +36,15 @@ class ServerRelay : public AnswerSource {
   ServerRelay(const UserSettings& settings, const AskUser& ask_user,
               const RelayLimits& limits = {});
 
-  void set_up(const RelayConfig& config);
-  bool is_set_up() const { return store_ != nullptr; }
+  void set_up(const RelayConfig& config) { config_ = config; }
+  bool is_set_up() const { return !config_.storage_cipher_key.isEmpty(); }
 
+  // "fuwuqi" is the server.
   void send_dict_info_to_fuwuqi(const AgentRequest& request);
   // After an answer: a further one is to come to the same request.
   void start_receive_type(const AgentRequest& request);
 
-  bool is_asking() const override { return current_.has_value(); }
+  bool is_asking() const override { return current_ || !line_.isEmpty(); }
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 
@@ -51,18 +52,52 @@ class ServerRelay : public AnswerSource {
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
                 const std::function<void(bool)>& answer);
 
-  // Leaves a report of how the program was used. Waits for it, but no longer than that.
+  // Leaves a report of how the program was used, and drops all else. Waits for it, but no longer
+  // than that.
   void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);
 
  signals:
+  void message_sent();
   void answered(const Json& answer, const AgentRequest& request);
-  // No answer will come to it, and the user knows why.
+  // No answer will come to it, and the user knows why: he may have asked another question.
   void abandoned(const AgentRequest& request);
+  // What the user has to know, and can't decide.
+  void told(const UiText& text);
 
  private:
+  using Outcome = ObjectStore::Outcome;
+
+  void make_current(const AgentRequest& request);
+  void end_current();
+  void abandon_current();
+  void tell_abandoned(const AgentRequest& request);
+  void send_next();
+  std::optional<AgentRequest> take_request_for(const QString& answer_type);
+
+  void send();
+  void ask_to_send_again(Outcome outcome, int times);
+  void look();
+  void take(Outcome outcome, const QByteArray& token);
+  void count_failure(Outcome outcome);
+  void ask_to_look_on(const UiText& question, const UiText& yes, const UiText& no);
+  void read(const QByteArray& token);
+  void deliver(const JsonObject& answer);
+
+  void ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
+                         const std::function<void(bool)>& answer);
+
   const UserSettings& settings_;
   const AskUser ask_user_;
   const RelayLimits limits_;
+  RelayConfig config_;
+
+  std::optional<AgentRequest> current_;  // on its way, or its answer is awaited
+  QList<AgentRequest> line_;             // of programs
+  // Each current request has one of its own, and with it goes what is under way for the request.
   std::unique_ptr<ObjectStore> store_;
-  std::optional<AgentRequest> current_;
+  QTimer pause_;  // until the next look
+  int looks_ = 0;
+  int failures_ = 0;        // in a row
+  int open_questions_ = 0;  // of ask_user()
+  QByteArray last_token_;   // the store still has it when it could not be deleted
 };

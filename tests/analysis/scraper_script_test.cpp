@@ -17,6 +17,10 @@ class ScraperScriptTest : public QObject {
   void open_values_are_filled_in_data();
   void open_values_are_filled_in();
   void only_an_empty_scraper_program_is_deleted();
+  void a_program_tells_its_task_data();
+  void a_program_tells_its_task();
+  void a_new_scraper_program_replaces_nothing();
+  void a_scraper_program_that_cannot_be_made_is_an_error();
 
  private:
   QString file_with(const QByteArray& content) {
@@ -148,6 +152,59 @@ void ScraperScriptTest::only_an_empty_scraper_program_is_deleted() {
   clean_scraper_project_files(folder_.filePath("scraper_project.py"));
   QVERIFY(QFile::exists(folder_.filePath("scraper_project.py")));
   clean_scraper_project_files("");
+}
+
+void ScraperScriptTest::a_program_tells_its_task_data() {
+  QTest::addColumn<QByteArray>("program");
+  QTest::addColumn<QString>("task");
+  const QByteArray mark = "#当前子爬虫任务描述:";
+  QTest::newRow("indented, the first one")
+      << "a = 1 " + mark + "no\r\n    " + mark + "  the prices  \r\n" + mark + "no"
+      << "the prices";
+  QTest::newRow("behind a byte-order mark") << "\ufeff" + mark + "价格"
+                                            << "价格";
+  QTest::newRow("none") << QByteArray("# a comment\n") << "";
+  QTest::newRow("no UTF-8") << mark + "prices\n\xff"
+                            << "";
+}
+
+void ScraperScriptTest::a_program_tells_its_task() {
+  QFETCH(QByteArray, program);
+  QTEST(get_org_task(file_with(program)), "task");
+  QCOMPARE(get_org_task(folder_.path()), "");
+  QCOMPARE(get_org_task({}), "");
+}
+
+void ScraperScriptTest::a_new_scraper_program_replaces_nothing() {
+  const QString folder = QDir(folder_.path()).canonicalPath() + "/new/tools";
+  const auto create = [&folder](const QString& name) {
+    const QString expected = new_scraper_project_path(folder, name);
+    const Result<QString> path = create_scraper_project_file(folder, name);
+    return path && *path == expected && QFileInfo(*path).size() == 0 ? path->sliced(folder.size())
+                                                                     : QString();
+  };
+  QCOMPARE(create("scraper_project.py"), "/scraper_project.py");
+  QCOMPARE(create("scraper_project.py"), "/scraper_project_1.py");
+  QCOMPARE(create("scraper_project.py"), "/scraper_project_2.py");
+  QVERIFY(write_file(folder + "/a.b.py", "mine"));
+  QVERIFY(QFile::link("/missing/file", folder + "/a.b_1.py"));
+  QCOMPARE(create("a.b.py"), "/a.b_2.py");
+  QCOMPARE(*read_file(folder + "/a.b.py"), "mine");
+  QVERIFY(QDir(folder).mkdir("notes"));
+  QCOMPARE(create("notes"), "/notes_1");
+
+  const QString link = folder_.filePath("link");
+  QVERIFY(QFile::link(folder, link));
+  QCOMPARE(*create_scraper_project_file(link, "linked.py"), folder + "/linked.py");
+}
+
+void ScraperScriptTest::a_scraper_program_that_cannot_be_made_is_an_error() {
+  const QString file = file_with("a = 1");
+  QCOMPARE(create_scraper_project_file(file + "/tools").error().english,
+           "Could not create the folder " + file + "/tools.");
+  const QString name(300, 'a');
+  QCOMPARE(create_scraper_project_file(folder_.path(), name).error().english,
+           "Could not create " + folder_.filePath(name) + ": File name too long");
 }
 
 const AddTest<ScraperScriptTest> add("scraper_script_test");
