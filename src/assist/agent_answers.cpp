@@ -1,5 +1,54 @@
 #include "assist/agent_answers.h"
 
+#include <QFileInfo>
+#include <QRegularExpression>
+#include <algorithm>
+
+#include "base/background.h"
+#include "base/python_text.h"
+#include "canvas/canvas_host.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/text_change.h"
+
+namespace {
+
+constexpr char default_tool_name[] = "scraper_project.py";
+
+// A name from outside for a file in the folder of the user's tools. Only a plain name is taken.
+QString tool_file_name(const Json& create_file_name) {
+  constexpr qsizetype most_bytes = 200;  // a number may follow
+  QString name = strip(create_file_name.to_string());
+  if (name.endsWith(".py", Qt::CaseInsensitive)) name.chop(3);
+  const bool is_plain = !name.isEmpty() && !name.startsWith('.') && !name.contains("..") &&
+                        !name.contains('/') && !name.contains('\\') &&
+                        name.toUtf8().size() <= most_bytes &&
+                        std::ranges::all_of(name.toUcs4(), is_printable);
+  return is_plain ? name + ".py" : default_tool_name;
+}
+
+bool defines_function(const QString& function_str, const QString& beginning) {
+  const QRegularExpression pattern(
+      "^\\s*(async\\s+)?" + QRegularExpression::escape(beginning) + "\\s*\\(",
+      QRegularExpression::MultilineOption);
+  return !beginning.isEmpty() && function_str.contains(pattern);
+}
+
+QString readable_text(const Json& value) {
+  if (value.is_null()) return {};
+  return value.type() == Json::Type::String ? value.to_string()
+                                            : json_text(value, {.indent = 2, .ascii_only = false});
+}
+
+JsonObject function_request(const FunctionQuestion& question, const QString& org_task) {
+  JsonObject content{{"query", question.query},
+                     {"question_type", question.query},
+                     {"addtion_info", question.addtion_info}};
+  if (question.query == "find_skulo") content.set("org_task", org_task);
+  return content;
+}
+
+}  // namespace
+
 AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window,
                            const Records& records, const QString& scraper_folder)
     : relay_(relay),
@@ -8,7 +57,145 @@ AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& wi
       records_(records),
       scraper_folder_(scraper_folder) {
   connect(&relay_, &ServerRelay::answered, this, &AgentAnswers::receive_from_https);
+  connect(&relay_, &ServerRelay::abandoned, this, [](const AgentRequest& request) {
+    if (request.program) request.program({}, {});
+  });
 }
 
-void AgentAnswers::ask_for_function(const FunctionQuestion&, const FunctionAnswer&) {}
-void AgentAnswers::receive_from_https(const Json&, const AgentRequest&) {}
+void AgentAnswers::ask_for_function(const FunctionQuestion& question,
+                                    const FunctionAnswer& answer) {
+  if (!relay_.is_set_up())
+    return answer({}, ui_text("Better versions of functions come from a server agent. The README "
+                              "tells how to set one up.",
+                              "函数的改进版本由服务器代理提供。README 说明了如何设置。"));
+  const auto read_task = [question]() -> Result<QString> { return get_org_task(question.file); };
+  in_background(this, read_task, [this, question, answer](const Result<QString>& org_task) {
+    relay_.send_dict_info_to_fuwuqi({.content = function_request(question, org_task.value_or({})),
+                                     .target_file = question.file,
+                                     .program = answer});
+  });
+}
+
+void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {
+  const bool more_follows = answer.to_object().contains("wait_for_new_code");
+  if (request.program) {
+    if (!more_follows) take_function(answer, request);
+    return;
+  }
+  if (more_follows) window_.forget_new_code();
+  if (answer["answer_type"] == "new_code") return take_new_code(answer, request);
+  process_fuwuqi_info(answer, request);
+}
+
+void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
+  const Json query = request.content["query"];
+  const QString function_str = answer["function_str"].to_string();
+  if (answer["answer_type"] != query ||
+      !defines_function(function_str, asked_function(query.to_string()))) {
+    const QString error = readable_text(answer["err info"]);
+    return request.program({}, error.isEmpty()
+                                   ? ui_text("The server agent has sent no new function.",
+                                             "服务器代理没有发来新的函数。")
+                                   : ui_text(error, error));
+  }
+  ask_to_run(request.target_file, [=, this](bool agreed) {
+    if (!agreed) return request.program({}, {});
+    window_.write_canvases([=, this] { change_function(function_str, request); });
+  });
+}
+
+void AgentAnswers::change_function(const QString& function_str, const AgentRequest& request) {
+  const QString beginning = asked_function(request.content["query"].to_string());
+  const auto replace = [=, file = request.target_file] {
+    return replace_function_in_file(file, beginning, function_str);
+  };
+  in_background(this, replace, [=, this](const Result<>& replaced) {
+    if (!replaced) {
+      const auto& [english, chinese] = replaced.error();
+      return request.program(function_str,
+                             {"The new function runs, but the file stays as it was. " + english,
+                              "新函数已在运行，但文件保持不变。" + chinese});
+    }
+    window_.file_changed(request.target_file);
+    request.program(function_str, {});
+  });
+}
+
+void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request) {
+  const QString code = answer["new_code"].to_string();
+  if (is_blank(code))
+    return window_.tell(ui_text("The server agent has sent new code, but it is empty.",
+                                "服务器代理发来的新代码是空的。"));
+  const bool takes_code = host_.state.vibe_coding;
+  window_.show_new_code(code, request, !takes_code);
+  if (!takes_code) return;
+  const bool makes_tool = answer.to_object().contains("create_file_name");
+  if (makes_tool || request.target_file.isEmpty())
+    return make_tool(tool_file_name(answer["create_file_name"]), code);
+  ask_to_run(request.target_file, [=, this, file = request.target_file](bool agreed) {
+    if (agreed) change_and_run(file, code);
+  });
+}
+
+void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
+  const auto find_path = [=, folder = scraper_folder_] {
+    return new_scraper_project_path(folder, file_name);
+  };
+  in_background(this, find_path, [=, this](const QString& free_path) {
+    ask_to_run(free_path, [=, this](bool agreed) {
+      if (!agreed) return;
+      const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
+        return create_scraper_project_file(folder, name);
+      };
+      in_background(this, make, [=, this](const Result<QString>& path) {
+        if (!path) return window_.tell(path.error());
+        trusted_files_ += *path;  // it may be written in another way
+        window_.tool_made();
+        change_and_run(*path, code);
+      });
+    });
+  });
+}
+
+void AgentAnswers::change_and_run(const QString& file, const QString& code) {
+  host_.open_behind(file, [=, this](CanvasWidget* canvas) {
+    change_text(*canvas->canvas_scene(), code);
+    window_.run_target(file);
+  });
+}
+
+void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
+  const JsonObject content = answer.to_object();
+  if (content.contains("err info")) {
+    const QString error = readable_text(content["err info"]);
+    if (error.contains("No file uploaded or the server was restarted, please upload file first."))
+      records_.targets.trace_target_file.clear();
+    return window_.tell(
+        ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
+            .arg(error));
+  }
+  const QString text = readable_text(content["answer"]);
+  if (content["stage"] == "back_answer_for_show" && !is_blank(text)) {
+    DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+    if (stage.name == "run_for_parameter") stage.step = 10;
+    return window_.show_answer(text, request);
+  }
+  if (!content.contains("wait_for_new_code"))
+    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
+                         "服务器代理的回答没有可用的内容。"));
+}
+
+void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer) {
+  if (trusted_files_.contains(file)) return answer(true);
+  relay_.ask_user(
+      ui_text("The server agent has sent code for \"%1\". Put it into the file and "
+              "run it? For this file you are asked only once.",
+              "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。")
+          .arg(QFileInfo(file).fileName()),
+      ui_text("Run", "运行"), ui_text("Cancel", "取消"),
+      [this, guard = QPointer(this), file, answer](bool agreed) {
+        if (!guard) return;
+        if (agreed) trusted_files_ += file;
+        answer(agreed);
+      });
+}

@@ -44,11 +44,20 @@ class AgentAnswers : public QObject {
   AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window, const Records& records,
                const QString& scraper_folder);
 
-  // For a running program. The new function is in its file, too, when `answer` is called.
+  // For a running program. The new function is in its file, too, when `answer` is called, which
+  // happens once.
   void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
 
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
+  void take_function(const Json& answer, const AgentRequest& request);
+  void change_function(const QString& function_str, const AgentRequest& request);
+  void take_new_code(const Json& answer, const AgentRequest& request);
+  void make_tool(const QString& file_name, const QString& code);
+  void change_and_run(const QString& file, const QString& code);
+  void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
+  // Asks the user unless he has agreed before.
+  void ask_to_run(const QString& file, const std::function<void(bool)>& answer);
 
   ServerRelay& relay_;
   CanvasHost& host_;

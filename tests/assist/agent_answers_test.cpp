@@ -1,0 +1,305 @@
+#include "assist/agent_answers.h"
+
+#include "analysis/python_syntax.h"
+#include "assist/played_store.h"
+#include "base/background.h"
+#include "base/files.h"
+#include "base/state_file_names.h"
+#include "canvas/test_canvas.h"
+#include "test_registry.h"
+
+namespace {
+
+constexpr char old_program[] =
+    "def extract_detail_page_info(page):\n"
+    "    return page\n"
+    "print(1)\n";
+constexpr char new_function[] =
+    "def extract_detail_page_info(page):\n"
+    "    return page.title\n";
+
+// The user works on shop.py in the folder of his tools, and notes what happens.
+class Desk : public TestCanvas, private AgentWindow {
+ public:
+  Desk() {
+    host().state.up_res_path = folder.filePath("resources");
+    host().state.vibe_coding = true;
+    open(shop);
+  }
+
+  QString path(const QString& name) const {
+    return QDir(folder.path()).canonicalPath() + '/' + name;
+  }
+  QString read(const QString& name) const { return *read_text(path(name)); }
+
+  // What happens by it, with all that goes on in the background.
+  QStringList take(const Json& told, const AgentRequest& request) {
+    events.clear();
+    emit relay.answered(told, request);
+    do {
+      waiting_threads().waitForDone();
+      QCoreApplication::processEvents();
+    } while (waiting_threads().activeThreadCount() > 0);
+    return events;
+  }
+  AgentRequest program_request() {
+    return {.content = {{"query", "detail_page_analyze"}},
+            .target_file = shop,
+            .program = [this](const QString& function_str, const UiText& problem) {
+              events +=
+                  "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
+            }};
+  }
+
+  QTemporaryDir folder;
+  const QString shop = path("shop.py");
+  QStringList events;
+  bool agrees = true;
+  DebugAgentState agent;
+  TraceTargets targets;
+  ServerRelay relay{host().state,
+                    [this](const UiText& question, const UiText&, const UiText&,
+                           const std::function<void(bool)>& heard) {
+                      events += "ask about " + question.english.section('"', 1, 1);
+                      heard(agrees);
+                    },
+                    {.pause = std::chrono::milliseconds(10)}};
+  AgentAnswers answers{relay, host(), *this, {agent, targets}, folder.path()};
+
+ private:
+  void open(const QString& file) {
+    if (!QFile::exists(file) && !write_file(file, old_program)) qFatal("no disk");
+    const QString text = *read_text(file);
+    scene().saving().take_file(file, text);
+    scene().create_canvas_scene_content_from_py(text);
+  }
+  void open_behind(const QString& file, const std::function<void(CanvasWidget*)>& then) override {
+    if (file != shop) open(file);
+    then(&widget);
+  }
+
+  void tell(const UiText& text) override { events += "tell " + text.english; }
+  void show_answer(const QString& text, const AgentRequest& request) override {
+    events += "answer to " + request.question + ": " + text;
+  }
+  void show_new_code(const QString& code, const AgentRequest&, bool offers_comparison) override {
+    events += (offers_comparison ? "offer " : "show ") + code;
+  }
+  void forget_new_code() override { events += "forget code"; }
+  void tool_made() override { events += "new tool"; }
+  void run_target(const QString& file) override { events += "run " + QFileInfo(file).fileName(); }
+  void write_canvases(const std::function<void()>& written) override {
+    events += "write canvases";
+    written();
+  }
+  void file_changed(const QString& file) override {
+    events += "changed " + QFileInfo(file).fileName();
+  }
+};
+
+}  // namespace
+
+class AgentAnswersTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void initTestCase() { set_python_interpreter("/usr/bin/python3"); }
+
+  void the_user_hears_what_an_answer_says_data() {
+    QTest::addColumn<Json>("answer");
+    QTest::addColumn<QStringList>("events");
+    const auto add = [](const char* name, const Json& answer, const QString& event) {
+      QTest::newRow(name) << answer << QStringList(event);
+    };
+    const QString nothing = "tell The server agent's answer says nothing that can be used here.";
+    const QString empty = "tell The server agent has sent new code, but it is empty.";
+    const JsonMember shown{"stage", "back_answer_for_show"};
+    const JsonMember new_code{"answer_type", "new_code"};
+    add("words", JsonObject{shown, {"answer", "Because."}}, "answer to Why?: Because.");
+    add("a list", JsonObject{shown, {"answer", JsonArray{"价", 2}}},
+        "answer to Why?: [\n  \"价\",\n  2\n]");
+    add("no words", JsonObject{shown, {"answer", ""}}, nothing);
+    add("an error, whatever else",
+        JsonObject{{"err info", "Too long."}, shown, {"answer", "Because."}},
+        "tell Too long.\nError will make analysis process stop.");
+    add("code to compare", JsonObject{new_code, {"new_code", "a = 1\n"}}, "offer a = 1\n");
+    add("empty code", JsonObject{new_code, {"new_code", " \n"}}, empty);
+    add("code that is no text", JsonObject{new_code, {"new_code", JsonArray{"a"}}}, empty);
+    add("code follows", JsonObject{{"wait_for_new_code", 0}}, "forget code");
+    add("a function, but no program has asked",
+        JsonObject{{"answer_type", "find_skulo"}, {"function_str", new_function}}, nothing);
+    add("no object", "Because.", nothing);
+    add("an unknown kind", JsonObject{{"answer_type", "greeting"}}, nothing);
+  }
+  void the_user_hears_what_an_answer_says() {
+    QFETCH(Json, answer);
+    Desk desk;
+    desk.host().state.vibe_coding = false;
+    QTEST(desk.take(answer, {.content = {}, .question = "Why?", .target_file = desk.shop}),
+          "events");
+    QCOMPARE(desk.scene().document().text(), old_program);
+  }
+
+  void an_answer_changes_what_the_debug_agent_knows() {
+    Desk desk;
+    const JsonObject words{{"stage", "back_answer_for_show"}, {"answer", "So."}};
+    using Stage = DebugAgentState::Stage;
+    for (const auto& [stage, next] :
+         {std::pair<Stage, Stage>{{"run_for_parameter", 0}, {"run_for_parameter", 10}},
+          {{"run_for_path_error", 0}, {"run_for_path_error", 0}},
+          {{}, {}}}) {
+      desk.agent.debug_agent_stage = stage;
+      desk.take(words, {});
+      QCOMPARE(desk.agent.debug_agent_stage, next);
+    }
+
+    desk.targets.trace_target_file = desk.shop;
+    desk.take(JsonObject{{"err info", "Too long."}}, {});
+    QCOMPARE(desk.targets.trace_target_file, desk.shop);
+    const char* no_file =
+        "Sorry. No file uploaded or the server was restarted, please upload file first.";
+    desk.take(JsonObject{{"err info", no_file}}, {});
+    QCOMPARE(desk.targets.trace_target_file, QString());
+  }
+
+  void new_code_runs_in_its_file_when_the_user_has_agreed_once() {
+    Desk desk;
+    const auto answer = [&desk](const QString& code) {
+      return desk.take(JsonObject{{"answer_type", "new_code"}, {"new_code", code}},
+                       {.content = {}, .target_file = desk.shop});
+    };
+    desk.agrees = false;
+    QCOMPARE(answer("a = 1"), QStringList({"show a = 1", "ask about shop.py"}));
+    QCOMPARE(desk.scene().document().text(), old_program);
+
+    desk.agrees = true;
+    QCOMPARE(answer("a = 2"), QStringList({"show a = 2", "ask about shop.py", "run shop.py"}));
+    QCOMPARE(answer("价 = 3"), QStringList({"show 价 = 3", "run shop.py"}));
+    QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
+    QCOMPARE(desk.read("shop.py"), "价 = 3");
+    QCOMPARE(*read_text(backup_file_path(desk.host().state.up_res_path, desk.shop)), old_program);
+    desk.scene().undo().undo();
+    desk.scene().undo().undo();
+    QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
+    QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void a_new_tool_gets_a_file_of_its_own_data() {
+    QTest::addColumn<QString>("create_file_name");
+    QTest::addColumn<QString>("file");
+    const auto add = [](const char* name, const QString& create_file_name, const char* file) {
+      QTest::newRow(name) << create_file_name << QString(file);
+    };
+    add("plain", "prices", "prices.py");
+    add("with its ending", "prices.py", "prices.py");
+    add("Chinese, with a blank", "价 格", "价 格.py");
+    add("taken", "shop", "shop_1.py");
+    add("none", "", "scraper_project.py");
+    add("only an ending", ".py", "scraper_project.py");
+    add("in another folder", "../prices", "scraper_project.py");
+    add("a whole path", "/tmp/prices", "scraper_project.py");
+    add("a path of another system", "C:\\prices", "scraper_project.py");
+    add("hidden", ".prices", "scraper_project.py");
+    add("two lines", "a\nb", "scraper_project.py");
+    add("written backwards", "a\u202eb", "scraper_project.py");
+    add("too long for a disk", QString(100, u'价'), "scraper_project.py");
+  }
+  void a_new_tool_gets_a_file_of_its_own() {
+    QFETCH(QString, create_file_name);
+    QFETCH(QString, file);
+    Desk desk;
+    const JsonObject answer{
+        {"answer_type", "new_code"}, {"new_code", "a = 1"}, {"create_file_name", create_file_name}};
+    const QStringList files = QDir(desk.folder.path()).entryList(QDir::Files);
+    desk.agrees = false;
+    QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
+             QStringList({"show a = 1", "ask about " + file}));
+    QCOMPARE(QDir(desk.folder.path()).entryList(QDir::Files), files);
+
+    desk.agrees = true;
+    QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
+             QStringList({"show a = 1", "ask about " + file, "new tool", "run " + file}));
+    QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
+    QCOMPARE(desk.read(file), "a = 1");
+    QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void a_program_always_gets_an_answer_data() {
+    QTest::addColumn<bool>("agrees");
+    QTest::addColumn<QString>("file_text");
+    QTest::addColumn<Json>("answer");
+    QTest::addColumn<QStringList>("events");
+    const auto add = [](const char* name, bool agrees, const QByteArray& file_text,
+                        const Json& answer, const QStringList& events) {
+      QTest::newRow(name) << agrees << QString(file_text) << answer << events;
+    };
+    const JsonMember kind{"answer_type", "detail_page_analyze"};
+    const JsonObject function{kind, {"function_str", new_function}};
+    const QString gets_none = "program gets \"\" The server agent has sent no new function.";
+    const QString gets_it = "program gets \"def extract_detail_page_info\" ";
+    add("a new function", true, old_program, function,
+        {"ask about shop.py", "write canvases", "changed shop.py", gets_it});
+    add("refused", false, old_program, function, {"ask about shop.py", "program gets \"\" "});
+    add("its file has none", true, "print(1)\n", function,
+        {"ask about shop.py", "write canvases",
+         gets_it + "The new function runs, but the file stays as it was. The function \"def "
+                   "extract_detail_page_info\" was not found in the file."});
+    add("another function", true, old_program, JsonObject{kind, {"function_str", "def f(): pass"}},
+        {gets_none});
+    add("another kind", true, old_program,
+        JsonObject{{"answer_type", "new_code"}, {"new_code", "a = 1"}}, {gets_none});
+    add("an error", true, old_program, JsonObject{{"err info", "Too long."}},
+        {"program gets \"\" Too long."});
+  }
+  void a_program_always_gets_an_answer() {
+    QFETCH(bool, agrees);
+    QFETCH(QString, file_text);
+    QFETCH(Json, answer);
+    QFETCH(QStringList, events);
+    Desk desk;
+    QVERIFY(write_file(desk.shop, file_text.toUtf8()));
+    desk.agrees = agrees;
+    QCOMPARE(desk.take(answer, desk.program_request()), events);
+    const QString changed = QString(new_function) + "print(1)\n";
+    QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
+  }
+
+  void a_program_that_asks_goes_on_with_a_better_function() {
+    PlayedStore store;
+    Desk desk;
+    desk.relay.set_up(store.config());
+    const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
+    QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop},
+                                  desk.program_request().program);
+    QTRY_COMPARE(store.questions().size(), 1);
+    const Result<Json> question = parse_json(store.questions()[0]);
+    QStringList members;
+    for (const auto& [key, value] : question->to_object())
+      members += key + ": " + value.to_string();
+    QCOMPARE(members.first(4), QStringList({"query: find_skulo", "question_type: find_skulo",
+                                            "addtion_info: <li>", "org_task: 价格"}));
+
+    const QString function_str = "def find_target_item_snippets_by_pattern(): return 1";
+    store.answer(
+        json_text(JsonObject{{"answer_type", "find_skulo"}, {"function_str", function_str}})
+            .toUtf8());
+    QTRY_COMPARE(desk.events.value(3),
+                 "program gets \"def find_target_item_snippets_by_pattern\" ");
+    QCOMPARE(desk.read("shop.py"), "#当前子爬虫任务描述: 价格\n" + function_str + '\n');
+  }
+
+  void a_program_gets_an_answer_when_none_will_come() {
+    Desk desk;
+    emit desk.relay.abandoned(desk.program_request());
+    QCOMPARE(desk.events, QStringList("program gets \"\" "));
+
+    UiText problem;
+    desk.answers.ask_for_function(
+        {"find_skulo", "", desk.shop},
+        [&problem](const QString&, const UiText& told) { problem = told; });
+    QVERIFY(problem.english.contains("README"));
+  }
+};
+
+const AddTest<AgentAnswersTest> add("agent_answers_test");
+#include "agent_answers_test.moc"
