@@ -3,6 +3,7 @@
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
 #include "browser/test_browser.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
 #include "shell/ai_window.h"
 #include "shell/toast_label.h"
