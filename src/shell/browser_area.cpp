@@ -78,6 +78,7 @@ void BrowserArea::make_web_highlight() {
   highlighter_ = new PageHighlighter(places_.port, this);
   connect(highlighter_, &PageHighlighter::score_changed, this,
           [this](int score) { show_score(QString::number(score)); });
+  connect(highlighter_, &PageHighlighter::score_changed, this, &BrowserArea::score_changed);
   connect(highlighter_, &PageHighlighter::browser_closed, this, [this] { show_score({}); });
   connect(highlighter_, &PageHighlighter::browser_missing, this, [this] {
     messenger_.show_message(

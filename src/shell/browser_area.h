@@ -30,6 +30,9 @@ class BrowserArea : public QObject {
   // For the end of the program. The browser stays open.
   void close();
 
+ signals:
+  void score_changed();  // of a page with marks
+
  private:
   using Start = void (ChromeSession::*)(const ChromeSession::Done&);
   void open_browser(Start start, const ChromeSession::Done& done);

@@ -29,7 +29,12 @@ QStringList own_words(const WordLists& vocabularies) {
 
 ListeningArea::ListeningArea(QWidget& window, const MainMenuBar& menu_bar, CanvasHost& host,
                              Messenger& messenger, VoiceArea& voice)
-    : window_(window), menu_bar_(menu_bar), host_(host), messenger_(messenger), voice_(voice) {
+    : QObject(&window),
+      window_(window),
+      menu_bar_(menu_bar),
+      host_(host),
+      messenger_(messenger),
+      voice_(voice) {
   renew_words_timer_.setSingleShot(true);
   renew_words_timer_.setInterval(300);
   renew_words_timer_.callOnTimeout(this, &ListeningArea::renew_words);
@@ -95,11 +100,12 @@ void ListeningArea::start_kaldi_process(bool checked) {
   }
   const WordLists& lists = voice_.widgets.vocabularies;
   QStringList arguments{res_path_ + "/taught_words"};
-  if (!lists.recognizer_install_path.isEmpty())
-    arguments += {lists.recognizer_install_path, lists.recognizer_model_path};
+  const bool has_own_model = !lists.recognizer_install_path.isEmpty();
+  if (has_own_model) arguments += {lists.recognizer_install_path, lists.recognizer_model_path};
   follow_situation();
   renew_words();
   link_->launch_recognizer(arguments);
+  emit recogniser_started(has_own_model);
   messenger_.show_message(ui_text("Starting Kaldi for voice input.", "正在启动语音输入。"), 3000,
                           at_lower_end);
 }
@@ -175,6 +181,7 @@ void ListeningArea::create_similar_words_for_all() {
     auto* panel = new SimilarWordTraining(&window_, host_.state.language);
     create_similar_words_widget_ = panel;
     connect(panel, &SimilarWordTraining::target_changed, this, &ListeningArea::follow_training);
+    connect(panel, &SimilarWordTraining::word_finished, this, &ListeningArea::word_taught);
     connect(panel, &SimilarWordTraining::take_back_wanted, link_.get(), &RecogniserLink::forget);
     connect(link_.get(), &RecogniserLink::sample_count_told, panel,
             [panel](const QString& word, int count) {

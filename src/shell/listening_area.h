@@ -25,6 +25,11 @@ class ListeningArea : public QObject {
   void begin(const QString& res_path);
   void close();
 
+ signals:
+  // With the user's own model, or the one that comes with the program.
+  void recogniser_started(bool has_own_model);
+  void word_taught();
+
  private:
   void take(const QString& heard, const QStringList& alternatives);
   void start_kaldi_process(bool checked);

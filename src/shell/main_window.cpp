@@ -22,6 +22,7 @@
 #include "shell/file_tab_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/tool_panel.h"
+#include "shell/tool_request.h"
 #include "shell/unsaved_texts.h"
 #include "voice/word_lists.h"
 
@@ -84,6 +85,7 @@ void MainWindow::set_up() {
   translate_toolkit();
   set_signal();
   join_areas();
+  count_usage();
   set_shutdown();
   set_layout();
   setMenuBar(menu_bar_);  // waits for the fonts, which another thread looks for
@@ -123,6 +125,8 @@ void MainWindow::set_signal() {
 void MainWindow::join_areas() {
   ProjectRunner& runner = bottom_docks_.project_runner;
   const ToolPanel* tools = project_pane_.tool_panel;
+  connect(project_pane_.tool_request, &ToolRequest::tool_wanted, &ai_area_,
+          &AiArea::vibe_ask_ai_directly);
   connect(tools, &ToolPanel::tool_chosen, &runner, &ProjectRunner::try_run_python_project);
   connect(&project_pane_.file_canvas_scene, &FolderScene::folder_read, &bottom_docks_,
           &BottomDocks::follow_folder);
@@ -166,6 +170,18 @@ void MainWindow::join_areas() {
     if (!canvas_registry_.get_active_canvas_widget() && (!focus || mdi_area_->isAncestorOf(focus)))
       project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
   });
+}
+
+void MainWindow::count_usage() {
+  UsageCounters& counters = usage_counters_;
+  connect(&listening_area_, &ListeningArea::recogniser_started, this,
+          [&counters](bool has_own_model) {
+            ++(has_own_model ? counters.kaldi_use_times : counters.vosk_use_times);
+          });
+  connect(&listening_area_, &ListeningArea::word_taught, this,
+          [&counters] { ++counters.create_similar_words_times; });
+  connect(&browser_area_, &BrowserArea::score_changed, this,
+          [&counters] { ++counters.highlight_use_times; });
 }
 
 void MainWindow::set_shutdown() {

@@ -60,6 +60,7 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void join_areas();
+  void count_usage();
   void set_shutdown();
   void load_words();
   void set_layout();

@@ -11,10 +11,12 @@
 #include "shell/messenger.h"
 #include "shell/project_files.h"
 #include "shell/tool_panel.h"
+#include "shell/tool_request.h"
 
 ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
                          CanvasRegistry& registry, ProjectFiles& project_files)
-    : tool_panel(new ToolPanel(ProjectFolder::default_folder(), host.state.language)),
+    : tool_request(new ToolRequest(host.state.language)),
+      tool_panel(new ToolPanel(ProjectFolder::default_folder(), host.state.language)),
       file_canvas_view(new CanvasView(host)),
       file_canvas_scene(*new FolderScene(host, file_canvas_view)),
       project_folder(host, registry, file_canvas_scene),
@@ -63,6 +65,7 @@ void ProjectPane::set_layout(QWidget& pane) {
   auto* column = new QVBoxLayout(&pane);
   column->setContentsMargins(10, 0, 10, 0);
   column->setSpacing(8);
+  column->addWidget(tool_request);
   column->addWidget(tool_panel);
   column->addWidget(file_canvas_view, 1);
 }

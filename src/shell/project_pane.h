@@ -8,6 +8,7 @@
 class CanvasView;
 class MainMenuBar;
 class ToolPanel;
+class ToolRequest;
 
 // The project's folder in the left pane of the window, all that the user does with the files in it,
 // and above them the user's tools.
@@ -17,6 +18,7 @@ class ProjectPane : public QObject {
   ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
               CanvasRegistry& registry, ProjectFiles& project_files);
 
+  ToolRequest* const tool_request;
   ToolPanel* const tool_panel;
   CanvasView* const file_canvas_view;
   FolderScene& file_canvas_scene;

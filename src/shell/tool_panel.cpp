@@ -41,7 +41,7 @@ QStringList find_tools(const QString& folder) {
 }  // namespace
 
 ButtonGridPanel::ButtonGridPanel() : grid_layout(new QGridLayout(this)) {
-  grid_layout->setContentsMargins(0, 8, 0, 0);
+  grid_layout->setContentsMargins(0, 0, 0, 0);
   grid_layout->setSpacing(6);
 }
 

@@ -1,13 +1,16 @@
 #pragma once
 
+#include <QPointer>
 #include <QWidget>
 
 #include "base/ui_text.h"
 
 class QLineEdit;
+class QListWidget;
 class QPushButton;
 
-// The line above the user's tools in which he asks for a new one.
+// The line above the user's tools in which he asks for a new one. While it is empty, it offers the
+// words with which such a text has to begin.
 class ToolRequest : public QWidget {
   Q_OBJECT
  public:
@@ -18,4 +21,20 @@ class ToolRequest : public QWidget {
 
  signals:
   void tool_wanted(const QString& question);
+
+ protected:
+  bool eventFilter(QObject* watched, QEvent* event) override;
+  void showEvent(QShowEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+
+ private:
+  void send();
+  void offer_beginnings();
+  void put_away_beginnings();
+  bool take_key(int key);
+  void put_in_beginning();
+  void make_beginnings();
+
+  const Language language_;
+  QPointer<QListWidget> beginnings_;  // belongs to the window, over which it lies
 };

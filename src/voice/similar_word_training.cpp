@@ -59,9 +59,9 @@ SimilarWordTraining::SimilarWordTraining(QWidget* window, Language language)
   next_similar_text_input_->setPlaceholderText(
       ui_text("Jump to a word", "跳到某个词").in(language));
   connect(next_button, &QPushButton::clicked, this,
-          &SimilarWordTraining::set_new_word_for_similar_words);
+          &SimilarWordTraining::finish_current_word_similar_create);
   connect(next_similar_text_input_, &QLineEdit::returnPressed, this,
-          &SimilarWordTraining::set_new_word_for_similar_words);
+          &SimilarWordTraining::finish_current_word_similar_create);
   connect(exit_button, &QPushButton::clicked, this, &QWidget::close);
   connect(take_back_button_, &QPushButton::clicked, this,
           [this] { emit take_back_wanted(similar_target_word_); });
@@ -109,6 +109,11 @@ void SimilarWordTraining::show_unclear() {
   if (similar_target_word_.isEmpty()) return;
   heard_label_->setText(
       ui_text("Not clear. One or two words", "没听清，请只读这个词").in(language_));
+}
+
+void SimilarWordTraining::finish_current_word_similar_create() {
+  set_new_word_for_similar_words();
+  emit word_finished();
 }
 
 // A typed word is looked for behind the next one.

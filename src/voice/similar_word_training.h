@@ -27,6 +27,7 @@ class SimilarWordTraining : public QDockWidget {
 
  signals:
   void target_changed(const QString& word);  // empty: nothing is asked for
+  void word_finished();                      // by the user, who wants the next one
   void take_back_wanted(const QString& word);
 
  protected:
@@ -34,6 +35,7 @@ class SimilarWordTraining : public QDockWidget {
   void hideEvent(QHideEvent* event) override;
 
  private:
+  void finish_current_word_similar_create();
   void set_new_word_for_similar_words();
   void ask_for(const QString& word);
   void show_end(const UiText& message);

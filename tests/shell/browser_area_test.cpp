@@ -96,6 +96,7 @@ class BrowserAreaTest : public QObject {
     auto* dialog = test.window.findChild<WebHighlightDialog*>();
     QVERIFY(dialog->isVisible());
     auto* highlighter = test.area->findChild<PageHighlighter*>();
+    const QSignalSpy scores(test.area.get(), &BrowserArea::score_changed);
     emit highlighter->score_changed(12);
     QTRY_COMPARE(test.top_text(), "12");
     test.area->show_program_text("page 3 of 9");
@@ -133,6 +134,7 @@ class BrowserAreaTest : public QObject {
     QTRY_COMPARE(test.top_text(), "8");
     emit highlighter->browser_closed();
     QTRY_COMPARE(test.top_text(), "");
+    QCOMPARE(scores.size(), 5);
   }
 
   void no_text_outlives_the_window() {

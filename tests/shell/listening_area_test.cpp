@@ -169,6 +169,8 @@ void ListeningAreaTest::a_listener_that_breaks_down_starts_once_more() {
 
 void ListeningAreaTest::a_newly_chosen_recogniser_takes_over() {
   ListeningProgram program;
+  const QSignalSpy starts(program.window->findChild<ListeningArea*>(),
+                          &ListeningArea::recogniser_started);
   program.start_listening();
   const QSignalSpy changes(&program.session(), &VoiceSession::ready_changed);
   program.window->findChild<MainMenuBar*>()->kaldi_model_action->trigger();
@@ -176,6 +178,16 @@ void ListeningAreaTest::a_newly_chosen_recogniser_takes_over() {
   QTRY_COMPARE(changes.size(), 2);
   QVERIFY(program.session().vosk_ready() && program.start_action().isChecked());
   QTRY_COMPARE(listeners().size(), 1);
+
+  const QString library = program.folder.filePath("model.so");
+  QVERIFY(write_file(library, "") && write_file(program.folder.filePath("tokens.txt"), ""));
+  program.window->findChild<MainMenuBar*>()->kaldi_model_action->trigger();
+  const auto fields =
+      program.window->findChildren<RecogniserModelDialog*>().last()->findChildren<QLineEdit*>();
+  fields[0]->setText(library);
+  fields[1]->setText(program.folder.path());
+  QTest::keyClick(fields[1], Qt::Key_Return);
+  QTRY_COMPARE(starts, QList<QVariantList>({{false}, {false}, {true}}));
 }
 
 void ListeningAreaTest::taught_words_are_understood_after_a_restart() {

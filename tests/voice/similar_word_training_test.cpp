@@ -44,6 +44,7 @@ class SimilarWordTrainingTest : public QObject {
   void goes_from_word_to_word() {
     Training user;
     QSignalSpy targets(&user.panel, &SimilarWordTraining::target_changed);
+    const QSignalSpy finished(&user.panel, &SimilarWordTraining::word_finished);
     const struct {
       const char* step;  // a button, or a word to jump to
       const char* target;
@@ -70,7 +71,8 @@ class SimilarWordTrainingTest : public QObject {
       QCOMPARE(user.panel.isVisible(), step != QString("Exit"));
       if (user.panel.isVisible()) QCOMPARE(user.shown(), shown);
     }
-    user.panel.close();  // with the button in its title
+    QCOMPARE(finished.size(), 7);  // neither "start" nor "Exit" does that
+    user.panel.close();            // with the button in its title
     QCOMPARE(targets.last()[0], "");
   }
 
