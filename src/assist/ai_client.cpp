@@ -4,11 +4,11 @@
 #include <QJsonDocument>
 #include <QTimer>
 #include <QtNetwork/QNetworkAccessManager>
-#include <QtNetwork/QNetworkProxy>
 #include <QtNetwork/QNetworkReply>
 
 #include "assist/ai_model_keys.h"
 #include "assist/ai_provider.h"
+#include "assist/web_request.h"
 #include "base/background.h"
 #include "base/files.h"
 
@@ -56,7 +56,7 @@ class AiClient::Asking : public QObject {
     QNetworkProxy proxy;
   };
 
-  // Can take long: the disk may be slow, and the system may look for its proxy in the network.
+  // Can take long.
   static Result<Way> find_way(const AiQuestion& question, const QString& addresses_path) {
     QString addresses;
     if (QFileInfo::exists(addresses_path)) {
@@ -66,23 +66,15 @@ class AiClient::Asking : public QObject {
     }
     const Result<AiRequest> request = make_ai_request(question, addresses);
     if (!request) return Error{request.error()};
-    const QUrl address(request->address);
-    if (is_this_computer(address)) return Way{*request, QNetworkProxy::NoProxy};
-    return Way{*request, QNetworkProxyFactory::systemProxyForQuery(QNetworkProxyQuery(address))
-                             .value(0, QNetworkProxy::NoProxy)};
+    return Way{*request, find_proxy(QUrl(request->address))};
   }
 
   void send() {
     ++times_sent_;
-    QNetworkRequest request{QUrl(request_.address)};
+    QNetworkRequest request = web_request(QUrl(request_.address));
     request.setHeader(QNetworkRequest::ContentTypeHeader, "application/json");
     if (!request_.authorization.isEmpty())
       request.setRawHeader("Authorization", request_.authorization);
-    // With some servers that of Qt 6.4 never ends (QTBUG-111417).
-    request.setAttribute(QNetworkRequest::Http2AllowedAttribute, false);
-    // Others must not get the key.
-    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
-                         QNetworkRequest::SameOriginRedirectPolicy);
     QNetworkReply* reply =
         network_.post(request, QJsonDocument(request_.body).toJson(QJsonDocument::Compact));
     connect(reply, &QNetworkReply::readyRead, this, [this, reply] {

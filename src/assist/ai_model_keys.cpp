@@ -9,16 +9,6 @@
 namespace {
 
 constexpr char using_entry[] = "using";
-constexpr QFileDevice::Permissions owner_only = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
-
-// No moment passes in which others could read the keys: the new file has the old one's rights
-// before anything is written into it.
-Result<> write_key_file(const QString& path, const QByteArray& content) {
-  QFile file(path);
-  if (!file.open(QIODevice::Append) || !file.setPermissions(owner_only))
-    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, file.errorString())};
-  return write_file(path, content);
-}
 
 }  // namespace
 
@@ -55,7 +45,7 @@ void AiModelKeys::load(const QString& res_folder_path) {
     content = file.readAll();
   else
     file.open(QIODevice::WriteOnly | QIODevice::NewOnly);  // so that the user finds it
-  file.setPermissions(owner_only);
+  make_private(path_);
   for (const QString& line : split_lines(QString::fromUtf8(content))) {
     const QStringList words = split_words(line);
     if (words.size() != 2) continue;
@@ -78,7 +68,7 @@ void AiModelKeys::change_ai_model(const QString& model, const QString& key) {
     for (const auto& [name, value] : std::as_const(ai_model_keys_))
       content += name + ' ' + value + '\n';
     writer_->write_with([path = path_, bytes = content.toUtf8()] {
-      return FileWriter::Outcome{write_key_file(path, bytes)};
+      return FileWriter::Outcome{write_private_file(path, bytes)};
     });
   }
   emit changed();

@@ -3,6 +3,7 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
+#include "assist/web_request.h"
 #include "base/python_text.h"
 
 const char ai_addresses_file[] = "ai_addresses.txt";
@@ -137,10 +138,6 @@ QString provider_message(const QJsonObject& reply, const QString& key) {
 
 }  // namespace
 
-bool is_this_computer(const QUrl& address) {
-  return QStringList{"localhost", "127.0.0.1", "::1"}.contains(address.host());
-}
-
 Result<AiRequest> make_ai_request(const AiQuestion& question, const QString& addresses) {
   const QString& model = question.model;
   if (model.isEmpty())
@@ -165,10 +162,7 @@ Result<AiRequest> make_ai_request(const AiQuestion& question, const QString& add
         words.size() == 2 && model.startsWith(words[0]))
       base = words[1];
   while (base.endsWith('/')) base.chop(1);
-  const QUrl address(base);
-  const bool is_safe =
-      address.scheme() == "https" || (address.scheme() == "http" && is_this_computer(address));
-  if (!is_safe || address.host().isEmpty())
+  if (!is_safe_address(QUrl(base)))
     return Error{ui_text("The address for %1 in the file %2 has to begin with https:// (http:// is "
                          "only for this computer). Please correct it.",
                          "文件 %2 中 %1 的地址必须以 https:// 开头（http:// 仅限本机）。请更正。")

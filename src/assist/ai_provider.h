@@ -22,8 +22,6 @@ struct AiRequest {
 
 extern const char ai_addresses_file[];
 
-bool is_this_computer(const QUrl& address);
-
 // Each provider has a published address. A line in `addresses` gives another one to the models
 // whose names begin with its first word: "gemini https://example.org".
 Result<AiRequest> make_ai_request(const AiQuestion& question, const QString& addresses);

@@ -1,1 +1,107 @@
 #include "assist/object_store.h"
+
+#include <QCryptographicHash>
+#include <QMessageAuthenticationCode>
+#include <QtNetwork/QNetworkReply>
+
+#include "assist/web_request.h"
+#include "base/background.h"
+
+namespace {
+
+QByteArray hash(const QByteArray& content) {
+  return QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex();
+}
+
+QUrl object_address(const StoreAccess& access, const QString& key) {
+  QUrl address(access.endpoint);
+  const bool is_host_of_bucket = address.host().startsWith(access.bucket + '.');
+  const QString path = '/' + (is_host_of_bucket ? key : access.bucket + '/' + key);
+  // With "+" encoded, too, which some services take for a blank.
+  address.setPath(QString::fromLatin1(QUrl::toPercentEncoding(path, "/")), QUrl::TolerantMode);
+  return address;
+}
+
+ObjectStore::Outcome outcome_of(const QNetworkReply& reply) {
+  const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
+  if (status == 403) return ObjectStore::Outcome::Refused;
+  if (status == 404) return ObjectStore::Outcome::Missing;
+  const bool is_done = reply.error() == QNetworkReply::NoError && status / 100 == 2;
+  return is_done ? ObjectStore::Outcome::Done : ObjectStore::Outcome::Failed;
+}
+
+}  // namespace
+
+ObjectStore::ObjectStore(const StoreAccess& access, QObject* parent, const StoreLimits& limits)
+    : QObject(parent), access_(access), limits_(limits) {
+  network_.setTransferTimeout(int(limits.silence.count()));
+}
+
+void ObjectStore::put_object(const QString& key, const QByteArray& content, const Done& done) {
+  send("PUT", key, content, done);
+}
+
+void ObjectStore::get_object(const QString& key, const Done& done) { send("GET", key, {}, done); }
+
+void ObjectStore::delete_object(const QString& key, const Done& done) {
+  send("DELETE", key, {}, done);
+}
+
+void ObjectStore::send(const QByteArray& method, const QString& key, const QByteArray& content,
+                       const Done& done) {
+  const QUrl address = object_address(access_, key);
+  in_background(
+      this, [address] { return find_proxy(address); },
+      [=, this](const QNetworkProxy& proxy) {
+        network_.setProxy(proxy);
+        QNetworkRequest request = web_request(address);
+        // Another address needs another signature.
+        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                             QNetworkRequest::ManualRedirectPolicy);
+        const QDateTime now = QDateTime::currentDateTimeUtc();
+        for (const auto& [name, value] : signed_headers(access_, method, address, content, now))
+          request.setRawHeader(name, value);
+        receive(network_.sendCustomRequest(request, method, content), done);
+      });
+}
+
+void ObjectStore::receive(QNetworkReply* reply, const Done& done) {
+  connect(reply, &QNetworkReply::readyRead, this, [this, reply] {
+    if (reply->bytesAvailable() > limits_.answer_size) reply->abort();
+  });
+  const auto finish = [reply, done] {
+    reply->deleteLater();
+    const Outcome outcome = outcome_of(*reply);
+    done(outcome, outcome == Outcome::Done ? reply->readAll() : QByteArray());
+  };
+  // Queued, so that the store can be deleted then.
+  connect(reply, &QNetworkReply::finished, this, finish, Qt::QueuedConnection);
+}
+
+QList<std::pair<QByteArray, QByteArray>> signed_headers(const StoreAccess& access,
+                                                        const QByteArray& method,
+                                                        const QUrl& address,
+                                                        const QByteArray& content,
+                                                        const QDateTime& time) {
+  const QByteArray time_stamp = time.toUTC().toString("yyyyMMdd'T'HHmmss'Z'").toLatin1();
+  const QByteArray path = QUrl::toPercentEncoding(address.path(QUrl::FullyDecoded), "/");
+  const QByteArray host = address.authority(QUrl::FullyEncoded).toLatin1();
+  const QByteArray names = "host;x-amz-content-sha256;x-amz-date";
+  const QByteArray request = method + '\n' + path + "\n\nhost:" + host +
+                             "\nx-amz-content-sha256:" + hash(content) +
+                             "\nx-amz-date:" + time_stamp + "\n\n" + names + '\n' + hash(content);
+
+  const QByteArrayList scope = {time_stamp.first(8), access.region.toUtf8(), "s3", "aws4_request"};
+  const auto sign = [](const QByteArray& key, const QByteArray& text) {
+    return QMessageAuthenticationCode::hash(text, key, QCryptographicHash::Sha256);
+  };
+  QByteArray key = "AWS4" + access.access_key_secret.toUtf8();
+  for (const QByteArray& part : scope) key = sign(key, part);
+  const QByteArray text =
+      "AWS4-HMAC-SHA256\n" + time_stamp + '\n' + scope.join('/') + '\n' + hash(request);
+  return {{"X-Amz-Date", time_stamp},
+          {"X-Amz-Content-SHA256", hash(content)},
+          {"Authorization", "AWS4-HMAC-SHA256 Credential=" + access.access_key_id.toUtf8() + '/' +
+                                scope.join('/') + ", SignedHeaders=" + names +
+                                ", Signature=" + sign(key, text).toHex()}};
+}

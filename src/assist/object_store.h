@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QtNetwork/QNetworkAccessManager>
+#include <chrono>
 #include <functional>
 
 // A bucket of an S3 service, and who may use it.
@@ -13,10 +14,16 @@ struct StoreAccess {
   QString access_key_secret;
 };
 
+struct StoreLimits {
+  std::chrono::milliseconds silence = std::chrono::seconds(10);
+  qint64 answer_size = 16'000'000;
+};
+
 // Small files in such a bucket. No call waits: each calls back once, unless the store has gone.
 class ObjectStore : public QObject {
  public:
-  explicit ObjectStore(const StoreAccess& access, QObject* parent = nullptr);
+  explicit ObjectStore(const StoreAccess& access, QObject* parent = nullptr,
+                       const StoreLimits& limits = {});
 
   enum class Outcome { Done, Missing, Refused, Failed };
   using Done = std::function<void(Outcome outcome, const QByteArray& content)>;
@@ -28,8 +35,10 @@ class ObjectStore : public QObject {
  private:
   void send(const QByteArray& method, const QString& key, const QByteArray& content,
             const Done& done);
+  void receive(QNetworkReply* reply, const Done& done);
 
   const StoreAccess access_;
+  const StoreLimits limits_;
   QNetworkAccessManager network_;
 };
 

@@ -7,6 +7,12 @@
 
 #include "base/python_text.h"
 
+namespace {
+
+constexpr QFileDevice::Permissions owner_only = QFileDevice::ReadOwner | QFileDevice::WriteOwner;
+
+}  // namespace
+
 Result<QByteArray> read_file(const QString& path) {
   const auto failed = [&path](const QString& reason) {
     return Error{ui_text("Could not read %1: %2", "无法读取 %1：%2").arg(path, reason)};
@@ -29,6 +35,16 @@ Result<> write_file(const QString& path, const QByteArray& content) {
   if (file.isOpen() && file.write(" ") >= 0) file.flush();
   return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, file.errorString())};
 }
+
+Result<> write_private_file(const QString& path, const QByteArray& content) {
+  // The new file has the old one's rights before anything is written into it.
+  QFile file(path);
+  if (!file.open(QIODevice::Append) || !file.setPermissions(owner_only))
+    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, file.errorString())};
+  return write_file(path, content);
+}
+
+void make_private(const QString& path) { QFile::setPermissions(path, owner_only); }
 
 std::optional<QString> decode_utf8(const QByteArray& bytes) {
   QStringDecoder decoder(QStringDecoder::Utf8,

@@ -12,6 +12,9 @@ Result<QByteArray> read_file(const QString& path);
 // Replaces a file in one step: whatever goes wrong, the old content stays. Behind a link, the
 // linked file is replaced and not the link.
 Result<> write_file(const QString& path, const QByteArray& content);
+// Only the user can read it, at no moment anybody else.
+Result<> write_private_file(const QString& path, const QByteArray& content);
+void make_private(const QString& path);
 
 // Text from UTF-8 without any repair: nothing when the bytes are no UTF-8. A byte-order mark stays.
 std::optional<QString> decode_utf8(const QByteArray& bytes);

@@ -47,7 +47,7 @@ void add_record(VoiceScores& scores, const QStringList& fields) {
 
 QByteArray voice_score_key(const QString& res_path) {
   const QString path = res_path + "/voice_score_key.txt";
-  QFile::setPermissions(path, QFile::ReadOwner | QFile::WriteOwner);  // the user has made it
+  make_private(path);  // the user has made it
   return read_file(path).value_or({}).trimmed();
 }
 

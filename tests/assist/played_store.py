@@ -18,6 +18,7 @@ It takes these lines, and ends with its input:
 import datetime
 import hashlib
 import http.server
+import os
 import re
 import sys
 import threading
@@ -40,8 +41,7 @@ lock = threading.RLock()
 
 def write(line):
     with lock:
-        sys.stdout.buffer.write(line.encode() + b"\n")
-        sys.stdout.buffer.flush()
+        os.write(1, line.encode() + b"\n")
 
 
 class Agent:
