@@ -25,10 +25,9 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
                Messenger& messenger, NameDialog& name_dialog, const QString& res_path)
     : client(models, res_path),
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
-      relay(
-          host.state,
-          [this](const UiText& question, const UiText& yes, const UiText& no,
-                 const std::function<void(bool)>& answer) { dock.ask(question, yes, no, answer); }),
+      relay(host.state,
+            [this](const UiText& question, const UiText& yes, const UiText& no, const auto& answer,
+                   QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
       window_(window),
       host_(host),
       messenger_(messenger),

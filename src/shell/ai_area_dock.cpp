@@ -204,21 +204,18 @@ void AiAreaDock::save_all_ai_lines() {
       });
 }
 
-NoteBar* AiAreaDock::add_note(const UiText& text, const Choice& first, const Choice& second) {
+NoteBar* AiAreaDock::add_note() {
   show_dock(true);
-  const Language language = host_.state.language;
-  QList<NoteBar::Answer> answers;
-  for (const auto& [answer, give] : {first, second})
-    if (give) answers += {answer.in(language), give};
-  auto* note = new NoteBar(file_canvas_widget2_);
-  note->show_note(text.in(language), answers);
-  return note;
+  return new NoteBar(file_canvas_widget2_);
 }
 
 NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
                                const std::function<void()>& give, const UiText& close) {
   put_away_note();
-  note_ = add_note(text, {answer, give}, {close, [this] { put_away_note(); }});
+  const Language language = host_.state.language;
+  note_ = add_note();
+  note_->show_note(text.in(language), {{answer.in(language), give},
+                                       {close.in(language), [this] { put_away_note(); }}});
   return note_;
 }
 
@@ -228,17 +225,21 @@ void AiAreaDock::put_away_note() {
 
 void AiAreaDock::tell(const UiText& text) {
   if (told_) told_->put_away();
-  told_ = add_note(text, {ui_text("Close", "关闭"), [this] { told_->put_away(); }});
+  const Language language = host_.state.language;
+  told_ = add_note();
+  told_->show_note(text.in(language), {{ui_text("Close", "关闭").in(language),
+                                        [note = told_.get()] { note->put_away(); }}});
 }
 
 void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no,
-                     const std::function<void(bool)>& answer) {
-  const auto note = std::make_shared<NoteBar*>();
-  const auto give = [=, this](bool is_yes) {
-    return [=, this] { answer_question(*note, is_yes); };
-  };
-  *note = add_note(question, {yes, give(true)}, {no, give(false)});
-  questions_.insert(*note, answer);
+                     const std::function<void(bool)>& answer, const QObject* subject) {
+  NoteBar* note = add_note();
+  const auto give = [=, this](bool is_yes) { return [=, this] { answer_question(note, is_yes); }; };
+  const Language language = host_.state.language;
+  note->show_note(question.in(language),
+                  {{yes.in(language), give(true)}, {no.in(language), give(false)}});
+  questions_.insert(note, answer);
+  connect(subject, &QObject::destroyed, note, give(false));
 }
 
 void AiAreaDock::answer_question(NoteBar* question, bool answer) {

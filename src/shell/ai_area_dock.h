@@ -42,10 +42,10 @@ class AiAreaDock : public QObject {
   NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
                      const UiText& close = ui_text("Close", "关闭"));
   void put_away_note();
-  // A question that stays, whatever the area shows, until the user answers it. `answer` hears once
-  // what he has chosen.
+  // A question that stays, whatever the area shows, until the user answers it or `subject` goes.
+  // `answer` hears once what he has chosen, or else no.
   void ask(const UiText& question, const UiText& yes, const UiText& no,
-           const std::function<void(bool)>& answer);
+           const std::function<void(bool)>& answer, const QObject* subject);
   // Answers what is still open with no: the window goes.
   void refuse_questions();
   // A note that stays likewise, until the user closes it or a newer one comes.
@@ -55,8 +55,7 @@ class AiAreaDock : public QObject {
   void file_saved();  // in the project's folder
 
  private:
-  using Choice = std::pair<UiText, std::function<void()>>;
-  NoteBar* add_note(const UiText& text, const Choice& first, const Choice& second = {});
+  NoteBar* add_note();
   void answer_question(NoteBar* question, bool answer);
 
   void make_dock();

@@ -13,7 +13,8 @@
 
 namespace {
 
-const QString tools = QDir::homePath() + "/Desktop/zodi_ruzivov";
+// A function, for the tests get a home of their own first.
+QString tools() { return ProjectFolder::default_folder(); }
 
 QByteArray new_code(const QString& code, const JsonObject& more = {}) {
   JsonObject answer{{"answer_type", "new_code"}, {"new_code", code}};
@@ -71,7 +72,7 @@ struct AgentTestWindow : AiWindow {
 class AgentAreaTest : public QObject {
   Q_OBJECT
  private slots:
-  void init() { QDir(tools).removeRecursively(); }
+  void init() { QDir(tools()).removeRecursively(); }
 
   void makes_a_tool_that_is_asked_for_in_words() {
     PlayedStore store;
@@ -89,16 +90,17 @@ class AgentAreaTest : public QObject {
     window.window->activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
     window.type("x", 3);
+    window.window->findChild<QDockWidget*>("AiArea")->hide();
     store.answer(new_code("print('Ahoy')\n", {{"create_file_name", "greet"}}));
     QTRY_VERIFY(window.answer_button("Run"));
     QTest::keyClicks(window.window->focusWidget(), "y");
-    QVERIFY(!QFileInfo::exists(tools + "/greet.py"));
+    QVERIFY(!QFileInfo::exists(tools() + "/greet.py"));
     window.press("Clear");  // the question stays
     window.answer_button("Run")->click();
     QTRY_VERIFY(window.output().startsWith("Ahoy\n"));
     QTest::keyClicks(window.window->focusWidget(), "z");
     QVERIFY(window.TestWindow::text().contains("return 1xyz"));
-    QCOMPARE(read_file(tools + "/greet.py").value_or({}), "print('Ahoy')\n");
+    QCOMPARE(read_file(tools() + "/greet.py").value_or({}), "print('Ahoy')\n");
     QTRY_VERIFY(window.tool("greet"));
 
     window.restart();
@@ -111,6 +113,7 @@ class AgentAreaTest : public QObject {
     PlayedStore store;
     AgentTestWindow window(store);
     window.open("boats.py");
+    CanvasScene& boats = *window.view()->canvas_scene();
     window.choose("Vibe Coding");
     window.show_area();
     window.ask("Why?");
@@ -126,13 +129,28 @@ class AgentAreaTest : public QObject {
     QTRY_VERIFY(window.answer_button("Compare"));
     QVERIFY(window.text().startsWith("Better?\n\nAi answer:\n```python\nclass Boat:"));
     window.answer_button("Compare")->click();
-    CanvasScene& boats = *window.view()->canvas_scene();
     QTRY_VERIFY(boats.compare().in_compare_content());
     boats.saving().write_now();
     QVERIFY(boats.saving().finish_writing());
     QCOMPARE(read_file(window.path("boats.py")).value_or({}), old_code.toUtf8());
     boats.compare().accept_diff_info_all();
     QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
+  }
+
+  void questions_to_the_user_go_when_nobody_needs_an_answer() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    store.be("away");
+    window.create("一个普通问题，why?");
+    QTRY_VERIFY(window.answer_button("try again"));
+    store.be("well");
+    store.answer(new_code("print('Ahoy')\n"));
+    window.create("@一个爬虫，greets me");
+    QTRY_VERIFY(window.answer_button("Run"));
+    QVERIFY(!window.answer_button("try again"));
+    window.window->close();
+    window.window.reset();
+    QCOMPARE(QDir(tools()).entryList(QDir::Files), QStringList());
   }
 
   void a_running_program_gets_a_better_function() {
@@ -148,14 +166,14 @@ print(find_target_item_snippets_by_pattern(""))
 )";
     const QString better =
         "def find_target_item_snippets_by_pattern(page):\n    return \"three\"\n";
-    QVERIFY(QDir().mkpath(tools));
-    QVERIFY(write_file(tools + "/prices.py", program.toUtf8()));
+    QVERIFY(QDir().mkpath(tools()));
+    QVERIFY(write_file(tools() + "/prices.py", program.toUtf8()));
     PlayedStore store;
     const TestBrowser browser;
     AgentTestWindow window(store);
     window.start_with(browser);
     QTRY_VERIFY(window.tool("prices"));
-    window.drop(QDir(window.project).relativeFilePath(tools + "/prices.py"));
+    window.drop(QDir(window.project).relativeFilePath(tools() + "/prices.py"));
     QTRY_VERIFY(window.view());
     window.tool("prices")->click();
     QTRY_COMPARE(store.questions().size(), 1);
