@@ -64,7 +64,7 @@ void ProjectPane::connect_files() {
 void ProjectPane::set_layout(QWidget& pane) {
   auto* column = new QVBoxLayout(&pane);
   column->setContentsMargins(10, 0, 10, 0);
-  column->setSpacing(8);
+  column->setSpacing(0);
   column->addWidget(tool_request);
   column->addWidget(tool_panel);
   column->addWidget(file_canvas_view, 1);

@@ -42,6 +42,7 @@ QStringList find_tools(const QString& folder) {
 
 ButtonGridPanel::ButtonGridPanel() : grid_layout(new QGridLayout(this)) {
   grid_layout->setContentsMargins(0, 0, 0, 0);
+  grid_layout->setAlignment(Qt::AlignTop);
   grid_layout->setSpacing(6);
 }
 
@@ -131,10 +132,9 @@ void ToolPanel::fit_into_pane() {
 // The toolkit keeps that of the first buttons. Without room for the scroll bar there would be a
 // second one.
 QSize ToolPanel::sizeHint() const {
-  QSize size = button_grid_->sizeHint();
-  if (button_grid_->minimumSizeHint().width() > width())
-    size.rheight() += horizontalScrollBar()->sizeHint().height();
-  return size;
+  const bool scrolls = button_grid_->minimumSizeHint().width() > width();
+  const int below = scrolls ? 2 + horizontalScrollBar()->sizeHint().height() : 8;
+  return button_grid_->sizeHint() + QSize(0, below);
 }
 
 // The toolkit's is higher than a single button.

@@ -47,7 +47,7 @@ class ExplainedItems : public QStyledItemDelegate {
   }
 
  private:
-  static constexpr QPoint padding{8, 5};
+  static constexpr QPoint padding{6, 5};
 };
 
 // Takes neither focus nor keys.
@@ -79,7 +79,7 @@ ToolRequest::ToolRequest(Language language)
       create_button(new QPushButton(ui_text("Create", "创建").in(language))),
       language_(language) {
   auto* row = new QHBoxLayout(this);
-  row->setContentsMargins(0, 6, 0, 0);
+  row->setContentsMargins(0, 6, 0, 6);
   row->setSpacing(6);
   row->addWidget(input_field);
   row->addWidget(create_button);
@@ -134,9 +134,8 @@ void ToolRequest::resizeEvent(QResizeEvent* event) {
 void ToolRequest::offer_beginnings() {
   if (!input_field->text().isEmpty()) return;
   if (!beginnings_) make_beginnings();
-  constexpr int gap = 3;
   const QSize size = beginnings_->sizeHint();
-  beginnings_->setGeometry({mapTo(window(), QPoint(0, height() + gap)),
+  beginnings_->setGeometry({mapTo(window(), QPoint(0, height() - 3)),
                             QSize(std::max(width(), size.width()), size.height())});
   beginnings_->setCurrentRow(-1);
   beginnings_->show();
