@@ -174,7 +174,7 @@ void AiArea::receive_ai_answer(const QString& answer, const QString& question,
 void AiArea::receive_new_code(const QString& code, const AgentRequest& request,
                               bool offers_comparison) {
   keep_new_code(code, request.target_file);
-  dock.receive_ai_answer("```python\n" + code + "\n```", request.question,
+  dock.receive_ai_answer("```python\n" + strip_right(code) + "\n```", request.question,
                          [this, offers_comparison] {
                            if (offers_comparison) offer_comparison();
                          });
