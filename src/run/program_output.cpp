@@ -20,6 +20,7 @@ constexpr int report_pause_behind = 10;  // while more reports wait than the win
 // What the window can take in at once. Reports wait in their file until it has done so.
 constexpr qsizetype most_lines = 10'000;
 constexpr qsizetype most_marked_size = 64 * 1024;
+constexpr qsizetype most_question_size = 4 * 1024 * 1024;  // with a whole web page
 
 bool is_marked(QStringView line) {
   static constexpr QStringView beginnings[] = {u"settrace_call", u"eval expresstion:",
@@ -112,6 +113,8 @@ void ProgramOutputReader::hand_over(const QString& text, const Batch& batch) {
   waiting.reports += batch.reports;
   waiting.marked_lines += batch.marked_lines.mid(0, most_lines - waiting.marked_lines.size());
   waiting.block_questions += batch.block_questions;
+  waiting.function_questions +=
+      batch.function_questions.mid(0, most_function_questions - waiting.function_questions.size());
   waiting.program_has_ended |= batch.program_has_ended;
   waiting.is_last = batch.is_last;
   const bool was_told = std::exchange(shared_.is_told, true);
@@ -136,12 +139,48 @@ void ProgramOutputReader::find_marked_lines(QStringView text, Batch& batch) {
       line = unfinished_line_;
     }
     if (line.startsWith('\r')) line = line.sliced(1);
-    if (is_marked(line)) batch.marked_lines += line.toString();
-    if (takes_questions_) batch.block_questions += line.contains(block_question_mark);
+    if (question_) {
+      take_question_line(line, batch);
+    } else {
+      if (is_marked(line)) batch.marked_lines += line.toString();
+      if (takes_questions_) find_question(line, batch);
+    }
     unfinished_line_.clear();
   }
   append_printed(unfinished_line_, text);
-  unfinished_line_.truncate(most_marked_size);  // others can be endless
+  const QStringView beginning = QStringView(unfinished_line_).mid(0, most_marked_size);
+  const bool is_question = question_ || (takes_questions_ && beginning.contains(question_mark));
+  // Others can be endless.
+  unfinished_line_.truncate(is_question ? most_question_size : most_marked_size);
+}
+
+void ProgramOutputReader::find_question(QStringView line, Batch& batch) {
+  for (qsizetype mark; (mark = line.indexOf(question_mark)) != -1;) {
+    line = line.sliced(mark + question_mark.size()).trimmed();
+    if (line.startsWith(u"block check")) {
+      ++batch.block_questions;
+      return;
+    }
+    for (const AskedFunction& function : asked_functions) {
+      if (!line.startsWith(function.query)) continue;
+      const QStringView text = line.sliced(function.query.size()).trimmed();
+      const FunctionQuestion question{function.query.toString(), text.toString(), {}};
+      if (text.isEmpty())
+        question_ = question;
+      else
+        batch.function_questions += question;
+      return;
+    }
+  }
+}
+
+void ProgramOutputReader::take_question_line(QStringView line, Batch& batch) {
+  QString& text = question_->addtion_info;
+  const qsizetype end = line.indexOf(question_end);
+  text += line.first(end == -1 ? line.size() : end);
+  if (end == -1) text += '\n';
+  text.truncate(most_question_size);
+  if (end != -1) batch.function_questions += *std::exchange(question_, {});
 }
 
 // A line that is still being written stays for the next time.

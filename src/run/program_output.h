@@ -6,12 +6,14 @@
 #include <mutex>
 #include <thread>
 
+#include "analysis/scraper_script.h"
 #include "base/printed_text.h"
 
 // Lines that mean something to the window hold one of these.
 inline constexpr QStringView top_text_mark = u"ide query show:";  // at their beginning
 inline constexpr QStringView question_mark = u"IDE ask for";      // with what the program asks for
-inline constexpr QStringView block_question_mark = u"IDE ask for block check";
+// The last line of a longer question, and of the answer.
+inline constexpr QStringView question_end = u"---END_OF_MESSAGE---";
 
 // What a program has told since the last time.
 struct ProgramOutput {
@@ -19,7 +21,9 @@ struct ProgramOutput {
   QStringList reports;            // whole lines of its report file
   QStringList marked_lines;       // whole lines of the text that mean something to the window
   qsizetype block_questions = 0;  // lines that ask whether a page keeps the program out
+  QList<FunctionQuestion> function_questions;  // without the file
 };
+inline constexpr qsizetype most_function_questions = 1000;  // who asks more reads no answers
 
 // Reads what a program prints and reports, on a thread of its own, so that the program never waits
 // for the window.
@@ -53,6 +57,8 @@ class ProgramOutputReader {
   void hand_over(const QString& text, const Batch& batch);
   QString read_output();
   void find_marked_lines(QStringView text, Batch& batch);
+  void find_question(QStringView line, Batch& batch);
+  void take_question_line(QStringView line, Batch& batch);
   QStringList read_reports();
 
   int output_;                  // -1 when nobody holds it any more
@@ -63,6 +69,7 @@ class ProgramOutputReader {
   bool has_read_much_ = false;
   PrintedTextDecoder decoder_;
   QString unfinished_line_;
+  std::optional<FunctionQuestion> question_;  // of which more lines are to come
   QFile report_file_;
   int report_pause_ = -1;  // in ms; -1 when no reports are to come
   bool program_is_over_ = false;

@@ -16,6 +16,7 @@
 #include "run/block_check.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
+#include "run/function_requests.h"
 
 namespace {
 
@@ -170,7 +171,11 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   last_program_ = new ChildProgram(this);
   last_program_->setObjectName(start.file);
   follow(last_program_, start, preparation.folder);
-  if (preparation.needs_browser) new BlockCheck(*last_program_, scrapers);
+  if (preparation.needs_browser) {
+    new BlockCheck(*last_program_, scrapers);
+    new FunctionRequests(*last_program_, scrapers,
+                         [this](const UiText& problem) { write_note(problem); });
+  }
   ChildProgram::Command command{.program = preparation.interpreter,
                                 .arguments = {"-u", start.file},  // what it prints comes at once
                                 .folder = start.folder,
@@ -180,9 +185,18 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   if (preparation.folder) {
     command.arguments = preparation.folder->arguments();
     command.report_file = preparation.folder->report_file();
+    connect(last_program_, &ChildProgram::started, this,
+            [this, settings = preparation.trace.settings] { tell_traced(settings); });
   }
   command.environment.insert("PYTHONIOENCODING", "utf-8");
   last_program_->start(command);
+}
+
+void ProjectRunner::tell_traced(const JsonObject& settings) {
+  const bool has_values = settings["locals"].size() > 0 || settings["watches"].size() > 0 ||
+                          !settings["stops"].to_object().isEmpty();
+  const bool has_paths = settings["paths"].size() > 0;
+  if (has_values || has_paths) emit traced(has_values, has_paths);
 }
 
 // The folder of the run goes when the program has ended.

@@ -46,6 +46,8 @@ class ProjectRunner : public QObject {
  signals:
   // To whom write_line() goes now; empty when none runs.
   void running_changed(const QString& file_name);
+  // A program has started that tells values, follows paths, or both.
+  void traced(bool has_values, bool has_paths);
   // A program wants to show this over everything; empty when the user leaves the program.
   void top_text_told(const QString& text);
   // The agent waits for what the run has told.
@@ -70,6 +72,7 @@ class ProjectRunner : public QObject {
   void choose_file(const QString& working_folder);
   void open_browser(const Start& start, const Preparation& preparation);
   void start_program(const Start& start, const Preparation& preparation);
+  void tell_traced(const JsonObject& settings);
   void follow(ChildProgram* program, const Start& start,
               const std::shared_ptr<const TraceFolder>& folder);
   void finish(const ChildProgram& program, const Start& start, int exit_code, int signal);

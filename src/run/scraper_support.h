@@ -13,7 +13,7 @@ struct ScraperSupport {
   // Why a page keeps programs out; none when it does not. Called on other threads.
   std::function<std::optional<QString>(const QString& html, const std::optional<QString>& title)>
       blocked_reason;
-  // Asks for a better version of a function that is running.
+  // Asks for a better version of a function that is running. Calls back once, whatever happens.
   std::function<void(const FunctionQuestion& question, const FunctionAnswer& answer)>
       better_function = {};
 };

@@ -139,6 +139,25 @@ class ChildProgramTest : public QObject {
                                       "end\n");
   }
 
+  void a_question_that_is_too_long_is_cut_and_not_lost() {
+    QList<FunctionQuestion> questions;
+    const QPointer child = new ChildProgram(this);
+    connect(child, &ChildProgram::printed, this,
+            [&questions](const ProgramOutput& output) { questions += output.function_questions; });
+    const QString letters = "head -c 5000000 /dev/zero | tr '\\0' x; echo";
+    const QString script =
+        "printf 'IDE ask for find_skulo '; %1; echo IDE ask for find_skulo; %1; seq 1000000;"
+        "echo ---END_OF_MESSAGE---";
+    child->start(
+        {.program = "/bin/sh", .arguments = {"-c", script.arg(letters)}, .asks_questions = true});
+    QTRY_VERIFY(!child);
+    QCOMPARE(questions.size(), 2);
+    for (const FunctionQuestion& question : questions) {
+      QVERIFY(question.addtion_info.size() > 4'000'000);
+      QVERIFY(question.addtion_info.size() < 5'000'000);
+    }
+  }
+
   void who_goes_on_in_the_background_is_heard_after_the_end() {
     const Program program("(while [ ! -e go ]; do sleep .01; done; echo late) & echo early");
     QTRY_VERIFY(program.is_finished);

@@ -64,11 +64,35 @@ struct ScraperProject : Project {
   explicit ScraperProject(const QByteArray& text) : Project(text) {
     runner.scrapers = {.scraper_folder = folder.path(),
                        .open_browser = [this](const auto& done) { openings += done; },
-                       .blocked_reason = {}};
+                       .blocked_reason = {},
+                       .better_function =
+                           [this](const auto& question, const auto& answer) {
+                             questions += question;
+                             answers += answer;
+                           }};
+  }
+
+  void run() {
+    press("Run File");
+    QTRY_COMPARE(openings.size(), 1);
+    openings[0]({});
   }
 
   QList<std::function<void(const Result<>&)>> openings;  // of the browser, which the test answers
+  QList<FunctionQuestion> questions;
+  QList<FunctionAnswer> answers;  // that the test gives to them
 };
+
+// As the user's programs do it.
+constexpr char ask_for_function[] = R"(import sys
+def read_answer():
+    lines = []
+    while (line := sys.stdin.readline()) != '---END_OF_MESSAGE---\n':
+        if not line: sys.exit('no answer')
+        lines.append(line)
+    return ''.join(lines)
+def extract_detail_page_info(): return 'old'
+)";
 
 // Has this value in the environment while it lives.
 class Variable {
@@ -322,6 +346,119 @@ class ProjectRunnerTest : public QObject {
     QTRY_COMPARE(project.openings.size(), 1);
     project.openings[0]({});
     QTRY_VERIFY(project.output().contains("\nBlocked: An unexpected error occurred"));
+  }
+
+  void a_scraper_goes_on_with_better_functions() {
+    ScraperProject project(ask_for_function + QByteArray(R"(
+print('IDE ask for detail_page_analyze 1\nIDE ask for detail_page_analyze 2')
+for _ in range(2):
+    answer = read_answer()
+    exec(answer)
+    print([answer], extract_detail_page_info())
+)"));
+    project.run();
+    QTRY_COMPARE(project.questions.size(), 1);
+    project.answers[0]("def extract_detail_page_info():\n    return '中'\n\n", {});
+    QTRY_VERIFY(project.output().endsWith(
+        "\n[\"def extract_detail_page_info():\\n    return '中'\\n\"] 中\n"));
+    QCOMPARE(project.questions,
+             (QList<FunctionQuestion>{{"detail_page_analyze", "1", project.file},
+                                      {"detail_page_analyze", "2", project.file}}));
+    project.answers[1]({}, {"The server is away.", "服务器不在。"});
+    QTRY_VERIFY(
+        project.output().endsWith("中\nThe server is away.\n[''] 中\n[Finished, exit code 0]\n"));
+    QCOMPARE(project.questions.size(), 2);
+  }
+
+  void a_scraper_without_help_keeps_its_function() {
+    ScraperProject project(ask_for_function + QByteArray(R"(
+print('IDE ask for find_skulo\n---END_OF_MESSAGE---\n' * 2)
+print([read_answer(), read_answer()], extract_detail_page_info())
+)"));
+    project.runner.scrapers.better_function = {};
+    project.run();
+    QTRY_VERIFY(project.output().endsWith("\n['', ''] old\n[Finished, exit code 0]\n"));
+  }
+
+  void a_scraper_asks_with_much_text_data() {
+    QTest::addColumn<QByteArray>("pieces");  // that the program prints
+    QTest::addColumn<QString>("query");
+    QTest::addColumn<QString>("text");
+    const auto row = [](const char* name, const QByteArray& pieces, const char* query,
+                        const QString& text) { QTest::newRow(name) << pieces << query << text; };
+    row("behind the mark", R"('Now: IDE ask for find_skulo  <a> b \n')", "find_skulo", "<a> b");
+    row("a page that speaks of questions",
+        R"('IDE ask for html_snippet_analyze IDE ask for block check\n')", "html_snippet_analyze",
+        "IDE ask for block check");
+    row("lines that look like marks",
+        R"('IDE ask for detail_page_analyze \n', '  <a>\n\nide query show: no\n',
+           'IDE ask for block check\nIDE ask for find_skulo b\n---END_OF_MESSAGE---\n')",
+        "detail_page_analyze",
+        "  <a>\n\nide query show: no\nIDE ask for block check\nIDE ask for find_skulo b\n");
+    const QString page = QString("<中>").repeated(100'000);
+    row("a long line behind the mark", R"('IDE ask for find_skulo ', *['<中>' * 100] * 1000, '\n')",
+        "find_skulo", page);
+    row("a long line without an end",
+        R"('IDE ask for find_skulo\n', *['<中>' * 100] * 1000, '---END_OF_MESSAGE---\n')",
+        "find_skulo", page);
+  }
+
+  void a_scraper_asks_with_much_text() {
+    QFETCH(QByteArray, pieces);
+    ScraperProject project(ask_for_function + ("for piece in [" + pieces) + R"(]:
+    print(piece, end='', flush=True)
+print([read_answer()])
+)");
+    const QSignalSpy top_texts(&project.runner, &ProjectRunner::top_text_told);
+    project.run();
+    QTRY_COMPARE(project.questions.size(), 1);
+    QTEST(project.questions[0].query, "query");
+    QFETCH(QString, text);
+    QVERIFY(project.questions[0].addtion_info == text);  // too long to be shown
+    project.answers[0]("a = 1", {});
+    QTRY_VERIFY(project.output().endsWith("\n['a = 1\\n']\n[Finished, exit code 0]\n"));
+    QCOMPARE(project.questions.size(), 1);
+    QCOMPARE(top_texts.size(), 0);
+  }
+
+  void an_answer_can_come_when_the_program_has_gone() {
+    FunctionAnswer answer;
+    {
+      ScraperProject project(
+          ask_for_function +
+          QByteArray("print('IDE ask for find_skulo a\\n' * 2)\nread_answer()\n"));
+      project.run();
+      QTRY_COMPARE(project.answers.size(), 1);
+      answer = project.answers[0];
+      project.press("Stop");
+      QTRY_VERIFY(!project.runner.is_running());
+      answer("a = 1", {"Too late.", "太晚了。"});
+      QTRY_VERIFY(project.runner.findChildren<ChildProgram*>().isEmpty());
+      answer("a = 1", {"Too late.", "太晚了。"});
+      QTRY_VERIFY(project.output().endsWith("a\n\n[Stopped]\n"));
+      QCOMPARE(project.questions.size(), 1);
+    }
+    answer("a = 1", {});
+  }
+
+  void who_counts_hears_what_is_traced() {
+    Project project("a = 1\nb = 2\n");
+    QSignalSpy traced(&project.runner, &ProjectRunner::traced);
+    const auto runs = [&](const QList<QVariantList>& told) {
+      traced.clear();
+      project.console.console_output->clear_content();
+      project.press("Run File");
+      QTRY_VERIFY(project.output().endsWith("[Finished, exit code 0]\n"));
+      QCOMPARE(traced, told);
+    };
+    runs({});
+    project.canvas.scene().canvas_widget()->widget_file_path = project.file;
+    project.canvas.scene().traced_lines().trace_stop_lines += project.canvas.line(1);
+    runs({{true, false}});
+    project.canvas.scene().traced_lines().trace_stop_lines.clear();
+    project.runner.trace.agent.debug_agent_stage = {"run_for_path_error", 0};
+    project.runner.trace.targets.trace_shortest_path = *parse_json(QString("[[1], [2]]"));
+    runs({{false, true}});
   }
 
   void other_programs_need_no_browser_and_get_no_answers_data() {
