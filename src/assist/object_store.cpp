@@ -9,7 +9,7 @@
 
 namespace {
 
-QByteArray hash(const QByteArray& content) {
+QByteArray sha256_hex(const QByteArray& content) {
   return QCryptographicHash::hash(content, QCryptographicHash::Sha256).toHex();
 }
 
@@ -87,9 +87,9 @@ QList<std::pair<QByteArray, QByteArray>> signed_headers(const StoreAccess& acces
   const QByteArray path = QUrl::toPercentEncoding(address.path(QUrl::FullyDecoded), "/");
   const QByteArray host = address.authority(QUrl::FullyEncoded).toLatin1();
   const QByteArray names = "host;x-amz-content-sha256;x-amz-date";
-  const QByteArray request = method + '\n' + path + "\n\nhost:" + host +
-                             "\nx-amz-content-sha256:" + hash(content) +
-                             "\nx-amz-date:" + time_stamp + "\n\n" + names + '\n' + hash(content);
+  const QByteArray request =
+      method + '\n' + path + "\n\nhost:" + host + "\nx-amz-content-sha256:" + sha256_hex(content) +
+      "\nx-amz-date:" + time_stamp + "\n\n" + names + '\n' + sha256_hex(content);
 
   const QByteArrayList scope = {time_stamp.first(8), access.region.toUtf8(), "s3", "aws4_request"};
   const auto sign = [](const QByteArray& key, const QByteArray& text) {
@@ -98,9 +98,9 @@ QList<std::pair<QByteArray, QByteArray>> signed_headers(const StoreAccess& acces
   QByteArray key = "AWS4" + access.access_key_secret.toUtf8();
   for (const QByteArray& part : scope) key = sign(key, part);
   const QByteArray text =
-      "AWS4-HMAC-SHA256\n" + time_stamp + '\n' + scope.join('/') + '\n' + hash(request);
+      "AWS4-HMAC-SHA256\n" + time_stamp + '\n' + scope.join('/') + '\n' + sha256_hex(request);
   return {{"X-Amz-Date", time_stamp},
-          {"X-Amz-Content-SHA256", hash(content)},
+          {"X-Amz-Content-SHA256", sha256_hex(content)},
           {"Authorization", "AWS4-HMAC-SHA256 Credential=" + access.access_key_id.toUtf8() + '/' +
                                 scope.join('/') + ", SignedHeaders=" + names +
                                 ", Signature=" + sign(key, text).toHex()}};

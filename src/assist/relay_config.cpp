@@ -13,10 +13,10 @@ const char relay_config_file[] = "relay.txt";
 
 namespace {
 
-using Values = QHash<QString, QString>;
+using RelayValues = QHash<QString, QString>;
 
-Values read_values(QString text) {
-  Values values;
+RelayValues read_relay_values(QString text) {
+  RelayValues values;
   for (const QString& line : split_lines(text.remove(QChar::ByteOrderMark))) {
     const QString words = line.simplified();
     if (!words.isEmpty()) values[words.section(' ', 0, 0)] = words.section(' ', 1);
@@ -31,7 +31,7 @@ bool is_endpoint(const QString& text) {
 }
 
 // Names the line, never its value.
-Result<> check(const Values& values, const QString& path) {
+Result<> check_relay(const RelayValues& values, const QString& path) {
   for (const char* name :
        {"endpoint", "bucket", "access_key_id", "access_key_secret", "cipher_key"})
     if (values.value(name).isEmpty())
@@ -72,9 +72,9 @@ Result<std::optional<RelayConfig>> read_relay_config(const QString& res_path) {
   make_private(path);
   const Result<QString> text = read_text(path);
   if (!text) return Error{text.error()};
-  const Values values = read_values(*text);
+  const RelayValues values = read_relay_values(*text);
   if (values.isEmpty()) return std::optional<RelayConfig>();
-  if (const Result<> checked = check(values, path); !checked) return Error{checked.error()};
+  if (const Result<> checked = check_relay(values, path); !checked) return Error{checked.error()};
   const Result<QString> client_id = read_client_id(res_path + "/client_id.txt");
   if (!client_id) return Error{client_id.error()};
   const QString region = values.value("region");

@@ -72,6 +72,7 @@ void ServerRelay::give_up() {
   for (const AgentRequest& request : std::exchange(line_, {})) tell_abandoned(request);
 }
 
+// In place of one of the user's; a program's goes back to the front of the line.
 void ServerRelay::make_current(const AgentRequest& request) {
   if (current_ && current_->program)
     line_.prepend(*current_);
@@ -114,9 +115,9 @@ void ServerRelay::send_next() {
 
 void ServerRelay::send() {
   const Result<QByteArray> question = encrypted_question(current_->content, settings_, config_);
-  if (!question) return ask_to_send_again(Outcome::Failed, 2);
+  if (!question) return ask_to_send_again(Outcome::Failed);
   const auto sent = [this](Outcome outcome, const QByteArray&) {
-    if (outcome != Outcome::Done) return ask_to_send_again(outcome, 2);
+    if (outcome != Outcome::Done) return ask_to_send_again(outcome);
     pause_.start();
     emit message_sent();
   };
@@ -126,6 +127,7 @@ void ServerRelay::send() {
   });
 }
 
+// Who cancels is asked once more.
 void ServerRelay::ask_to_send_again(Outcome outcome, int times) {
   const UiText failure =
       outcome == Outcome::Refused

@@ -75,7 +75,7 @@ class ServerRelay : public AnswerSource {
   std::optional<AgentRequest> take_request_for(const QString& answer_type);
 
   void send();
-  void ask_to_send_again(Outcome outcome, int times);
+  void ask_to_send_again(Outcome outcome, int times = 2);
   void look();
   void take(Outcome outcome, const QByteArray& token);
   void count_failure(Outcome outcome);
@@ -99,5 +99,5 @@ class ServerRelay : public AnswerSource {
   int looks_ = 0;
   int failures_ = 0;        // in a row
   int open_questions_ = 0;  // of ask_user()
-  QByteArray last_token_;   // the store still has it when it could not be deleted
+  QByteArray last_token_;   // the store may still have it
 };

@@ -104,15 +104,18 @@ class Handler(http.server.BaseHTTPRequestHandler):
     def serve(self):
         content = self.rfile.read(int(self.headers.get("Content-Length", 0)))
         key = urllib.parse.unquote(self.path).removeprefix("/relay/")
-        how = behaviour[0] if behaviour[1:] in ([], [self.command]) else "well"
+        with lock:
+            how = behaviour[0] if behaviour[1:] in ([], [self.command]) else "well"
+            if how == "away":  # since the call has come in
+                return
+            if how != "silent":
+                status, body = self.outcome(key, content, how == "refusing")
+                write(f"{self.command} {status} {key}")
         if how == "silent":
             write(f"{self.command} 0 {key}")
             while behaviour[0] == "silent":
                 time.sleep(0.01)
             return
-        with lock:
-            status, body = self.outcome(key, content, how == "refusing")
-            write(f"{self.command} {status} {key}")
         self.send_response(status)
         self.send_header("Content-Length", len(body))
         self.end_headers()

@@ -1,5 +1,8 @@
 #include "assist/server_relay.h"
 
+#include <QPushButton>
+
+#include "assist/answer_wait.h"
 #include "base/fernet.h"
 #include "played_store.h"
 #include "test_registry.h"
@@ -11,7 +14,6 @@ using std::chrono_literals::operator""ms;
 const QString late = "Err: Timeout waiting for reply of agent. Server overloaded. [Wait, Cancel]";
 const QString lost =
     "Download data from server failed, may be caused by network disconnection. [try again, cancel]";
-const QString not_sent = "Upload data to server failed. [try again, cancel]";
 
 // A user and his programs, who ask over a store on this computer, and all that becomes of it.
 struct Askers {
@@ -33,7 +35,7 @@ struct Askers {
     });
     QObject::connect(relay.get(), &ServerRelay::answered,
                      [this](const Json& answer, const AgentRequest& request) {
-                       log += request.question + ": " + json_text(answer);
+                       log += request.question + ": " + json_text(answer, {.ascii_only = false});
                      });
   }
 
@@ -45,11 +47,15 @@ struct Askers {
                                      .question = question,
                                      .program = [](const QString&, const UiText&) {}});
   }
-  // The answer is awaited.
+  // That is what happens next, and nothing else has. A call that the store's going has cut off may
+  // only fail by its silence.
+  void expect(const QStringList& events) {
+    QTRY_COMPARE_WITH_TIMEOUT(log, events, 60'000);
+    log.clear();
+  }
   void ask_and_send(const QString& question) {
     ask(question);
-    QTRY_COMPARE(log, QStringList("sent"));
-    log.clear();
+    expect({"sent"});
   }
   // In the time that the relay would need to look for an answer.
   void let_time_pass() {
@@ -80,12 +86,11 @@ class ServerRelayTest : public QObject {
     askers.store.answer(R"({"answer_type": "", "message": "好"})");
     askers.ask("问");
     QVERIFY(askers.relay->is_asking());
-    QTRY_COMPARE(askers.log,
-                 QStringList({"sent", R"(问: {"answer_type": "", "message": "\u597d"})"}));
+    askers.expect({"sent", R"(问: {"answer_type": "", "message": "好"})"});
     QVERIFY(!askers.relay->is_asking());
     QCOMPARE(askers.store.questions(),
-             QByteArrayList(R"({"query": "问", "vibe_coding": 1, "person_interval": 0, )"
-                            R"("language": 1, "id": "tester"})"));
+             QByteArrayList({R"({"query": "问", "vibe_coding": 1, "person_interval": 0, )"
+                             R"("language": 1, "id": "tester"})"}));
   }
 
   void only_whole_answers_of_the_agent_count_data() {
@@ -117,9 +122,8 @@ class ServerRelayTest : public QObject {
     askers.store.answer_unencrypted(token);
     QTRY_COMPARE(askers.store.calls("DELETE").size(), 2);  // the first was for older answers
     askers.store.say(R"({"last": 1})");
-    QStringList log(heard);
-    if (!heard.startsWith("Why?")) log += "Why? is abandoned";
-    QTRY_COMPARE(askers.log, log);
+    askers.expect(heard.startsWith("Why?") ? QStringList(heard)
+                                           : QStringList({heard, "Why? is abandoned"}));
     QVERIFY(!askers.relay->is_asking());
   }
 
@@ -134,35 +138,33 @@ class ServerRelayTest : public QObject {
     askers.ask_and_send("Why?");
     askers.store.be(behaviour);
     askers.store.answer(R"({"a": 1})");
-    QTRY_COMPARE(askers.log, QStringList(lost));
+    askers.expect({lost});
     askers.decide(true);
-    QTRY_COMPARE(askers.log, QStringList({lost, lost}));
+    askers.expect({lost});
     askers.store.be("well");
     askers.decide(true);
-    QTRY_COMPARE(askers.log, QStringList({lost, lost, R"(Why?: {"a": 1})"}));
+    askers.expect({R"(Why?: {"a": 1})"});
 
-    askers.log.clear();
     askers.ask_and_send("And?");
     askers.store.be("away");
-    QTRY_COMPARE(askers.log, QStringList(lost));
+    askers.expect({lost});
     askers.decide(false);
-    QTRY_COMPARE(askers.log, QStringList({lost, "And? is abandoned"}));
+    askers.expect({"And? is abandoned"});
   }
 
   void a_refused_look_ends_the_wait() {
     Askers askers;
     askers.ask_and_send("Why?");
     askers.store.be("refusing GET");
-    QTRY_COMPARE(askers.log,
-                 QStringList({"Download data from server failed: AccessKey permissions are "
-                              "insufficient",
-                              "Why? is abandoned"}));
+    askers.expect({"Download data from server failed: AccessKey permissions are insufficient",
+                   "Why? is abandoned"});
   }
 
   void a_question_that_is_not_sent_can_be_sent_again_data() {
     QTest::addColumn<QByteArray>("behaviour");
     QTest::addColumn<QString>("asked");
-    QTest::newRow("away") << QByteArray("away") << not_sent;
+    QTest::newRow("away") << QByteArray("away")
+                          << "Upload data to server failed. [try again, cancel]";
     QTest::newRow("refusing") << QByteArray("refusing")
                               << "Upload data to server failed: AccessKey permissions are "
                                  "insufficient [try again, cancel]";
@@ -173,84 +175,82 @@ class ServerRelayTest : public QObject {
     Askers askers;
     askers.store.be(behaviour);
     askers.ask("Why?");
-    QTRY_COMPARE(askers.log, QStringList(asked));
+    askers.expect({asked});
     askers.decide(false);
-    QTRY_COMPARE(askers.log, QStringList({asked, asked}));
+    askers.expect({asked});
     askers.decide(false);
-    QTRY_COMPARE(askers.log, QStringList({asked, asked, "Why? is abandoned"}));
+    askers.expect({"Why? is abandoned"});
 
-    askers.log.clear();
     askers.ask("And?");
-    QTRY_COMPARE(askers.log, QStringList(asked));
+    askers.expect({asked});
     askers.store.be("well");
     askers.decide(true);
-    QTRY_COMPARE(askers.log, QStringList({asked, "sent"}));
+    askers.expect({"sent"});
     QCOMPARE(askers.store.questions().size(), 1);
   }
 
   void an_answer_that_cannot_be_deleted_is_given_once() {
     Askers askers;
+    askers.ask_and_send("Why?");
     askers.store.be("refusing DELETE");
     askers.store.answer(R"({"a": 1, "wait_for_new_code": 1})");
-    askers.ask("Why?");
-    const QStringList first{"sent", R"(Why?: {"a": 1, "wait_for_new_code": 1})"};
-    QTRY_COMPARE(askers.log, first);
+    askers.expect({R"(Why?: {"a": 1, "wait_for_new_code": 1})"});
     askers.let_time_pass();
     askers.ask("And?");
-    QTRY_COMPARE(askers.log, first + QStringList({"Why? is abandoned", "sent"}));
+    askers.expect({"Why? is abandoned", "sent"});
     askers.let_time_pass();
     askers.store.answer(R"({"b": 1})");
-    QTRY_COMPARE(askers.log,
-                 first + QStringList({"Why? is abandoned", "sent", R"(And?: {"b": 1})"}));
+    askers.expect({R"(And?: {"b": 1})"});
   }
 
   void who_waits_long_is_asked_whether_to_wait_on() {
+    const QString late =
+        "Err: Timeout waiting for reply of agent. Server overloaded. [Wait, Cancel]";
     Askers askers(3);
     askers.settings.vibe_coding = false;
     askers.ask("Why?");
-    QTRY_COMPARE(askers.log, QStringList({"sent", late}));
+    askers.expect({"sent", late});
     QCOMPARE(askers.looks(), 3);
     askers.decide(true);
-    QTRY_COMPARE(askers.log, QStringList({"sent", late, late}));
+    askers.expect({late});
     QCOMPARE(askers.looks(), 6);
     askers.decide(false);
-    QTRY_COMPARE(askers.log, QStringList({"sent", late, late, "Why? is abandoned"}));
+    askers.expect({"Why? is abandoned"});
     QVERIFY(!askers.relay->is_asking());
 
     askers.settings.vibe_coding = true;
-    askers.log.clear();
     askers.ask_and_send("And?");
     QTRY_VERIFY(askers.looks() > 12);
     QCOMPARE(askers.log, QStringList());
     askers.settings.vibe_coding = false;
-    QTRY_COMPARE(askers.log, QStringList(late));
+    askers.expect({late});
   }
 
   void programs_wait_for_the_user() {
     Askers askers;
     askers.ask_for_program("items", "find_skulo");
-    QTRY_COMPARE(askers.log, QStringList("sent"));
+    askers.expect({"sent"});
     askers.ask_for_program("page", "detail_page_analyze");
-    askers.ask("Why?");
-    QTRY_COMPARE(askers.log, QStringList({"sent", "sent"}));
-
+    askers.ask_and_send("Why?");
     askers.store.say(R"({"answer_type": "html_snippet_analyze"})");  // nobody has asked for it
     QTRY_COMPARE(askers.store.calls("DELETE").size(), 3);
-    askers.store.say(R"({"answer_type": "detail_page_analyze"})");
-    const QString page = R"(page: {"answer_type": "detail_page_analyze"})";
-    QTRY_COMPARE(askers.log, QStringList({"sent", "sent", page}));
     askers.store.answer(R"({"answer_type": "new_code"})");
-    const QString why = R"(Why?: {"answer_type": "new_code"})";
-    QTRY_COMPARE(askers.log, QStringList({"sent", "sent", page, why, "sent"}));
-    askers.store.answer(R"({"answer_type": "find_skulo"})");
-    QTRY_COMPARE(askers.log, QStringList({"sent", "sent", page, why, "sent",
-                                          R"(items: {"answer_type": "find_skulo"})"}));
+    askers.expect({R"(Why?: {"answer_type": "new_code"})", "sent"});
+
+    askers.ask_and_send("And?");
+    askers.store.say(R"({"answer_type": "find_skulo"})");  // the agent was nearly done with it
+    askers.expect({R"(items: {"answer_type": "find_skulo"})"});
+    askers.store.answer(R"({"a": 1})");
+    askers.expect({R"(And?: {"a": 1})", "sent"});
+    askers.store.answer(R"({"answer_type": "detail_page_analyze"})");
+    askers.expect({R"(page: {"answer_type": "detail_page_analyze"})"});
     QVERIFY(!askers.relay->is_asking());
 
     QStringList queries;
     for (const QByteArray& question : askers.store.questions())
       queries += (*parse_json(question))["query"].to_string();
-    QCOMPARE(queries, QStringList({"find_skulo", "Why?", "find_skulo"}));
+    QCOMPARE(queries,
+             QStringList({"find_skulo", "Why?", "find_skulo", "And?", "detail_page_analyze"}));
   }
 
   void a_further_answer_can_follow_data() {
@@ -271,10 +271,9 @@ class ServerRelayTest : public QObject {
     askers.ask_and_send("Why?");
     askers.ask_for_program("items", "find_skulo");
     askers.store.answer(first);
-    const QString heard = "Why?: " + first;
-    QTRY_COMPARE(askers.log, QStringList(heard));
+    askers.expect({"Why?: " + first});
     askers.store.say(R"({"answer_type": "new_code"})");
-    QTRY_COMPARE(askers.log, QStringList({heard, R"(Why?: {"answer_type": "new_code"})", "sent"}));
+    askers.expect({R"(Why?: {"answer_type": "new_code"})", "sent"});
   }
 
   void no_answer_comes_while_the_user_is_asked() {
@@ -284,26 +283,28 @@ class ServerRelayTest : public QObject {
                            [&](bool runs) { askers.log += runs ? "runs" : "does not run"; });
     askers.store.answer(R"({"a": 1})");
     askers.let_time_pass();
-    QCOMPARE(askers.log, QStringList("Run? [Run, Cancel]"));
+    askers.expect({"Run? [Run, Cancel]"});
     askers.decide(true);
-    QTRY_COMPARE(askers.log, QStringList({"Run? [Run, Cancel]", "runs", R"(Why?: {"a": 1})"}));
+    askers.expect({"runs", R"(Why?: {"a": 1})"});
   }
 
   void who_gives_up_hears_no_more() {
     Askers askers;
+    const AnswerWait strip(*askers.relay, Language::English);
     askers.ask_and_send("Why?");
     askers.ask_for_program("items", "find_skulo");
     askers.ask_for_program("page", "detail_page_analyze");
     askers.store.be("away");
-    QTRY_COMPARE(askers.log, QStringList(lost));
-    askers.relay->give_up();
-    QVERIFY(!askers.relay->is_asking());
+    askers.expect({lost});
+    QVERIFY(strip.isVisible());
+    strip.findChild<QPushButton*>()->click();
+    askers.expect({"Why? is abandoned", "items is abandoned", "page is abandoned"});
+    QTRY_VERIFY(!strip.isVisible());
     askers.store.be("well");
     askers.store.answer(R"({"a": 1})");
     askers.decide(true);
     askers.let_time_pass();
-    QCOMPARE(askers.log,
-             QStringList({lost, "Why? is abandoned", "items is abandoned", "page is abandoned"}));
+    QCOMPARE(askers.log, QStringList());
   }
 
   void it_can_go_at_any_time_data() {
@@ -322,12 +323,13 @@ class ServerRelayTest : public QObject {
     if (behaviour == "well") {
       QTRY_VERIFY(!askers.relay);
     } else if (behaviour == "away") {
-      QTRY_COMPARE(askers.log, QStringList(lost));
+      askers.expect({lost});
     } else {
       QTRY_VERIFY(askers.store.calls("GET").contains("0 for_client/tester/tester.txt"));
     }
     askers.relay.reset();
     if (askers.decide) askers.decide(false);
+    askers.store.be("well");
     askers.let_time_pass();
   }
 
@@ -337,7 +339,7 @@ class ServerRelayTest : public QObject {
     askers.store.be("silent GET");
     QTRY_VERIFY(askers.store.calls("GET").contains("0 for_client/tester/tester.txt"));
     const qint64 time = QDateTime::currentSecsSinceEpoch();
-    askers.relay->send_use_time_info("use 75", QDeadlineTimer(QDeadlineTimer::Forever));
+    askers.relay->send_use_time_info("use 75", QDeadlineTimer(60'000));
     const QString call = askers.store.calls("PUT").last();
     static const QRegularExpression report("^200 ui/tester use 75 (\\d+)\\.txt$");
     QVERIFY(report.match(call).captured(1).toLongLong() >= time);
