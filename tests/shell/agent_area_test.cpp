@@ -1,12 +1,12 @@
 #include "shell/agent_area.h"
 
+#include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
 #include "shell/ai_window.h"
-#include "shell/toast_label.h"
 #include "shell/tool_panel.h"
 #include "shell/tool_request.h"
 #include "test_registry.h"
@@ -32,6 +32,7 @@ struct AgentTestWindow : AiWindow {
   }
   void start_with(const TestBrowser& browser) {
     BrowserPlaces places;
+    places.workspace = tools();
     places.port = browser.port();
     window.reset();
     window = std::make_unique<MainWindow>(folder.filePath("resources"), project, places);
@@ -59,10 +60,6 @@ struct AgentTestWindow : AiWindow {
     for (QPushButton* button : window->findChild<ToolPanel*>()->findChildren<QPushButton*>())
       if (button->text() == name) return button;
     return nullptr;
-  }
-  QString toast() const {
-    const auto* toast = window->findChild<ToastLabel*>();
-    return toast ? toast->text() : QString();
   }
   QString output() const { return console() ? console()->toPlainText() : QString(); }
 };
@@ -135,6 +132,32 @@ class AgentAreaTest : public QObject {
     QCOMPARE(read_file(window.path("boats.py")).value_or({}), old_code.toUtf8());
     boats.compare().accept_diff_info_all();
     QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
+  }
+
+  void vibe_coding_needs_the_agent_and_all_else_the_chosen_model() {
+    PlayedStore store;
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AgentTestWindow window(store);
+    const QByteArray address = "gemini " + provider.address().toUtf8();
+    QVERIFY(write_file(window.resources + "/ai_addresses.txt", address));
+    window.choose_model("gemini-2.5-pro", "K");
+    window.ask("First?");
+    QTRY_COMPARE(store.questions().size(), 1);
+    QCOMPARE(provider.requests().size(), 0);
+    store.answer(R"({"err info": "No."})");
+    QTRY_VERIFY(window.answer_button("Close"));
+    window.answer_button("Close")->click();
+    QVERIFY(!window.answer_button("Close"));
+
+    window.choose("Vibe Coding");
+    window.ask("Second?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    QCOMPARE(store.questions().size(), 1);
+  }
+
+  void tells_why_the_relay_cannot_be_used() {
+    AiWindow window("relay.txt", "endpoint here\n");
+    QTRY_VERIFY(window.toast().contains("relay.txt"));
   }
 
   void questions_to_the_user_go_when_nobody_needs_an_answer() {

@@ -6,7 +6,6 @@
 #include "base/ordered_json.h"
 #include "canvas/search/scene_compare.h"
 #include "shell/ai_window.h"
-#include "shell/main_menu_bar.h"
 #include "test_registry.h"
 
 namespace {
@@ -25,12 +24,6 @@ struct AskingWindow : AiWindow {
       : AiWindow("ai_addresses.txt", "gemini " + provider.address().toUtf8() + "\ngrok " +
                                          provider.address().toUtf8()) {}
 
-  void choose_model(const QString& model, const QString& key) const {
-    QMenu& menu = *window->findChild<MainMenuBar*>()->ai_model_menu;
-    emit menu.aboutToShow();
-    choose(model);
-    give(key);
-  }
   // The answer comes while he writes.
   void ask_and_write_on(const PlayedProvider& provider, const QString& answer) const {
     choose_model("gemini-2.5-pro", "K");

@@ -9,6 +9,7 @@
 #include "canvas/widgets/note_bar.h"
 #include "shell/main_menu_bar.h"
 #include "shell/test_window.h"
+#include "shell/toast_label.h"
 
 // A window whose AI area is used. What is asked stands in a file of the resource folder.
 struct AiWindow : TestWindow {
@@ -34,6 +35,12 @@ struct AiWindow : TestWindow {
     dialog()->findChild<QDialogButtonBox*>()->buttons().first()->click();  // "Finish"
     QTRY_VERIFY(!dialog());
   }
+  void choose_model(const QString& model, const QString& key) const {
+    QMenu& menu = *window->findChild<MainMenuBar*>()->ai_model_menu;
+    emit menu.aboutToShow();
+    choose(model);
+    give(key);
+  }
   void show_area() const { window->findChild<MainMenuBar*>()->ai_area_action->trigger(); }
   void ask(const QString& question) const {
     press("Ask Ai");
@@ -51,6 +58,10 @@ struct AiWindow : TestWindow {
     QTest::keyClicks(window->focusWidget(), text);
   }
   NoteBar* note() const { return window->findChild<NoteBar*>(); }
+  QString toast() const {
+    const auto* toast = window->findChild<ToastLabel*>();
+    return toast ? toast->text() : QString();
+  }
   bool is_enabled(const QString& text) const {
     for (const QPushButton* button : window->findChildren<QPushButton*>())
       if (button->text() == text) return button->isEnabled();
