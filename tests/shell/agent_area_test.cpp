@@ -7,6 +7,8 @@
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
 #include "shell/ai_window.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/test_host.h"
 #include "shell/tool_panel.h"
 #include "shell/tool_request.h"
 #include "test_registry.h"
@@ -62,6 +64,34 @@ struct AgentTestWindow : AiWindow {
     return nullptr;
   }
   QString output() const { return console() ? console()->toPlainText() : QString(); }
+};
+
+struct OpeningHost : TestHost {
+  using TestHost::TestHost;
+
+  void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>&) override {
+    opened_file = path;
+  }
+
+  QString opened_file;
+};
+
+// An AI area without the rest of the window.
+struct LoneArea {
+  LoneArea() { window.setCentralWidget(new CanvasMdiArea({})); }
+
+  void press(const QString& text) const {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+      if (button->text() == text) return button->click();
+    QFAIL("no such button");
+  }
+
+  QMainWindow window;
+  OpeningHost host{window};
+  const QTemporaryDir folder;
+  const MainMenuBar menu_bar{host.state, folder.path()};
+  NameDialog name_dialog{window, host.state};
+  AiArea area{window, menu_bar, host, host.messenger, name_dialog, folder.path()};
 };
 
 }  // namespace
@@ -158,6 +188,30 @@ class AgentAreaTest : public QObject {
   void tells_why_the_relay_cannot_be_used() {
     AiWindow window("relay.txt", "endpoint here\n");
     QTRY_VERIFY(window.toast().contains("relay.txt"));
+  }
+
+  void a_task_goes_to_the_agent_as_the_user_confirms_it() {
+    PlayedStore store;
+    LoneArea test;
+    test.area.relay.set_up(store.config());
+    test.area.vibe_task_to_fuwuqi("Sail");
+    auto* field = test.window.findChild<QTextEdit*>();
+    QCOMPARE(field->toPlainText(), "Sail");
+    field->append("faster");
+    test.press("Finish");
+    QTRY_COMPARE(store.questions().size(), 1);
+    QVERIFY(store.questions()[0].startsWith(
+        R"({"query": "vibe_coding", "merged_text": "Sail\nfaster", )"));
+  }
+
+  void code_is_compared_with_the_file_for_which_it_was_asked() {
+    LoneArea test;
+    test.area.receive_new_code(
+        "a = 1\n", {.content = {}, .question = "Why?", .target_file = "/far/boats.py"}, true);
+    test.press("Compare");
+    QCOMPARE(test.host.opened_file, "/far/boats.py");
+    test.area.forget_new_code();
+    QCOMPARE(test.area.new_code_from_ai(), "");
   }
 
   void questions_to_the_user_go_when_nobody_needs_an_answer() {
