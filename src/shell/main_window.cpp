@@ -180,6 +180,11 @@ void MainWindow::count_usage() {
           });
   connect(&listening_area_, &ListeningArea::word_taught, this,
           [&counters] { ++counters.create_similar_words_times; });
+  connect(&bottom_docks_.project_runner, &ProjectRunner::traced, this,
+          [&counters](bool has_values, bool has_paths) {
+            counters.trace_para_use_times += has_values;
+            counters.trace_path_use_times += has_paths;
+          });
   connect(&browser_area_, &BrowserArea::score_changed, this,
           [&counters] { ++counters.highlight_use_times; });
 }
@@ -273,6 +278,18 @@ void MainWindow::go_to_next_pane() {
   next->raise();  // a dock can be a window of its own
   next->activateWindow();
   next->setFocus(Qt::TabFocusReason);
+}
+
+// From a closed dock, the toolkit would lead to the first line in the window.
+bool MainWindow::focusNextPrevChild(bool next) {
+  const QWidget* dock = focusWidget();
+  while (dock && !qobject_cast<const QDockWidget*>(dock)) dock = dock->parentWidget();
+  if (!dock || !dock->isHidden()) return QMainWindow::focusNextPrevChild(next);
+  if (CanvasWidget* canvas = canvas_registry_.get_active_canvas_widget())
+    canvas_registry_.show_hidden_canvas(canvas);
+  else
+    project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
+  return true;
 }
 
 void MainWindow::set_size_800() {

@@ -114,7 +114,9 @@ bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {
   if (type == QEvent::InputMethod &&
       !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty())
     put_away_beginnings();
-  if (type == QEvent::KeyPress && take_key(static_cast<QKeyEvent*>(event)->key())) return true;
+  if (type == QEvent::ToolTip && is_offering()) return true;  // it would cover the beginnings
+  if (type == QEvent::KeyPress && is_offering() && take_key(static_cast<QKeyEvent*>(event)->key()))
+    return true;
   return QWidget::eventFilter(watched, event);
 }
 
@@ -130,6 +132,8 @@ void ToolRequest::resizeEvent(QResizeEvent* event) {
   QWidget::resizeEvent(event);
   put_away_beginnings();
 }
+
+bool ToolRequest::is_offering() const { return beginnings_ && !beginnings_->isHidden(); }
 
 void ToolRequest::offer_beginnings() {
   if (!input_field->text().isEmpty()) return;
@@ -148,7 +152,6 @@ void ToolRequest::put_away_beginnings() {
 
 // Only those that the line has no use for. Return chooses nothing that the user hasn't gone to.
 bool ToolRequest::take_key(int key) {
-  if (!beginnings_ || beginnings_->isHidden()) return false;
   const int row = beginnings_->currentRow();
   if (key == Qt::Key_Escape)
     put_away_beginnings();

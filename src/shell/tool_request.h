@@ -29,6 +29,7 @@ class ToolRequest : public QWidget {
 
  private:
   void send();
+  bool is_offering() const;
   void offer_beginnings();
   void put_away_beginnings();
   bool take_key(int key);

@@ -152,6 +152,23 @@ class MainWindowTest : public QObject {
     QCOMPARE(QApplication::activePopupWidget(), test.window->menuBar()->actions()[0]->menu());
   }
 
+  void what_is_closed_gives_the_keyboard_back() {
+    TestWindow test({{"tide.py", "print(1)\n"}});
+    const auto close_runner = [&test] {
+      QTRY_VERIFY(test.window->findChild<ProjectRunnerDock*>());
+      auto* runner = test.window->findChild<ProjectRunnerDock*>();
+      runner->show();
+      runner->setFocus();
+      QVERIFY(runner->isAncestorOf(test.window->focusWidget()));
+      runner->close();
+    };
+    close_runner();
+    QCOMPARE(test.window->focusWidget(), &test.folders());
+    test.open("tide.py");
+    close_runner();
+    QVERIFY(test.view());
+  }
+
   void a_chinese_window_is_chinese() {
     TestWindow test({{"tide.py", "print(1)\n"}});
     QVERIFY(write_file(test.folder.filePath("resources/Plenwick_res/language.txt"), "1"));
