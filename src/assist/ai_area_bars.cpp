@@ -46,7 +46,8 @@ AiAreaTopBar::AiAreaTopBar(Language language)
   row->addWidget(clear_button);
 }
 
-AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, Language language)
+AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const PromptList& prompts,
+                                 Language language)
     : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI"), language)),
       prompt_button(new QToolButton),
       chrome_button(make_bar_button(ui_text("Open Chrome", "打开chrome浏览器"), language)),
@@ -66,6 +67,7 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, const PromptList& prompts, La
   column->setContentsMargins({});
   column->setSpacing(0);
   column->addWidget(new AnswerWait(client, language));
+  column->addWidget(new AnswerWait(agent, language));
   auto* corners = new QGridLayout;
   corners->setContentsMargins(10, 6, 10, 8);
   corners->setSpacing(6);

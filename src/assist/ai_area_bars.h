@@ -5,6 +5,7 @@
 #include "base/ui_text.h"
 
 class AiClient;
+class AnswerSource;
 class PromptList;
 class QMenu;
 class QPushButton;
@@ -22,13 +23,14 @@ class AiAreaTopBar : public QWidget {
   QPushButton* const clear_button;
 };
 
-// The strip below it. While the AI is asked, it tells so and offers to give up.
+// The strip below it. While the AI or the server agent is asked, it tells so and offers to give up.
 class AiAreaBottomBar : public QWidget {
   Q_OBJECT
  public:
-  AiAreaBottomBar(AiClient& client, const PromptList& prompts, Language language);
+  AiAreaBottomBar(AiClient& client, AnswerSource& agent, const PromptList& prompts,
+                  Language language);
 
-  QPushButton* const ask_button;  // disabled while an answer is awaited
+  QPushButton* const ask_button;  // disabled while the AI is asked
   QToolButton* const prompt_button;
   QPushButton* const chrome_button;
   QPushButton* const highlight_button;

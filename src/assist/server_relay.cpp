@@ -226,19 +226,21 @@ std::optional<AgentRequest> ServerRelay::take_request_for(const QString& answer_
 
 void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                                     const std::function<void(bool)>& answer) {
-  ask_user_(question, yes, no, [answer, request = QPointer(store_.get())](bool is_yes) {
+  const auto hear = [answer, request = QPointer(store_.get())](bool is_yes) {
     if (request) answer(is_yes);
-  });
+  };
+  ask_user_(question, yes, no, hear, store_.get());
 }
 
 void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiText& no,
                            const std::function<void(bool)>& answer) {
   ++open_questions_;
-  ask_user_(question, yes, no, [answer, relay = QPointer(this)](bool is_yes) {
+  const auto hear = [answer, relay = QPointer(this)](bool is_yes) {
     if (!relay) return;
     --relay->open_questions_;
     answer(is_yes);
-  });
+  };
+  ask_user_(question, yes, no, hear, this);
 }
 
 void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {

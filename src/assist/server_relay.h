@@ -30,9 +30,9 @@ class ServerRelay : public AnswerSource {
   Q_OBJECT
  public:
   // Asks without taking the keys of whoever types. `answer` hears once what the user has chosen;
-  // false, too, when the question has gone.
+  // false, too, when the question has gone, which it does together with `subject`.
   using AskUser = std::function<void(const UiText& question, const UiText& yes, const UiText& no,
-                                     const std::function<void(bool)>& answer)>;
+                                     const std::function<void(bool)>& answer, QObject* subject)>;
   ServerRelay(const UserSettings& settings, const AskUser& ask_user,
               const RelayLimits& limits = {});
 

@@ -1,5 +1,8 @@
 #include "shell/agent_area.h"
 
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "shell/ai_area.h"
 #include "shell/bottom_docks.h"
 
@@ -13,10 +16,37 @@ AgentArea::AgentArea(CanvasHost& host, Messenger& messenger, AiArea& ai_area, Bo
       ai_area_(ai_area),
       docks_(docks) {}
 
-void AgentArea::tell(const UiText&) {}
-void AgentArea::show_answer(const QString&, const AgentRequest&) {}
-void AgentArea::show_new_code(const QString&, const AgentRequest&, bool) {}
-void AgentArea::forget_new_code() {}
-void AgentArea::run_target(const QString&) {}
-void AgentArea::write_canvases(const std::function<void()>&) {}
-void AgentArea::file_changed(const QString&) {}
+void AgentArea::tell(const UiText& text) { ai_area_.dock.tell(text); }
+
+void AgentArea::show_answer(const QString& text, const AgentRequest& request) {
+  ai_area_.receive_ai_answer(text, request.question, request.target_file);
+}
+
+void AgentArea::show_new_code(const QString& code, const AgentRequest& request,
+                              bool offers_comparison) {
+  ai_area_.receive_new_code(code, request, offers_comparison);
+}
+
+void AgentArea::forget_new_code() { ai_area_.forget_new_code(); }
+
+// Without a path, the runner knows that the agent waits for what the run tells.
+void AgentArea::run_target(const QString& file) {
+  docks_.project_runner.trace.targets.trace_target_file = file;
+  docks_.project_runner.try_run_python_project();
+}
+
+void AgentArea::write_canvases(const std::function<void()>& written) {
+  auto* timer = new QTimer(this);
+  timer->callOnTimeout([=, writing = CanvasWriting(host_)] {
+    if (!writing.is_over()) return;
+    timer->stop();
+    timer->deleteLater();
+    written();
+  });
+  timer->start(10);
+}
+
+// It may have several paths, and a look costs little.
+void AgentArea::file_changed(const QString&) {
+  for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->saving().look();
+}

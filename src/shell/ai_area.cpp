@@ -8,6 +8,7 @@
 #include "assist/code_for_question.h"
 #include "assist/question_dialogs.h"
 #include "base/ai_code_text.h"
+#include "base/background.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -24,10 +25,9 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
                Messenger& messenger, NameDialog& name_dialog, const QString& res_path)
     : client(models, res_path),
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
-      relay(
-          host.state,
-          [this](const UiText& question, const UiText& yes, const UiText& no,
-                 const std::function<void(bool)>& answer) { dock.ask(question, yes, no, answer); }),
+      relay(host.state,
+            [this](const UiText& question, const UiText& yes, const UiText& no, const auto& answer,
+                   QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
       window_(window),
       host_(host),
       messenger_(messenger),
@@ -38,12 +38,32 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
   const auto tell = [this](const UiText& error) { messenger_.show_message(error, 10'000); };
   connect(&models, &AiModelKeys::write_failed, this, tell);
   connect(&prompts, &PromptList::write_failed, this, tell);
+  connect(&relay, &ServerRelay::told, &dock, &AiAreaDock::tell);
+  connect(&relay, &ServerRelay::message_sent, this, [this] {
+    messenger_.show_message(ui_text("Message has been sent to server, please wait for a moument.",
+                                    "消息已发送到服务器，请稍候。"),
+                            600, 4);
+  });
 }
 
 void AiArea::begin() {
   models.load(res_path_);
   prompts.read_prompts_file(res_path_);
   show_what_to_do();
+  in_background(
+      this, [path = res_path_] { return read_relay_config(path); },
+      [this](const Result<std::optional<RelayConfig>>& config) {
+        if (!config) return messenger_.show_message(config.error(), 10'000);
+        if (*config) relay.set_up(**config);
+        show_what_to_do();
+      });
+}
+
+void AiArea::close(const QString& usage_report, QDeadlineTimer deadline) {
+  dock.refuse_questions();
+  relay.give_up();
+  if (relay.is_set_up() && !usage_report.isEmpty())
+    relay.send_use_time_info(usage_report, deadline);
 }
 
 void AiArea::show_what_to_do() {
@@ -52,11 +72,12 @@ void AiArea::show_what_to_do() {
               "先在“AI 模型”菜单中选择模型，\n再点击“询问 AI”。");
   const UiText ask = ui_text("Click “Ask Ai”, or write your question here first.",
                              "点击“询问 AI”，或先在此处写下您的问题。");
-  dock.show_while_empty(models.current_ai_model_key().isEmpty() ? choose : ask);
+  const bool is_anybody_there = relay.is_set_up() || !models.current_ai_model_key().isEmpty();
+  dock.show_while_empty(is_anybody_there ? ask : choose);
 }
 
 QWidget* AiArea::make_bottom_bar() {
-  auto* bar = new AiAreaBottomBar(client, prompts, host_.state.language);
+  auto* bar = new AiAreaBottomBar(client, relay, prompts, host_.state.language);
   connect(bar->ask_button, &QPushButton::clicked, this, &AiArea::ask_ai_from_text);
   connect(bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
   connect(bar->chrome_button, &QPushButton::clicked, this, &AiArea::chromium_wanted);
@@ -66,31 +87,69 @@ QWidget* AiArea::make_bottom_bar() {
 
 // Offers what stands in the area, where the user may have put it together.
 void AiArea::ask_ai_from_text() {
+  open_question_dialog(
+      ui_text("The inquiry will be sent directly to AI without any other additional "
+              "analysis and information:",
+              "问题将直接发送给 AI，不附加任何其他分析和信息："),
+      get_question_with_code(dock.scene()), &AiArea::ask);
+}
+
+void AiArea::vibe_task_to_fuwuqi(const QString& question_now) {
+  open_question_dialog(
+      ui_text("The inquiry will start a vibe coding process:", "该询问将启动氛围编程流程："),
+      question_now.isEmpty() ? ai_area_text(dock.scene()) : question_now, &AiArea::start_vibe_task);
+}
+
+void AiArea::open_question_dialog(const UiText& labeltext, const QString& question, Asking asking) {
   if (question_dialog_) {
     question_dialog_->raise();
     return question_dialog_->activateWindow();
   }
-  question_dialog_ = ask_ai_dialog(
-      &window_, host_.state.language,
-      {.labeltext = ui_text("The inquiry will be sent directly to AI without any other additional "
-                            "analysis and information:",
-                            "问题将直接发送给 AI，不附加任何其他分析和信息："),
-       .question = get_question_with_code(dock.scene())},
-      [this](const std::optional<QString>& question) {
-        if (question) ask(strip_right(*question));
-      });
+  question_dialog_ =
+      ask_ai_dialog(&window_, host_.state.language, {.labeltext = labeltext, .question = question},
+                    [this, asking](const std::optional<QString>& given) {
+                      if (given) (this->*asking)(strip_right(*given));
+                    });
 }
 
-void AiArea::vibe_ask_ai_directly(const QString&) {}
+void AiArea::vibe_ask_ai_directly(const QString& question) {
+  if (question.startsWith("一个普通问题，") || question.startsWith("@一个爬虫，"))
+    return ask(question);
+  messenger_.show_message(ui_text("Not yet open for use ！", "尚未开放使用！"));
+}
 
+// The server agent also makes tools, for which vibe coding is there.
 void AiArea::ask(const QString& question) {
-  dock.put_away_note();
-  const QString shown = broken_question(question);
-  if (!dock.shows(shown)) dock.show_text(shown);
+  const bool is_vibe_coding = host_.state.vibe_coding;
+  const bool has_model = !models.current_ai_model_key().isEmpty();
+  if (!relay.is_set_up() || (has_model && !is_vibe_coding)) return ask_model(question);
+  JsonObject content{{"query", "ask_ai_from_text"}, {"merged_text", question}};
+  if (is_vibe_coding) content.set("question_type", "new_code");
+  ask_agent(content, question);
+}
+
+void AiArea::start_vibe_task(const QString& question) {
+  if (!relay.is_set_up()) return ask_model(question);
+  ask_agent({{"query", "vibe_coding"}, {"merged_text", question}}, question);
+}
+
+void AiArea::ask_agent(const JsonObject& content, const QString& question) {
+  relay.send_dict_info_to_fuwuqi({.content = content, .question = show_question(question)});
+}
+
+void AiArea::ask_model(const QString& question) {
+  const QString shown = show_question(question);
   client.ask_ai_normal_once(question, [=, this](const Result<QString>& answer) {
     if (answer) return receive_ai_answer(*answer, shown);
     dock.show_note(answer.error(), ui_text("Ask again", "重新询问"), [=, this] { ask(question); });
   });
+}
+
+QString AiArea::show_question(const QString& question) {
+  dock.put_away_note();
+  const QString shown = broken_question(question);
+  if (!dock.shows(shown)) dock.show_text(shown);
+  return shown;
 }
 
 // What was typed into the dialog has long lines. Those from the area can be code, and stay.
@@ -103,12 +162,32 @@ QString AiArea::broken_question(const QString& question) {
   return lines.join('\n');
 }
 
-void AiArea::receive_ai_answer(const QString& answer, const QString& question) {
+void AiArea::receive_ai_answer(const QString& answer, const QString& question,
+                               const QString& target_file) {
   const QString code = extract_python_code_blocks(answer).join("\n\n");
-  if (!code.isEmpty()) new_code_from_ai_ = code;
+  if (!code.isEmpty()) keep_new_code(code, target_file);
   dock.receive_ai_answer(answer, question, [this, has_code = !code.isEmpty()] {
     if (has_code) offer_comparison();
   });
+}
+
+void AiArea::receive_new_code(const QString& code, const AgentRequest& request,
+                              bool offers_comparison) {
+  keep_new_code(code, request.target_file);
+  dock.receive_ai_answer("```python\n" + strip_right(code) + "\n```", request.question,
+                         [this, offers_comparison] {
+                           if (offers_comparison) offer_comparison();
+                         });
+}
+
+void AiArea::keep_new_code(const QString& code, const QString& target_file) {
+  new_code_from_ai_ = code;
+  new_code_file_ = target_file;
+}
+
+void AiArea::forget_new_code() {
+  keep_new_code({}, {});
+  if (comparison_offer_) comparison_offer_->put_away();
 }
 
 void AiArea::offer_comparison() {
@@ -123,19 +202,23 @@ void AiArea::offer_comparison() {
 void AiArea::name_compared_file() {
   if (!comparison_offer_) return;
   const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
-  const QString name = code ? QFileInfo(code->canvas_widget()->widget_file_path).fileName() : "";
-  const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(name);
-  comparison_offer_->setToolTip(code ? tip.in(host_.state.language) : "");
+  const QString file = !new_code_file_.isEmpty() ? new_code_file_
+                       : code                    ? code->canvas_widget()->widget_file_path
+                                                 : QString();
+  const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(QFileInfo(file).fileName());
+  comparison_offer_->setToolTip(file.isEmpty() ? "" : tip.in(host_.state.language));
 }
 
 void AiArea::compare() {
+  const auto compare_with = [this, new_code = new_code_from_ai_](CanvasWidget* canvas) {
+    dock.put_away_note();
+    canvas->search_bar().open_comparison(new_code);
+  };
+  if (!new_code_file_.isEmpty()) return host_.open_py_file(new_code_file_, compare_with);
   const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
-  if (!code)
-    return messenger_.show_message(
-        dock.scene().first_canvas_view(),
-        ui_text("Open the Python file first.", "请先打开要对比的 Python 文件。"));
-  dock.put_away_note();
-  code->canvas_widget()->search_bar().open_comparison(new_code_from_ai_);
+  if (code) return compare_with(code->canvas_widget());
+  messenger_.show_message(dock.scene().first_canvas_view(),
+                          ui_text("Open the Python file first.", "请先打开要对比的 Python 文件。"));
 }
 
 void AiArea::write_in_prompt(AiAreaBottomBar::Entry entry, const QString& prompt) {

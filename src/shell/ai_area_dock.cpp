@@ -204,20 +204,51 @@ void AiAreaDock::save_all_ai_lines() {
       });
 }
 
+NoteBar* AiAreaDock::add_note() {
+  show_dock(true);
+  return new NoteBar(file_canvas_widget2_);
+}
+
 NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
                                const std::function<void()>& give, const UiText& close) {
   put_away_note();
-  show_dock(true);
   const Language language = host_.state.language;
-  note_ = new NoteBar(file_canvas_widget2_);
+  note_ = add_note();
   note_->show_note(text.in(language), {{answer.in(language), give},
                                        {close.in(language), [this] { put_away_note(); }}});
   return note_;
 }
 
-void AiAreaDock::ask(const UiText&, const UiText&, const UiText&,
-                     const std::function<void(bool)>&) {}
-
 void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
+}
+
+void AiAreaDock::tell(const UiText& text) {
+  if (told_) told_->put_away();
+  const Language language = host_.state.language;
+  told_ = add_note();
+  told_->show_note(text.in(language), {{ui_text("Close", "关闭").in(language),
+                                        [note = told_.get()] { note->put_away(); }}});
+}
+
+void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no,
+                     const std::function<void(bool)>& answer, const QObject* subject) {
+  NoteBar* note = add_note();
+  const auto give = [=, this](bool is_yes) { return [=, this] { answer_question(note, is_yes); }; };
+  const Language language = host_.state.language;
+  note->show_note(question.in(language),
+                  {{yes.in(language), give(true)}, {no.in(language), give(false)}});
+  questions_.insert(note, answer);
+  connect(subject, &QObject::destroyed, note, give(false));
+}
+
+void AiAreaDock::answer_question(NoteBar* question, bool answer) {
+  const std::function<void(bool)> hear = questions_.take(question);
+  if (!hear) return;
+  question->put_away();
+  hear(answer);
+}
+
+void AiAreaDock::refuse_questions() {
+  for (NoteBar* question : questions_.keys()) answer_question(question, false);
 }

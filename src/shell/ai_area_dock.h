@@ -42,15 +42,22 @@ class AiAreaDock : public QObject {
   NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
                      const UiText& close = ui_text("Close", "关闭"));
   void put_away_note();
-  // A question that stays, whatever the area shows, until the user answers it. `answer` hears once
-  // what he has chosen.
+  // A question that stays, whatever the area shows, until the user answers it or `subject` goes.
+  // `answer` hears once what he has chosen, or else no.
   void ask(const UiText& question, const UiText& yes, const UiText& no,
-           const std::function<void(bool)>& answer);
+           const std::function<void(bool)>& answer, const QObject* subject);
+  // Answers what is still open with no: the window goes.
+  void refuse_questions();
+  // A note that stays likewise, until the user closes it or a newer one comes.
+  void tell(const UiText& text);
 
  signals:
   void file_saved();  // in the project's folder
 
  private:
+  NoteBar* add_note();
+  void answer_question(NoteBar* question, bool answer);
+
   void make_dock();
   void connect_top_bar();
   void show_dock(bool shows);
@@ -73,4 +80,6 @@ class AiAreaDock : public QObject {
   AiAreaTopBar* top_bar_ = nullptr;
   QWidget* bottom_bar_ = nullptr;
   QPointer<NoteBar> note_;
+  QPointer<NoteBar> told_;
+  QHash<NoteBar*, std::function<void(bool)>> questions_;  // that are open
 };

@@ -28,12 +28,6 @@
 
 namespace {
 
-BrowserPlaces usual_places() {
-  BrowserPlaces places = usual_browser_places(QSysInfo::kernelType());
-  places.workspace = ProjectFolder::default_folder();
-  return places;
-}
-
 QString first_file(const QMimeData& data) { return data.urls().value(0).toLocalFile(); }
 
 // As the menu key does, which many keyboards don't have.
@@ -47,7 +41,8 @@ void open_context_menu() {
 
 }  // namespace
 
-MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path)
+MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path,
+                       const BrowserPlaces& browser_places)
     : settings_(up_res_path + "/Plenwick_res", canvas_services_.state),
       menu_bar_(new MainMenuBar(canvas_services_.state, up_res_path + "/Plenwick_res")),
       tab_bar_(new FileTabBar),
@@ -61,7 +56,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
       Splitter_(new QSplitter),
       ai_area_(*this, *menu_bar_, canvas_services_, messenger_, project_pane_.name_dialog,
                up_res_path + "/Plenwick_res"),
-      browser_area_(usual_places(), canvas_services_, messenger_) {
+      browser_area_(browser_places, canvas_services_, messenger_) {
   CanvasHostState& state = canvas_services_.state;
   state.up_res_path = up_res_path;
   state.pics_path = up_res_path + "/Plenwick_pics";
@@ -78,6 +73,7 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
 
 MainWindow::~MainWindow() {
   hide();
+  ai_area_.dock.refuse_questions();  // who has asked is still there
   mdi_area_->disconnect(&canvas_registry_);
   tab_bar_->disconnect(&canvas_registry_);
   delete takeCentralWidget();  // canvases need what they talk to
@@ -152,6 +148,11 @@ void MainWindow::join_areas() {
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
   runner.scrapers = browser_area_.scraper_support();
+  runner.scrapers.better_function = [this](const FunctionQuestion& question,
+                                           const FunctionAnswer& answer) {
+    agent_area_.answers.ask_for_function(question, answer);
+  };
+  connect(&agent_area_, &AgentArea::tools_changed, tools, &ToolPanel::renew);
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
   connect(&runner, &ProjectRunner::running_changed, &browser_area_, &BrowserArea::follow_program);
   connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
@@ -193,6 +194,10 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(3s, [this](auto deadline) {
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    ai_area_.close(usage_counters_.report(canvas_services_.state, now), deadline);
+  });
   shutdown_.add(3s, [this](auto deadline) { assist_area_.close(deadline); });
   shutdown_.add(1s, [this](auto) { listening_area_.close(); });
   shutdown_.add(1s, [this](auto) { browser_area_.close(); });

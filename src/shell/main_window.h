@@ -36,7 +36,9 @@ class MainWindow : public QMainWindow {
  public:
   // `up_res_path` is the resource folder; `input_directory_path`, when not empty, the folder that
   // the user wants to work in.
-  explicit MainWindow(const QString& up_res_path, const QString& input_directory_path = {});
+  explicit MainWindow(
+      const QString& up_res_path, const QString& input_directory_path = {},
+      const BrowserPlaces& browser_places = usual_browser_places(QSysInfo::kernelType()));
   ~MainWindow() override;
 
   void set_size_800();

@@ -59,7 +59,7 @@ class Desk : public TestCanvas, private AgentWindow {
   TraceTargets targets;
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
-                           const std::function<void(bool)>& heard) {
+                           const std::function<void(bool)>& heard, QObject*) {
                       events += "ask about " + question.english.section('"', 1, 1);
                       heard(agrees);
                     },

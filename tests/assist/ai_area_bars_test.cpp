@@ -32,7 +32,7 @@ struct TestBar {
   AiModelKeys models;
   AiClient client;
   PromptList prompts;
-  AiAreaBottomBar bar{client, prompts, Language::English};
+  AiAreaBottomBar bar{client, client, prompts, Language::English};
 };
 
 }  // namespace

@@ -1,18 +1,11 @@
 #include "shell/ai_area.h"
 
-#include <QDialogButtonBox>
-#include <QDockWidget>
 #include <QInputDialog>
-#include <QTextEdit>
 
 #include "assist/played_provider.h"
 #include "base/ordered_json.h"
-#include "canvas/canvas_widget.h"
-#include "canvas/editing/ai_lines.h"
 #include "canvas/search/scene_compare.h"
-#include "canvas/widgets/note_bar.h"
-#include "shell/main_menu_bar.h"
-#include "shell/test_window.h"
+#include "shell/ai_window.h"
 #include "test_registry.h"
 
 namespace {
@@ -26,52 +19,11 @@ QByteArray answer_of_gemini(const QString& text) {
 }
 
 // A window in which a model can be chosen and asked.
-struct AskingWindow : TestWindow {
+struct AskingWindow : AiWindow {
   explicit AskingWindow(const PlayedProvider& provider)
-      : TestWindow({{"boats.py", "class Boat:\n    def sail(self):\n        return 1\n"}}) {
-    const QString addresses = "gemini " + provider.address() + "\ngrok " + provider.address();
-    if (!write_file(resources + "/ai_addresses.txt", addresses.toUtf8())) qFatal("no addresses");
-    restart();
-  }
-  void restart() {
-    start(project);
-    QTRY_VERIFY(row("boats.py"));  // all that was kept has been read
-  }
+      : AiWindow("ai_addresses.txt", "gemini " + provider.address().toUtf8() + "\ngrok " +
+                                         provider.address().toUtf8()) {}
 
-  QDialog* dialog() const {
-    for (QDialog* each : window->findChildren<QDialog*>())
-      if (each->isVisible()) return each;
-    return nullptr;
-  }
-  void give(const QString& text) const {
-    QTRY_VERIFY(dialog());
-    auto* field = dialog()->findChild<QTextEdit*>();
-    field->insertPlainText(text);                                          // as it is pasted
-    dialog()->findChild<QDialogButtonBox*>()->buttons().first()->click();  // "Finish"
-    QTRY_VERIFY(!dialog());
-  }
-  void choose_model(const QString& model, const QString& key) const {
-    QMenu& menu = *window->findChild<MainMenuBar*>()->ai_model_menu;
-    emit menu.aboutToShow();
-    choose(model);
-    give(key);
-  }
-  void show_area() const { window->findChild<MainMenuBar*>()->ai_area_action->trigger(); }
-  void ask(const QString& question) const {
-    press("Ask Ai");
-    give(question);
-  }
-  CanvasScene& area() const {
-    return *window->findChild<QDockWidget*>("AiArea")->findChild<CanvasWidget*>()->canvas_scene();
-  }
-  QString text() const { return ai_area_text(area()); }
-  void write(const QString& text) const {
-    window->activateWindow();
-    QVERIFY(QTest::qWaitForWindowActive(window.get()));
-    area().first_canvas_view()->setFocus();
-    area().edit().enter({area().document().get_item_line_by_lineno_in_pyfile(1), -1});
-    QTest::keyClicks(window->focusWidget(), text);
-  }
   // The answer comes while he writes.
   void ask_and_write_on(const PlayedProvider& provider, const QString& answer) const {
     choose_model("gemini-2.5-pro", "K");
@@ -82,14 +34,6 @@ struct AskingWindow : TestWindow {
     provider.say(answer_of_gemini(answer));
     QTRY_VERIFY(note());
   }
-  NoteBar* note() const { return window->findChild<NoteBar*>(); }
-  bool is_enabled(const QString& text) const {
-    for (const QPushButton* button : window->findChildren<QPushButton*>())
-      if (button->text() == text) return button->isEnabled();
-    return false;
-  }
-
-  const QString resources = folder.filePath("resources/Plenwick_res");
 };
 
 }  // namespace

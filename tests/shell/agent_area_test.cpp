@@ -1,0 +1,270 @@
+#include "shell/agent_area.h"
+
+#include "assist/played_provider.h"
+#include "assist/played_store.h"
+#include "base/ordered_json.h"
+#include "browser/test_browser.h"
+#include "canvas/editing/scene_saving.h"
+#include "canvas/search/scene_compare.h"
+#include "shell/ai_window.h"
+#include "shell/canvas_sub_window.h"
+#include "shell/test_host.h"
+#include "shell/tool_panel.h"
+#include "shell/tool_request.h"
+#include "test_registry.h"
+
+namespace {
+
+// A function, for the tests get a home of their own first.
+QString tools() { return ProjectFolder::default_folder(); }
+
+QByteArray new_code(const QString& code, const JsonObject& more = {}) {
+  JsonObject answer{{"answer_type", "new_code"}, {"new_code", code}};
+  for (const auto& [key, value] : more) answer.set(key, value);
+  return json_text(answer).toUtf8();
+}
+QByteArray answer_in_words(const QString& text) {
+  return json_text(JsonObject{{"stage", "back_answer_for_show"}, {"answer", text}}).toUtf8();
+}
+
+// A window with a server agent and without a model.
+struct AgentTestWindow : AiWindow {
+  explicit AgentTestWindow(const PlayedStore& store) : AiWindow("relay.txt", store.relay_file()) {
+    wait_for_relay();
+  }
+  void start_with(const TestBrowser& browser) {
+    BrowserPlaces places;
+    places.workspace = tools();
+    places.port = browser.port();
+    window.reset();
+    window = std::make_unique<MainWindow>(folder.filePath("resources"), project, places);
+    window->set_size_800();
+    wait_for_relay();
+  }
+  void wait_for_relay() const {
+    show_area();
+    QTRY_VERIFY(area().first_canvas_view()->empty_text.startsWith("Click “Ask Ai”"));
+  }
+
+  void create(const QString& question) const {
+    auto* request = window->findChild<ToolRequest*>();
+    request->input_field->setText(question);
+    request->create_button->click();
+  }
+  // In a note of the AI area.
+  QPushButton* answer_button(const QString& text) const {
+    for (const NoteBar* note : window->findChildren<NoteBar*>())
+      for (QPushButton* button : note->findChildren<QPushButton*>())
+        if (button->text() == text && button->isVisible()) return button;
+    return nullptr;
+  }
+  QPushButton* tool(const QString& name) const {
+    for (QPushButton* button : window->findChild<ToolPanel*>()->findChildren<QPushButton*>())
+      if (button->text() == name) return button;
+    return nullptr;
+  }
+  QString output() const { return console() ? console()->toPlainText() : QString(); }
+};
+
+struct OpeningHost : TestHost {
+  using TestHost::TestHost;
+
+  void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>&) override {
+    opened_file = path;
+  }
+
+  QString opened_file;
+};
+
+// An AI area without the rest of the window.
+struct LoneArea {
+  LoneArea() { window.setCentralWidget(new CanvasMdiArea({})); }
+
+  void press(const QString& text) const {
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+      if (button->text() == text) return button->click();
+    QFAIL("no such button");
+  }
+
+  QMainWindow window;
+  OpeningHost host{window};
+  const QTemporaryDir folder;
+  const MainMenuBar menu_bar{host.state, folder.path()};
+  NameDialog name_dialog{window, host.state};
+  AiArea area{window, menu_bar, host, host.messenger, name_dialog, folder.path()};
+};
+
+}  // namespace
+
+class AgentAreaTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void init() { QDir(tools()).removeRecursively(); }
+
+  void makes_a_tool_that_is_asked_for_in_words() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    window.create("greet me");
+    QTRY_VERIFY(window.toast().startsWith("Not yet open"));
+    window.create("@一个爬虫，greets me");
+    QTRY_COMPARE(store.questions().size(), 1);
+    const Json question = parse_json(store.questions()[0]).value_or({});
+    QCOMPARE(question["merged_text"], "@一个爬虫，greets me");
+    QCOMPARE(question["question_type"], "new_code");
+    QCOMPARE(window.text(), "@一个爬虫，greets me");
+
+    window.open("boats.py");
+    window.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(window.window.get()));
+    window.type("x", 3);
+    window.window->findChild<QDockWidget*>("AiArea")->hide();
+    store.answer(new_code("print('Ahoy')\n", {{"create_file_name", "greet"}}));
+    QTRY_VERIFY(window.answer_button("Run"));
+    QTest::keyClicks(window.window->focusWidget(), "y");
+    QVERIFY(!QFileInfo::exists(tools() + "/greet.py"));
+    window.press("Clear");  // the question stays
+    window.answer_button("Run")->click();
+    QTRY_VERIFY(window.output().startsWith("Ahoy\n"));
+    QTest::keyClicks(window.window->focusWidget(), "z");
+    QVERIFY(window.TestWindow::text().contains("return 1xyz"));
+    QCOMPARE(read_file(tools() + "/greet.py").value_or({}), "print('Ahoy')\n");
+    QTRY_VERIFY(window.tool("greet"));
+
+    window.restart();
+    QTRY_VERIFY(window.tool("greet"));
+    window.tool("greet")->click();
+    QTRY_VERIFY(window.output().startsWith("Ahoy\n"));
+  }
+
+  void answers_in_words_and_changes_no_file_by_itself() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    window.open("boats.py");
+    CanvasScene& boats = *window.view()->canvas_scene();
+    window.choose("Vibe Coding");
+    window.show_area();
+    window.ask("Why?");
+    QVERIFY(window.is_enabled("Ask Ai"));
+    store.answer(answer_in_words("Because."));
+    QTRY_COMPARE(window.text(), "Why?\n\nAi answer:\nBecause.");
+
+    window.press("Clear");
+    window.ask("Better?");
+    const QString old_code = "class Boat:\n    def sail(self):\n        return 1\n";
+    const QString code = QString(old_code).replace('1', "'''\n```\n'''");
+    store.answer(new_code(code));
+    QTRY_VERIFY(window.answer_button("Compare"));
+    QVERIFY(window.text().startsWith("Better?\n\nAi answer:\n```python\nclass Boat:"));
+    window.answer_button("Compare")->click();
+    QTRY_VERIFY(boats.compare().in_compare_content());
+    boats.saving().write_now();
+    QVERIFY(boats.saving().finish_writing());
+    QCOMPARE(read_file(window.path("boats.py")).value_or({}), old_code.toUtf8());
+    boats.compare().accept_diff_info_all();
+    QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
+  }
+
+  void vibe_coding_needs_the_agent_and_all_else_the_chosen_model() {
+    PlayedStore store;
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AgentTestWindow window(store);
+    const QByteArray address = "gemini " + provider.address().toUtf8();
+    QVERIFY(write_file(window.resources + "/ai_addresses.txt", address));
+    window.choose_model("gemini-2.5-pro", "K");
+    window.ask("First?");
+    QTRY_COMPARE(store.questions().size(), 1);
+    QCOMPARE(provider.requests().size(), 0);
+    store.answer(R"({"err info": "No."})");
+    QTRY_VERIFY(window.answer_button("Close"));
+    window.answer_button("Close")->click();
+    QVERIFY(!window.answer_button("Close"));
+
+    window.choose("Vibe Coding");
+    window.ask("Second?");
+    QTRY_COMPARE(provider.requests().size(), 1);
+    QCOMPARE(store.questions().size(), 1);
+  }
+
+  void tells_why_the_relay_cannot_be_used() {
+    AiWindow window("relay.txt", "endpoint here\n");
+    QTRY_VERIFY(window.toast().contains("relay.txt"));
+  }
+
+  void a_task_goes_to_the_agent_as_the_user_confirms_it() {
+    PlayedStore store;
+    LoneArea test;
+    test.area.relay.set_up(store.config());
+    test.area.vibe_task_to_fuwuqi("Sail");
+    auto* field = test.window.findChild<QTextEdit*>();
+    QCOMPARE(field->toPlainText(), "Sail");
+    field->append("faster");
+    test.press("Finish");
+    QTRY_COMPARE(store.questions().size(), 1);
+    QVERIFY(store.questions()[0].startsWith(
+        R"({"query": "vibe_coding", "merged_text": "Sail\nfaster", )"));
+  }
+
+  void code_is_compared_with_the_file_for_which_it_was_asked() {
+    LoneArea test;
+    test.area.receive_new_code(
+        "a = 1\n", {.content = {}, .question = "Why?", .target_file = "/far/boats.py"}, true);
+    test.press("Compare");
+    QCOMPARE(test.host.opened_file, "/far/boats.py");
+    test.area.forget_new_code();
+    QCOMPARE(test.area.new_code_from_ai(), "");
+  }
+
+  void questions_to_the_user_go_when_nobody_needs_an_answer() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    store.be("away");
+    window.create("一个普通问题，why?");
+    QTRY_VERIFY(window.answer_button("try again"));
+    store.be("well");
+    store.answer(new_code("print('Ahoy')\n"));
+    window.create("@一个爬虫，greets me");
+    QTRY_VERIFY(window.answer_button("Run"));
+    QVERIFY(!window.answer_button("try again"));
+    window.window->close();
+    window.window.reset();
+    QCOMPARE(QDir(tools()).entryList(QDir::Files), QStringList());
+  }
+
+  void a_running_program_gets_a_better_function() {
+    const QString program = R"(def find_target_item_snippets_by_pattern(page):
+    return "none"
+
+print("IDE ask for find_skulo", "3 prices", flush=True)
+better = ""
+while (line := input()) != "---END_OF_MESSAGE---":
+    better += line + "\n"
+exec(better)
+print(find_target_item_snippets_by_pattern(""))
+)";
+    const QString better =
+        "def find_target_item_snippets_by_pattern(page):\n    return \"three\"\n";
+    QVERIFY(QDir().mkpath(tools()));
+    QVERIFY(write_file(tools() + "/prices.py", program.toUtf8()));
+    PlayedStore store;
+    const TestBrowser browser;
+    AgentTestWindow window(store);
+    window.start_with(browser);
+    QTRY_VERIFY(window.tool("prices"));
+    window.drop(QDir(window.project).relativeFilePath(tools() + "/prices.py"));
+    QTRY_VERIFY(window.view());
+    window.tool("prices")->click();
+    QTRY_COMPARE(store.questions().size(), 1);
+    const Json question = parse_json(store.questions()[0]).value_or({});
+    QCOMPARE(question["query"], "find_skulo");
+    QCOMPARE(question["addtion_info"], "3 prices");
+    store.answer(
+        json_text(JsonObject{{"answer_type", "find_skulo"}, {"function_str", better}}).toUtf8());
+    QTRY_VERIFY(window.answer_button("Run"));
+    window.answer_button("Run")->click();
+    QTRY_VERIFY(window.output().contains("\nthree\n[Finished, exit code 0]"));
+    QTRY_VERIFY(window.TestWindow::text().startsWith(better));
+  }
+};
+
+const AddTest<AgentAreaTest> add("agent_area_test");
+#include "agent_area_test.moc"
