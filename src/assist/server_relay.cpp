@@ -206,9 +206,11 @@ void ServerRelay::deliver(const JsonObject& answer) {
   if (request) emit answered(answer, *request);
 }
 
-// Takes out the request to which such an answer belongs. A program's may wait in line again.
+// Takes out the request to which such an answer belongs. A program's may wait in line again. What
+// is of no kind, such as an error, is about the current one.
 std::optional<AgentRequest> ServerRelay::take_request_for(const QString& answer_type) {
   const auto is_meant = [&](const AgentRequest& request) {
+    if (answer_type.isEmpty()) return true;
     return request.program ? request.content["query"].to_string() == answer_type
                            : asked_function(answer_type).isEmpty();
   };

@@ -20,6 +20,7 @@
 #include "shell/main_menu_bar.h"
 #include "shell/messenger.h"
 #include "shell/text_dialogs.h"
+#include "shell/tool_request.h"
 
 AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host,
                Messenger& messenger, NameDialog& name_dialog, const QString& res_path)
@@ -113,8 +114,7 @@ void AiArea::open_question_dialog(const UiText& labeltext, const QString& questi
 }
 
 void AiArea::vibe_ask_ai_directly(const QString& question) {
-  if (question.startsWith("一个普通问题，") || question.startsWith("@一个爬虫，"))
-    return ask(question);
+  if (is_tool_request(question)) return ask(question);
   messenger_.show_message(ui_text("Not yet open for use ！", "尚未开放使用！"));
 }
 

@@ -74,6 +74,10 @@ class BeginningList : public QListWidget {
 
 }  // namespace
 
+bool is_tool_request(const QString& question) {
+  return question.startsWith(ordinary_question) || question.startsWith(scraper_question);
+}
+
 ToolRequest::ToolRequest(Language language)
     : input_field(new QLineEdit),
       create_button(new QPushButton(ui_text("Create", "创建").in(language))),
@@ -103,8 +107,7 @@ ToolRequest::ToolRequest(Language language)
 void ToolRequest::send() {
   const QString question = input_field->text();
   emit tool_wanted(question);
-  if (question.startsWith(ordinary_question) || question.startsWith(scraper_question))
-    input_field->clear();
+  if (is_tool_request(question)) input_field->clear();
 }
 
 bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {

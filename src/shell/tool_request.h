@@ -9,6 +9,9 @@ class QLineEdit;
 class QListWidget;
 class QPushButton;
 
+// Whether it says what is wanted: an ordinary answer or a program that reads web pages.
+bool is_tool_request(const QString& question);
+
 // The line above the user's tools in which he asks for a new one. While it is empty, it offers the
 // words with which such a text has to begin.
 class ToolRequest : public QWidget {

@@ -242,8 +242,8 @@ class ServerRelayTest : public QObject {
     askers.expect({R"(items: {"answer_type": "find_skulo"})"});
     askers.store.answer(R"({"a": 1})");
     askers.expect({R"(And?: {"a": 1})", "sent"});
-    askers.store.answer(R"({"answer_type": "detail_page_analyze"})");
-    askers.expect({R"(page: {"answer_type": "detail_page_analyze"})"});
+    askers.store.answer(R"({"err info": "no"})");
+    askers.expect({R"(page: {"err info": "no"})"});
     QVERIFY(!askers.relay->is_asking());
 
     QStringList queries;
