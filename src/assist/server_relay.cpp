@@ -121,9 +121,14 @@ void ServerRelay::send() {
     pause_.start();
     emit message_sent();
   };
+  const auto put = [=, this] { store_->put_object(question_key(config_), *question, sent); };
   // What is left of an earlier answer would be taken for the new one.
-  store_->delete_object(answer_key(config_), [=, this](Outcome, const QByteArray&) {
-    store_->put_object(question_key(config_), *question, sent);
+  store_->delete_object(answer_key(config_), [=, this](Outcome outcome, const QByteArray&) {
+    if (outcome != Outcome::Refused) return put();
+    store_->get_object(answer_key(config_), [=, this](Outcome, const QByteArray& old_token) {
+      if (!old_token.isEmpty()) last_token_ = old_token;
+      put();
+    });
   });
 }
 

@@ -201,6 +201,15 @@ class ServerRelayTest : public QObject {
     askers.let_time_pass();
     askers.store.answer(R"({"b": 1})");
     askers.expect({R"(And?: {"b": 1})"});
+
+    askers.ask_and_send("Where?");
+    askers.relay->give_up();
+    askers.expect({"Where? is abandoned"});
+    askers.store.say(R"({"too late": 1})");
+    askers.ask_and_send("When?");
+    askers.let_time_pass();
+    askers.store.answer(R"({"c": 1})");
+    askers.expect({R"(When?: {"c": 1})"});
   }
 
   void who_waits_long_is_asked_whether_to_wait_on() {
