@@ -28,6 +28,7 @@ namespace {
 constexpr int least_area_width = 390;
 constexpr int first_area_width = 520;
 constexpr int code_beside_area = 500;
+constexpr int height_for_notes = 650;
 
 }  // namespace
 
@@ -204,9 +205,18 @@ void AiAreaDock::save_all_ai_lines() {
       });
 }
 
+// In a low window there is room for the newest only. The others come back when it has gone.
 NoteBar* AiAreaDock::add_note() {
   show_dock(true);
-  return new NoteBar(file_canvas_widget2_);
+  if (window_.height() < height_for_notes)
+    for (NoteBar* older : std::as_const(notes_)) older->hide();
+  auto* note = new NoteBar(file_canvas_widget2_);
+  notes_ += note;
+  connect(note, &QObject::destroyed, this, [this, note] {
+    notes_.removeOne(note);
+    if (!notes_.isEmpty()) notes_.last()->show();
+  });
+  return note;
 }
 
 NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,

@@ -79,6 +79,7 @@ class AiAreaDock : public QObject {
   CanvasWidget* file_canvas_widget2_ = nullptr;
   AiAreaTopBar* top_bar_ = nullptr;
   QWidget* bottom_bar_ = nullptr;
+  QList<NoteBar*> notes_;  // the newest last
   QPointer<NoteBar> note_;
   QPointer<NoteBar> told_;
   QHash<NoteBar*, std::function<void(bool)>> questions_;  // that are open

@@ -230,6 +230,24 @@ class AgentAreaTest : public QObject {
     QCOMPARE(QDir(tools()).entryList(QDir::Files), QStringList());
   }
 
+  void questions_can_be_read_in_a_low_window() {
+    LoneArea test;
+    test.window.resize(800, 410);
+    test.window.show();
+    const QString question = "Run " + QString("long_name_").repeated(15) + "? You are asked once.";
+    test.area.dock.ask(ui_text(question, ""), ui_text("Run", ""), ui_text("Cancel", ""), {},
+                       &test.area);
+    test.area.dock.tell(ui_text("Something else.", ""));
+    const QList<NoteBar*> notes = test.window.findChildren<NoteBar*>();
+    QCOMPARE(notes.size(), 2);
+    QVERIFY(!notes[0]->isVisible() && notes[1]->isVisible());
+    test.press("Close");
+    QTRY_VERIFY(notes[0]->isVisible());
+    const auto* label = notes[0]->findChild<QLabel*>();
+    QTRY_VERIFY(label->height() >= label->heightForWidth(label->width()));
+    QVERIFY(label->minimumSizeHint().width() <= label->width());
+  }
+
   void a_running_program_gets_a_better_function() {
     const QString program = R"(def find_target_item_snippets_by_pattern(page):
     return "none"

@@ -3,6 +3,19 @@
 #include <QHBoxLayout>
 #include <QLabel>
 #include <QPushButton>
+#include <QRegularExpression>
+
+namespace {
+
+// A label breaks no word, such as a long file name, and would cut it.
+QString breakable(QString text) {
+  constexpr QChar zero_width_space(0x200b);
+  static const QRegularExpression long_word("([\\w.]{30})(?=[\\w.])",
+                                            QRegularExpression::UseUnicodePropertiesOption);
+  return text.replace(long_word, QString("\\1") + zero_width_space);
+}
+
+}  // namespace
 
 NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_(new QHBoxLayout) {
   setStyleSheet(
@@ -29,7 +42,8 @@ void NoteBar::put_away() {
 
 void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
   label_->setTextFormat(Qt::PlainText);
-  label_->setText(text);
+  label_->setText(breakable(text));
+  setMinimumHeight(0);
   for (QWidget* button : std::exchange(buttons_, {})) button->deleteLater();
   for (const Answer& answer : answers) {
     auto* button = new QPushButton(answer.text);
@@ -59,5 +73,6 @@ void NoteBar::resizeEvent(QResizeEvent* event) {
       width() < answers_->sizeHint().width() + fontMetrics().averageCharWidth() * 40;
   static_cast<QBoxLayout*>(layout())->setDirection(is_narrow ? QBoxLayout::TopToBottom
                                                              : QBoxLayout::LeftToRight);
+  setMinimumHeight(heightForWidth(width()));  // or a low window would cut the text
   QFrame::resizeEvent(event);
 }
