@@ -147,6 +147,7 @@ void AiArea::ask_model(const QString& question) {
 
 QString AiArea::show_question(const QString& question) {
   dock.put_away_note();
+  dock.put_away_told();  // it was about an earlier question
   const QString shown = broken_question(question);
   if (!dock.shows(shown)) dock.show_text(shown);
   return shown;

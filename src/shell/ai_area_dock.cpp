@@ -233,8 +233,12 @@ void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
 }
 
-void AiAreaDock::tell(const UiText& text) {
+void AiAreaDock::put_away_told() {
   if (told_) told_->put_away();
+}
+
+void AiAreaDock::tell(const UiText& text) {
+  put_away_told();
   const Language language = host_.state.language;
   told_ = add_note();
   told_->show_note(text.in(language), {{ui_text("Close", "关闭").in(language),

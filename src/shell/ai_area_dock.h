@@ -50,6 +50,7 @@ class AiAreaDock : public QObject {
   void refuse_questions();
   // A note that stays likewise, until the user closes it or a newer one comes.
   void tell(const UiText& text);
+  void put_away_told();
 
  signals:
   void file_saved();  // in the project's folder
