@@ -209,7 +209,8 @@ void AiAreaDock::save_all_ai_lines() {
 NoteBar* AiAreaDock::add_note() {
   show_dock(true);
   if (window_.height() < height_for_notes)
-    for (NoteBar* older : std::as_const(notes_)) older->hide();
+    for (NoteBar* older : std::as_const(notes_))
+      if (!older->isAncestorOf(window_.focusWidget())) older->hide();  // else the keys would go on
   auto* note = new NoteBar(file_canvas_widget2_);
   notes_ += note;
   connect(note, &QObject::destroyed, this, [this, note] {

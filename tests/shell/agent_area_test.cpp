@@ -239,8 +239,10 @@ class AgentAreaTest : public QObject {
     test.window.resize(800, 410);
     test.window.show();
     const QString question = "Run " + QString("long_name_").repeated(15) + "? You are asked once.";
-    test.area.dock.ask(ui_text(question, ""), ui_text("Run", ""), ui_text("Cancel", ""), {},
-                       &test.area);
+    bool is_answered = false;
+    test.area.dock.ask(
+        ui_text(question, ""), ui_text("Run", ""), ui_text("Cancel", ""),
+        [&](bool) { is_answered = true; }, &test.area);
     test.area.dock.tell(ui_text("Something else.", ""));
     const QList<NoteBar*> notes = test.window.findChildren<NoteBar*>();
     QCOMPARE(notes.size(), 2);
@@ -250,6 +252,16 @@ class AgentAreaTest : public QObject {
     const auto* label = notes[0]->findChild<QLabel*>();
     QTRY_VERIFY(label->height() >= label->heightForWidth(label->width()));
     QVERIFY(label->minimumSizeHint().width() <= label->width());
+
+    auto* run_button = notes[0]->findChild<QPushButton*>();
+    const QPointF place = run_button->rect().center();
+    QMouseEvent second_click(QEvent::MouseButtonDblClick, place, run_button->mapToGlobal(place),
+                             Qt::LeftButton, Qt::LeftButton, {});
+    QApplication::sendEvent(run_button, &second_click);  // the first has closed the other note
+    QTest::mouseRelease(run_button, Qt::LeftButton);
+    QVERIFY(!is_answered);
+    QTest::mouseClick(run_button, Qt::LeftButton);
+    QVERIFY(is_answered);
   }
 
   void a_running_program_gets_a_better_function() {

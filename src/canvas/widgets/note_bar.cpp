@@ -15,6 +15,12 @@ QString breakable(QString text) {
   return text.replace(long_word, QString("\\1") + zero_width_space);
 }
 
+// The second of two quick clicks was meant for the note that stood here before.
+struct AnswerButton : QPushButton {
+  using QPushButton::QPushButton;
+  void mouseDoubleClickEvent(QMouseEvent*) override {}
+};
+
 }  // namespace
 
 NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_(new QHBoxLayout) {
@@ -46,7 +52,7 @@ void NoteBar::show_note(const QString& text, const QList<Answer>& answers) {
   setMinimumHeight(0);
   for (QWidget* button : std::exchange(buttons_, {})) button->deleteLater();
   for (const Answer& answer : answers) {
-    auto* button = new QPushButton(answer.text);
+    auto* button = new AnswerButton(answer.text);
     button->setFocusPolicy(Qt::TabFocus);
     connect(button, &QPushButton::clicked, this, answer.give);
     answers_->addWidget(button);
