@@ -12,10 +12,11 @@
 
 // A question to the server agent, and what is kept here for its answer.
 struct AgentRequest {
-  JsonObject content;           // begins with "query", its kind
-  QString question = {};        // as the AI area shows it
-  QString target_file = {};     // for which it is asked; empty for none
-  FunctionAnswer program = {};  // of the program that asks; empty when the user does
+  JsonObject content;            // begins with "query", its kind
+  QString question = {};         // as the AI area shows it
+  QString target_file = {};      // for which it is asked; empty for none
+  FunctionAnswer program = {};   // of the program that asks; empty when the user does
+  QPointer<QObject> asker = {};  // goes when that program no longer waits
 };
 
 struct RelayLimits {
@@ -48,9 +49,9 @@ class ServerRelay : public AnswerSource {
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 
-  // While such a question is open, no further answer is taken.
+  // While such a question is open, no further answer is taken. It goes together with `subject`.
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
-                const std::function<void(bool)>& answer);
+                const std::function<void(bool)>& answer, QObject* subject = nullptr);
 
   // Leaves a report of how the program was used, and drops all else. Waits for it, but no longer
   // than that.

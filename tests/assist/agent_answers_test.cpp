@@ -45,16 +45,19 @@ class Desk : public TestCanvas, private AgentWindow {
   AgentRequest program_request() {
     return {.content = {{"query", "detail_page_analyze"}},
             .target_file = shop,
-            .program = [this](const QString& function_str, const UiText& problem) {
-              events +=
-                  "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
-            }};
+            .program =
+                [this](const QString& function_str, const UiText& problem) {
+                  events +=
+                      "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
+                },
+            .asker = running_program.get()};
   }
 
   QTemporaryDir folder;
   const QString shop = path("shop.py");
   QStringList events;
   bool agrees = true;
+  std::unique_ptr<QObject> running_program = std::make_unique<QObject>();
   DebugAgentState agent;
   TraceTargets targets;
   ServerRelay relay{host().state,
@@ -234,7 +237,8 @@ class AgentAnswersTest : public QObject {
     };
     const JsonMember kind{"answer_type", "detail_page_analyze"};
     const JsonObject function{kind, {"function_str", new_function}};
-    const QString gets_none = "program gets \"\" The server agent has sent no new function.";
+    const QString gets_none =
+        "program gets \"\" The server agent has sent no new function that works.";
     const QString gets_it = "program gets \"def extract_detail_page_info\" ";
     add("a new function", true, old_program, function,
         {"ask about shop.py", "write canvases", "changed shop.py", gets_it});
@@ -244,6 +248,12 @@ class AgentAnswersTest : public QObject {
          gets_it + "The new function runs, but the file stays as it was. The function \"def "
                    "extract_detail_page_info\" was not found in the file."});
     add("another function", true, old_program, JsonObject{kind, {"function_str", "def f(): pass"}},
+        {gets_none});
+    add("half a function", true, old_program,
+        JsonObject{kind, {"function_str", "def extract_detail_page_info(page):\n    return ("}},
+        {gets_none});
+    add("a method", true, old_program,
+        JsonObject{kind, {"function_str", "class A:\n    def extract_detail_page_info(): pass"}},
         {gets_none});
     add("another kind", true, old_program,
         JsonObject{{"answer_type", "new_code"}, {"new_code", "a = 1"}}, {gets_none});
@@ -263,13 +273,37 @@ class AgentAnswersTest : public QObject {
     QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
   }
 
+  void nobody_is_asked_for_a_program_that_has_been_stopped() {
+    Desk desk;
+    const AgentRequest request = desk.program_request();
+    desk.running_program.reset();
+    const JsonObject function{{"answer_type", "detail_page_analyze"},
+                              {"function_str", new_function}};
+    QCOMPARE(desk.take(function, request), QStringList("program gets \"\" "));
+    QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void a_program_whose_new_function_was_refused_asks_in_vain() {
+    PlayedStore store;
+    Desk desk;
+    desk.relay.set_up(store.config());
+    desk.agrees = false;
+    const AgentRequest request = desk.program_request();
+    desk.take(JsonObject{{"answer_type", "detail_page_analyze"}, {"function_str", new_function}},
+              request);
+    desk.events.clear();
+    desk.answers.ask_for_function({"detail_page_analyze", "", desk.shop, request.asker},
+                                  request.program);
+    QCOMPARE(desk.events, QStringList("program gets \"\" "));
+  }
+
   void a_program_that_asks_goes_on_with_a_better_function() {
     PlayedStore store;
     Desk desk;
     desk.relay.set_up(store.config());
     const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
     QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
-    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop},
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop, desk.running_program.get()},
                                   desk.program_request().program);
     QTRY_COMPARE(store.questions().size(), 1);
     const Result<Json> question = parse_json(store.questions()[0]);

@@ -361,13 +361,14 @@ for _ in range(2):
     project.answers[0]("def extract_detail_page_info():\n    return '中'\n\n", {});
     QTRY_VERIFY(project.output().endsWith(
         "\n[\"def extract_detail_page_info():\\n    return '中'\\n\"] 中\n"));
-    QCOMPARE(project.questions,
-             (QList<FunctionQuestion>{{"detail_page_analyze", "1", project.file},
-                                      {"detail_page_analyze", "2", project.file}}));
+    QVERIFY(project.questions[1].asker);
     project.answers[1]({}, {"The server is away.", "服务器不在。"});
     QTRY_VERIFY(
         project.output().endsWith("中\nThe server is away.\n[''] 中\n[Finished, exit code 0]\n"));
-    QCOMPARE(project.questions.size(), 2);
+    // They have forgotten the program, which no longer waits.
+    QTRY_COMPARE(project.questions,
+                 (QList<FunctionQuestion>{{"detail_page_analyze", "1", project.file},
+                                          {"detail_page_analyze", "2", project.file}}));
   }
 
   void a_scraper_without_help_keeps_its_function() {
