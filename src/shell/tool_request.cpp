@@ -72,6 +72,14 @@ class BeginningList : public QListWidget {
   static constexpr int margin = 3;
 };
 
+// Who only comes back to the window, or from a menu, may want what the beginnings would cover.
+bool goes_there(const QEvent& event) {
+  if (event.type() != QEvent::FocusIn) return event.type() == QEvent::MouseButtonPress;
+  const Qt::FocusReason reason = static_cast<const QFocusEvent&>(event).reason();
+  return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+         reason != Qt::MenuBarFocusReason;
+}
+
 }  // namespace
 
 bool is_tool_request(const QString& question) {
@@ -112,7 +120,7 @@ void ToolRequest::send() {
 
 bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {
   const QEvent::Type type = event->type();
-  if (type == QEvent::FocusIn) offer_beginnings();
+  if (goes_there(*event)) offer_beginnings();
   if (type == QEvent::FocusOut) put_away_beginnings();
   if (type == QEvent::InputMethod &&
       !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty())
