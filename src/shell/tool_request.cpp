@@ -15,6 +15,14 @@ namespace {
 const QString ordinary_question = "一个普通问题，";
 const QString scraper_question = "@一个爬虫，";
 
+// Who only comes back to the window, or from a menu, may want what the beginnings would cover.
+bool goes_there(const QEvent& event) {
+  if (event.type() != QEvent::FocusIn) return event.type() == QEvent::MouseButtonPress;
+  const Qt::FocusReason reason = static_cast<const QFocusEvent&>(event).reason();
+  return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+         reason != Qt::MenuBarFocusReason;
+}
+
 // The first line stands out. The others explain it.
 class ExplainedItems : public QStyledItemDelegate {
  public:
@@ -71,14 +79,6 @@ class BeginningList : public QListWidget {
  private:
   static constexpr int margin = 3;
 };
-
-// Who only comes back to the window, or from a menu, may want what the beginnings would cover.
-bool goes_there(const QEvent& event) {
-  if (event.type() != QEvent::FocusIn) return event.type() == QEvent::MouseButtonPress;
-  const Qt::FocusReason reason = static_cast<const QFocusEvent&>(event).reason();
-  return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
-         reason != Qt::MenuBarFocusReason;
-}
 
 }  // namespace
 
