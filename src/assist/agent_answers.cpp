@@ -63,6 +63,7 @@ void AgentAnswers::ask_for_function(const FunctionQuestion& question,
                               "函数的改进版本由服务器代理提供。README 说明了如何设置。"));
   const auto read_task = [question]() -> Result<QString> { return get_org_task(question.file); };
   in_background(this, read_task, [this, question, answer](const Result<QString>& org_task) {
+    if (!question.asker) return answer({}, {});
     relay_.send_dict_info_to_fuwuqi({.content = function_request(question, org_task.value_or({})),
                                      .target_file = question.file,
                                      .program = answer,

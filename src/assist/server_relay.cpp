@@ -54,6 +54,8 @@ UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服
 
 void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
   if (request.program) {
+    connect(request.asker, &QObject::destroyed, this, &ServerRelay::forget_stopped_programs,
+            Qt::UniqueConnection);
     line_.append(request);
     return send_next();
   }
@@ -70,6 +72,11 @@ void ServerRelay::start_receive_type(const AgentRequest& request) {
 void ServerRelay::give_up() {
   if (current_) abandon_current();
   for (const AgentRequest& request : std::exchange(line_, {})) tell_abandoned(request);
+}
+
+void ServerRelay::forget_stopped_programs() {
+  line_.removeIf([](const AgentRequest& request) { return !request.asker; });
+  if (current_ && current_->program && !current_->asker) end_current();
 }
 
 // In place of one of the user's; a program's goes back to the front of the line.

@@ -26,7 +26,7 @@ struct RelayLimits {
 
 // Carries questions to the server agent and its answers back, as encrypted files in the user's own
 // object store. One question is on its way at a time: a new one of the user replaces the last, and
-// programs wait in line.
+// programs wait in line as long as they run.
 class ServerRelay : public AnswerSource {
   Q_OBJECT
  public:
@@ -73,6 +73,7 @@ class ServerRelay : public AnswerSource {
   void abandon_current();
   void tell_abandoned(const AgentRequest& request);
   void send_next();
+  void forget_stopped_programs();
   std::optional<AgentRequest> take_request_for(const QString& answer_type);
 
   void send();

@@ -43,9 +43,11 @@ struct Askers {
     relay->send_dict_info_to_fuwuqi({.content = {{"query", question}}, .question = question});
   }
   void ask_for_program(const QString& question, const QString& query) {
+    programs[question] = std::make_unique<QObject>();
     relay->send_dict_info_to_fuwuqi({.content = {{"query", query}},
                                      .question = question,
-                                     .program = [](const QString&, const UiText&) {}});
+                                     .program = [](const QString&, const UiText&) {},
+                                     .asker = programs[question].get()});
   }
   // That is what happens next, and nothing else has. A call that the store's going has cut off may
   // only fail by its silence.
@@ -71,7 +73,8 @@ struct Askers {
   PlayedStore store;
   UserSettings settings;
   QStringList log;
-  std::function<void(bool)> decide;  // what was asked last
+  std::function<void(bool)> decide;                      // what was asked last
+  std::map<QString, std::unique_ptr<QObject>> programs;  // by their question
   std::unique_ptr<ServerRelay> relay;
 };
 
@@ -251,6 +254,20 @@ class ServerRelayTest : public QObject {
       queries += (*parse_json(question))["query"].to_string();
     QCOMPARE(queries,
              QStringList({"find_skulo", "Why?", "find_skulo", "And?", "detail_page_analyze"}));
+  }
+
+  void programs_that_have_been_stopped_wait_no_more() {
+    Askers askers;
+    askers.ask_for_program("items", "find_skulo");
+    askers.expect({"sent"});
+    askers.ask_for_program("page", "detail_page_analyze");
+    askers.ask_for_program("items again", "find_skulo");
+    askers.programs.erase("page");
+    askers.programs.erase("items");
+    askers.expect({"sent"});
+    askers.store.answer(R"({"answer_type": "find_skulo"})");
+    askers.expect({R"(items again: {"answer_type": "find_skulo"})"});
+    QVERIFY(!askers.relay->is_asking());
   }
 
   void a_further_answer_can_follow_data() {
