@@ -198,13 +198,12 @@ void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool
   if (trusted_files_.contains(file)) return answer(true);
   const UiText question =
       program ? ui_text(
-                    "\"%1\" is running, and the server agent has sent a better function for "
-                    "it. Put it into the file and run it? For this file you are asked only once.",
-                    "\"%1\" 正在运行，服务器代理为它发来了改进的函数。要写入该文件并运行吗？"
-                    "该文件只询问一次。")
+                    "The server agent has sent a better function for \"%1\". Put it into the file "
+                    "and run it? For this file you are asked only once.",
+                    "服务器代理发来了 \"%1\" 的改进函数。要写入该文件并运行吗？该文件只询问一次。")
               : ui_text(
-                    "The server agent has sent code for \"%1\". Put it into the file and "
-                    "run it? For this file you are asked only once.",
+                    "The server agent has sent code for \"%1\". Put it into the file and run it? "
+                    "For this file you are asked only once.",
                     "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。");
   relay_.ask_user(
       question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
