@@ -50,9 +50,10 @@ ServerRelay::ServerRelay(const UserSettings& settings, const AskUser& ask_user,
   pause_.callOnTimeout(this, &ServerRelay::look);
 }
 
-UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器代理"); }
+UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器智能体"); }
 
 void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
+  if (request.asker) connect(request.asker, &QObject::destroyed, this, &ServerRelay::forget);
   if (request.program) {
     line_.append(request);
     return send_next();
@@ -95,6 +96,11 @@ void ServerRelay::end_current() {
 void ServerRelay::abandon_current() {
   tell_abandoned(*current_);
   end_current();
+}
+
+void ServerRelay::forget(const QObject* asker) {
+  line_.removeIf([asker](const AgentRequest& request) { return request.asker == asker; });
+  if (current_ && current_->asker == asker) end_current();
 }
 
 void ServerRelay::tell_abandoned(const AgentRequest& request) {
@@ -145,7 +151,7 @@ void ServerRelay::look() {
   if (open_questions_ > 0) return pause_.start();
   if (looks_ >= limits_.looks && !settings_.vibe_coding)
     return ask_to_look_on(ui_text("Err: Timeout waiting for reply of agent. Server overloaded.",
-                                  "错误：等待代理回复超时。服务器过载。"),
+                                  "错误：等待智能体回复超时。服务器过载。"),
                           ui_text("Wait", "等待"), ui_text("Cancel", "取消"));
   ++looks_;
   store_->get_object(answer_key(config_), std::bind_front(&ServerRelay::take, this));

@@ -23,10 +23,11 @@ void FunctionRequests::ask_next() {
   FunctionQuestion question = open_questions_.first();
   question.file = program_.objectName();
   // The answer can take minutes, in which the program may have gone.
-  scrapers_.better_function(
-      question, [requests = QPointer(this)](const QString& function_str, const UiText& problem) {
-        if (requests) requests->answer(function_str, problem);
-      });
+  const auto hear = [requests = QPointer(this)](const QString& function_str,
+                                                const UiText& problem) {
+    if (requests) requests->answer(function_str, problem);
+  };
+  scrapers_.better_function(question, this, hear);
 }
 
 void FunctionRequests::answer(const QString& function_str, const UiText& problem) {

@@ -148,9 +148,9 @@ void MainWindow::join_areas() {
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
   runner.scrapers = browser_area_.scraper_support();
-  runner.scrapers.better_function = [this](const FunctionQuestion& question,
+  runner.scrapers.better_function = [this](const FunctionQuestion& question, const QObject* asker,
                                            const FunctionAnswer& answer) {
-    agent_area_.answers.ask_for_function(question, answer);
+    agent_area_.answers.ask_for_function(question, asker, answer);
   };
   connect(&agent_area_, &AgentArea::tools_changed, tools, &ToolPanel::renew);
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);

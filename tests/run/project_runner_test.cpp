@@ -66,7 +66,7 @@ struct ScraperProject : Project {
                        .open_browser = [this](const auto& done) { openings += done; },
                        .blocked_reason = {},
                        .better_function =
-                           [this](const auto& question, const auto& answer) {
+                           [this](const auto& question, const QObject*, const auto& answer) {
                              questions += question;
                              answers += answer;
                            }};
