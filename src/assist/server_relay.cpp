@@ -252,8 +252,6 @@ void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiTe
 }
 
 void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {
-  line_.clear();
-  end_current();
   const QString seconds = QString::number(QDateTime::currentSecsSinceEpoch());
   QEventLoop loop;
   QTimer::singleShot(deadline.remainingTime(), &loop, &QEventLoop::quit);

@@ -53,8 +53,7 @@ class ServerRelay : public AnswerSource {
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
                 const std::function<void(bool)>& answer);
 
-  // Leaves a report of how the program was used, and drops all else. Waits for it, but no longer
-  // than that.
+  // Leaves a report of how the program was used. Waits for it, but no longer than that.
   void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);
 
  signals:

@@ -203,9 +203,8 @@ void AiArea::offer_comparison() {
 void AiArea::name_compared_file() {
   if (!comparison_offer_) return;
   const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
-  const QString file = !new_code_file_.isEmpty() ? new_code_file_
-                       : code                    ? code->canvas_widget()->widget_file_path
-                                                 : QString();
+  const QString open_file = code ? code->canvas_widget()->widget_file_path : QString();
+  const QString file = new_code_file_.isEmpty() ? open_file : new_code_file_;
   const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(QFileInfo(file).fileName());
   comparison_offer_->setToolTip(file.isEmpty() ? "" : tip.in(host_.state.language));
 }

@@ -347,21 +347,16 @@ class ServerRelayTest : public QObject {
     askers.let_time_pass();
   }
 
-  void the_usage_report_drops_all_else() {
+  void the_usage_report_is_waited_for_but_not_for_ever() {
     Askers askers;
-    askers.ask_and_send("Why?");
-    askers.store.be("silent GET");
-    QTRY_VERIFY(askers.store.calls("GET").contains("0 for_client/tester/tester.txt"));
     const qint64 time = QDateTime::currentSecsSinceEpoch();
     askers.relay->send_use_time_info("use 75", QDeadlineTimer(60'000));
     const QString call = askers.store.calls("PUT").last();
     static const QRegularExpression report("^200 ui/tester use 75 (\\d+)\\.txt$");
     QVERIFY(report.match(call).captured(1).toLongLong() >= time);
-    QVERIFY(!askers.relay->is_asking());
 
     askers.store.be("silent");
     askers.relay->send_use_time_info("use 76", QDeadlineTimer(1));
-    QCOMPARE(askers.log, QStringList());
   }
 };
 
