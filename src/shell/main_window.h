@@ -61,6 +61,7 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void join_areas();
+  void join_tools();
   void count_usage();
   void set_shutdown();
   void load_words();
