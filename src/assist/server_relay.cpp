@@ -63,6 +63,7 @@ void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
 }
 
 void ServerRelay::start_receive_type(const AgentRequest& request) {
+  if (current_ && request.program) return line_.prepend(request);
   if (current_ && !current_->program) return;  // awaited already, or the user has asked anew
   make_current(request);
   pause_.start();
@@ -205,10 +206,8 @@ void ServerRelay::read(const QByteArray& token) {
 
 void ServerRelay::deliver(const JsonObject& answer) {
   const std::optional<AgentRequest> request = take_request_for(answer["answer_type"].to_string());
-  if (current_)
-    pause_.start();
-  else if (answer.contains("wait_for_new_code"))
-    start_receive_type(*request);
+  if (request && answer.contains("wait_for_new_code")) start_receive_type(*request);
+  if (current_) pause_.start();
   if (request) emit answered(answer, *request);
 }
 

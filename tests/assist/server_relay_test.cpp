@@ -253,6 +253,19 @@ class ServerRelayTest : public QObject {
              QStringList({"find_skulo", "Why?", "find_skulo", "And?", "detail_page_analyze"}));
   }
 
+  void a_program_that_is_to_wait_on_stays_in_line() {
+    Askers askers;
+    askers.ask_for_program("items", "find_skulo");
+    askers.expect({"sent"});
+    askers.ask_and_send("Why?");
+    askers.store.say(R"({"answer_type": "find_skulo", "wait_for_new_code": 1})");
+    askers.expect({R"(items: {"answer_type": "find_skulo", "wait_for_new_code": 1})"});
+    askers.store.answer(R"({"a": 1})");
+    askers.expect({R"(Why?: {"a": 1})", "sent"});
+    askers.store.answer(R"({"answer_type": "find_skulo"})");
+    askers.expect({R"(items: {"answer_type": "find_skulo"})"});
+  }
+
   void the_questions_of_a_program_go_with_it() {
     Askers askers;
     auto program = std::make_unique<QObject>();
