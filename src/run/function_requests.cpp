@@ -7,6 +7,8 @@ FunctionRequests::FunctionRequests(ChildProgram& program, const ScraperSupport& 
                                    std::function<void(const UiText& problem)> tell)
     : QObject(&program), program_(program), scrapers_(scrapers), tell_(std::move(tell)) {
   connect(&program, &ChildProgram::printed, this, &FunctionRequests::take);
+  // What the program has started may go on.
+  connect(&program, &ChildProgram::finished, this, &QObject::deleteLater);
 }
 
 void FunctionRequests::take(const ProgramOutput& output) {

@@ -357,6 +357,7 @@ for _ in range(2):
     answer = read_answer()
     exec(answer)
     print([answer], extract_detail_page_info())
+__import__('subprocess').Popen(['sleep', '99'])
 )"));
     project.run();
     QTRY_COMPARE(project.questions.size(), 1);
