@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QPointer>
 #include <functional>
 
 #include "base/python_value.h"
@@ -8,10 +7,9 @@
 
 // A running program wants a better version of one of its own functions.
 struct FunctionQuestion {
-  QString query;                 // which one: see asked_function()
-  QString addtion_info;          // what the program has found out for it
-  QString file;                  // that is running
-  QPointer<QObject> asker = {};  // goes when nobody waits for the answer any more
+  QString query;         // which one: see asked_function()
+  QString addtion_info;  // what the program has found out for it
+  QString file;          // that is running
 
   bool operator==(const FunctionQuestion&) const = default;
 };

@@ -54,21 +54,22 @@ AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& wi
   });
 }
 
-void AgentAnswers::ask_for_function(const FunctionQuestion& question,
+void AgentAnswers::ask_for_function(const FunctionQuestion& question, const QObject* asker,
                                     const FunctionAnswer& answer) {
-  if (question.asker && question.asker == refused_program_) return answer({}, {});
+  if (asker == refused_program_) return answer({}, {});
   if (!relay_.is_set_up())
     return answer({}, ui_text("Better versions of functions come from a server agent. The README "
                               "tells how to set one up.",
-                              "函数的改进版本由服务器代理提供。README 说明了如何设置。"));
+                              "函数的改进版本由服务器智能体提供。README 说明了如何设置。"));
   const auto read_task = [question]() -> Result<QString> { return get_org_task(question.file); };
-  in_background(this, read_task, [this, question, answer](const Result<QString>& org_task) {
-    if (!question.asker) return answer({}, {});
+  const auto ask = [=, this, asker = QPointer(asker)](const Result<QString>& org_task) {
+    if (!asker) return;
     relay_.send_dict_info_to_fuwuqi({.content = function_request(question, org_task.value_or({})),
                                      .target_file = question.file,
                                      .program = answer,
-                                     .asker = question.asker});
-  });
+                                     .asker = asker});
+  };
+  in_background(this, read_task, ask);
 }
 
 void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {
@@ -91,22 +92,22 @@ void AgentAnswers::take_function(const Json& answer, const AgentRequest& request
   const auto check = [=, beginning = asked_function(query.to_string())] {
     return defines_function(function_str, beginning);
   };
-  in_background(this, check, [=, this](bool is_function) {
+  in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
+    if (!asker) return;  // the user has stopped the program
     if (is_function) return offer_function(function_str, request);
     const QString error = readable_text(answer["err info"]);
     request.program({}, error.isEmpty()
                             ? ui_text("The server agent has sent no new function that works.",
-                                      "服务器代理没有发来可用的新函数。")
+                                      "服务器智能体没有发来可用的新函数。")
                             : ui_text(error, error));
   });
 }
 
 void AgentAnswers::offer_function(const QString& function_str, const AgentRequest& request) {
-  if (!request.asker) return request.program({}, {});  // the program has been stopped
-  const auto take = [=, this](bool agreed) {
+  const auto take = [=, this, asker = QPointer(request.asker)](bool agreed) {
     if (agreed)
       return window_.write_canvases([=, this] { change_function(function_str, request); });
-    refused_program_ = request.asker;
+    refused_program_ = asker;
     request.program({}, {});
   };
   ask_to_run(request.target_file, take, request.asker);
@@ -133,7 +134,7 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const QString code = answer["new_code"].to_string();
   if (is_blank(code))
     return window_.tell(ui_text("The server agent has sent new code, but it is empty.",
-                                "服务器代理发来的新代码是空的。"));
+                                "服务器智能体发来的新代码是空的。"));
   const bool takes_code = host_.state.vibe_coding;
   window_.show_new_code(code, request, !takes_code);
   if (!takes_code) return;
@@ -190,21 +191,21 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
   }
   if (!content.contains("wait_for_new_code"))
     window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器代理的回答没有可用的内容。"));
+                         "服务器智能体的回答没有可用的内容。"));
 }
 
 void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer,
-                              QObject* program) {
+                              const QObject* program) {
   if (trusted_files_.contains(file)) return answer(true);
   const UiText question =
       program ? ui_text(
                     "The server agent has sent a better function for \"%1\". Put it into the file "
                     "and run it? For this file you are asked only once.",
-                    "服务器代理发来了 \"%1\" 的改进函数。要写入该文件并运行吗？该文件只询问一次。")
+                    "服务器智能体发来了“%1”的改进函数。要写入该文件并运行吗？每个文件只询问一次。")
               : ui_text(
                     "The server agent has sent code for \"%1\". Put it into the file and run it? "
                     "For this file you are asked only once.",
-                    "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。");
+                    "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
   relay_.ask_user(
       question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
       [this, guard = QPointer(this), file, answer](bool agreed) {

@@ -45,8 +45,9 @@ class AgentAnswers : public QObject {
                const QString& scraper_folder);
 
   // For a running program. The new function is in its file, too, when `answer` is called, which
-  // happens once.
-  void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
+  // happens once. A question that still waits goes with `asker`.
+  void ask_for_function(const FunctionQuestion& question, const QObject* asker,
+                        const FunctionAnswer& answer);
 
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
@@ -59,13 +60,13 @@ class AgentAnswers : public QObject {
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
   // Asks the user unless he has agreed before. The question goes when the program does that waits.
   void ask_to_run(const QString& file, const std::function<void(bool)>& answer,
-                  QObject* program = nullptr);
+                  const QObject* program = nullptr);
 
   ServerRelay& relay_;
   CanvasHost& host_;
   AgentWindow& window_;
   const Records records_;
   const QString scraper_folder_;
-  QSet<QString> trusted_files_;        // whose new code may run
-  QPointer<QObject> refused_program_;  // goes on with its old functions
+  QSet<QString> trusted_files_;              // whose new code may run
+  QPointer<const QObject> refused_program_;  // goes on with its old functions
 };

@@ -17,6 +17,8 @@ constexpr char old_program[] =
 constexpr char new_function[] =
     "def extract_detail_page_info(page):\n"
     "    return page.title\n";
+const JsonObject function_answer{{"answer_type", "detail_page_analyze"},
+                                 {"function_str", new_function}};
 
 // The user works on shop.py in the folder of his tools, and notes what happens.
 class Desk : public TestCanvas, private AgentWindow {
@@ -57,12 +59,14 @@ class Desk : public TestCanvas, private AgentWindow {
   const QString shop = path("shop.py");
   QStringList events;
   bool agrees = true;
+  const QObject* asked_for = nullptr;  // with which the question would go
   std::unique_ptr<QObject> running_program = std::make_unique<QObject>();
   DebugAgentState agent;
   TraceTargets targets;
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
-                           const std::function<void(bool)>& heard, QObject*) {
+                           const std::function<void(bool)>& heard, const QObject* subject) {
+                      asked_for = subject;
                       events += "ask about " + question.english.section('"', 1, 1);
                       heard(agrees);
                     },
@@ -277,24 +281,20 @@ class AgentAnswersTest : public QObject {
 
   void nobody_is_asked_for_a_program_that_has_been_stopped() {
     Desk desk;
-    const AgentRequest request = desk.program_request();
+    emit desk.relay.answered(function_answer, desk.program_request());
     desk.running_program.reset();
-    const JsonObject function{{"answer_type", "detail_page_analyze"},
-                              {"function_str", new_function}};
-    QCOMPARE(desk.take(function, request), QStringList("program gets \"\" "));
-    QCOMPARE(desk.read("shop.py"), old_program);
+    QCOMPARE(desk.take(JsonObject{{"answer", "So."}, {"stage", "back_answer_for_show"}}, {}),
+             QStringList("answer to : So."));
   }
 
   void a_program_whose_new_function_was_refused_asks_in_vain() {
-    PlayedStore store;
     Desk desk;
-    desk.relay.set_up(store.config());
     desk.agrees = false;
     const AgentRequest request = desk.program_request();
-    desk.take(JsonObject{{"answer_type", "detail_page_analyze"}, {"function_str", new_function}},
-              request);
+    desk.take(function_answer, request);
+    QCOMPARE(desk.asked_for, request.asker);
     desk.events.clear();
-    desk.answers.ask_for_function({"detail_page_analyze", "", desk.shop, request.asker},
+    desk.answers.ask_for_function({"detail_page_analyze", "", desk.shop}, request.asker,
                                   request.program);
     QCOMPARE(desk.events, QStringList("program gets \"\" "));
   }
@@ -305,7 +305,7 @@ class AgentAnswersTest : public QObject {
     desk.relay.set_up(store.config());
     const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
     QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
-    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop, desk.running_program.get()},
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop}, this,
                                   desk.program_request().program);
     QTRY_COMPARE(store.questions().size(), 1);
     const Result<Json> question = parse_json(store.questions()[0]);
@@ -331,7 +331,7 @@ class AgentAnswersTest : public QObject {
 
     UiText problem;
     desk.answers.ask_for_function(
-        {"find_skulo", "", desk.shop},
+        {"find_skulo", "", desk.shop}, this,
         [&problem](const QString&, const UiText& told) { problem = told; });
     QVERIFY(problem.english.contains("README"));
   }
