@@ -1,7 +1,6 @@
 #include "assist/agent_answers.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <algorithm>
 
 #include "base/background.h"
@@ -24,13 +23,6 @@ QString tool_file_name(const Json& create_file_name) {
                         name.toUtf8().size() <= most_bytes &&
                         std::ranges::all_of(name.toUcs4(), is_printable);
   return is_plain ? name + ".py" : default_tool_name;
-}
-
-bool defines_function(const QString& function_str, const QString& beginning) {
-  const QRegularExpression pattern(
-      "^\\s*(async\\s+)?" + QRegularExpression::escape(beginning) + "\\s*\\(",
-      QRegularExpression::MultilineOption);
-  return !beginning.isEmpty() && function_str.contains(pattern);
 }
 
 QString readable_text(const Json& value) {
@@ -62,46 +54,63 @@ AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& wi
   });
 }
 
-void AgentAnswers::ask_for_function(const FunctionQuestion& question,
+void AgentAnswers::ask_for_function(const FunctionQuestion& question, const QObject* asker,
                                     const FunctionAnswer& answer) {
+  if (asker == refused_program_) return answer({}, {});
   if (!relay_.is_set_up())
     return answer({}, ui_text("Better versions of functions come from a server agent. The README "
                               "tells how to set one up.",
-                              "函数的改进版本由服务器代理提供。README 说明了如何设置。"));
+                              "函数的改进版本由服务器智能体提供。README 说明了如何设置。"));
   const auto read_task = [question]() -> Result<QString> { return get_org_task(question.file); };
-  in_background(this, read_task, [this, question, answer](const Result<QString>& org_task) {
+  const auto ask = [=, this, asker = QPointer(asker)](const Result<QString>& org_task) {
+    if (!asker) return;
     relay_.send_dict_info_to_fuwuqi({.content = function_request(question, org_task.value_or({})),
                                      .target_file = question.file,
-                                     .program = answer});
-  });
+                                     .program = answer,
+                                     .asker = asker});
+  };
+  in_background(this, read_task, ask);
 }
 
 void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {
-  const bool more_follows = answer.to_object().contains("wait_for_new_code");
+  const JsonObject content = answer.to_object();
+  const bool more_follows = content.contains("wait_for_new_code");
   if (request.program) {
     if (!more_follows) take_function(answer, request);
     return;
   }
   if (more_follows) window_.forget_new_code();
-  if (answer["answer_type"] == "new_code") return take_new_code(answer, request);
+  const bool has_failed = content.contains("err info");
+  if (content["answer_type"] == "new_code" && !has_failed) return take_new_code(answer, request);
   process_fuwuqi_info(answer, request);
 }
 
 void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
   const Json query = request.content["query"];
-  const QString function_str = answer["function_str"].to_string();
-  if (answer["answer_type"] != query ||
-      !defines_function(function_str, asked_function(query.to_string()))) {
+  const QString function_str =
+      answer["answer_type"] == query ? answer["function_str"].to_string() : QString();
+  const auto check = [=, beginning = asked_function(query.to_string())] {
+    return defines_function(function_str, beginning);
+  };
+  in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
+    if (!asker) return;  // the user has stopped the program
+    if (is_function) return offer_function(function_str, request);
     const QString error = readable_text(answer["err info"]);
-    return request.program({}, error.isEmpty()
-                                   ? ui_text("The server agent has sent no new function.",
-                                             "服务器代理没有发来新的函数。")
-                                   : ui_text(error, error));
-  }
-  ask_to_run(request.target_file, [=, this](bool agreed) {
-    if (!agreed) return request.program({}, {});
-    window_.write_canvases([=, this] { change_function(function_str, request); });
+    request.program({}, error.isEmpty()
+                            ? ui_text("The server agent has sent no new function that works.",
+                                      "服务器智能体没有发来可用的新函数。")
+                            : ui_text(error, error));
   });
+}
+
+void AgentAnswers::offer_function(const QString& function_str, const AgentRequest& request) {
+  const auto take = [=, this, asker = QPointer(request.asker)](bool agreed) {
+    if (agreed)
+      return window_.write_canvases([=, this] { change_function(function_str, request); });
+    refused_program_ = asker;
+    request.program({}, {});
+  };
+  ask_to_run(request.target_file, take, request.asker);
 }
 
 void AgentAnswers::change_function(const QString& function_str, const AgentRequest& request) {
@@ -125,7 +134,7 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const QString code = answer["new_code"].to_string();
   if (is_blank(code))
     return window_.tell(ui_text("The server agent has sent new code, but it is empty.",
-                                "服务器代理发来的新代码是空的。"));
+                                "服务器智能体发来的新代码是空的。"));
   const bool takes_code = host_.state.vibe_coding;
   window_.show_new_code(code, request, !takes_code);
   if (!takes_code) return;
@@ -182,20 +191,27 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
   }
   if (!content.contains("wait_for_new_code"))
     window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器代理的回答没有可用的内容。"));
+                         "服务器智能体的回答没有可用的内容。"));
 }
 
-void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer) {
+void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer,
+                              const QObject* program) {
   if (trusted_files_.contains(file)) return answer(true);
+  const UiText question =
+      program ? ui_text(
+                    "The server agent has sent a better function for \"%1\". Put it into the file "
+                    "and run it? For this file you are asked only once.",
+                    "服务器智能体发来了“%1”的改进函数。要写入该文件并运行吗？每个文件只询问一次。")
+              : ui_text(
+                    "The server agent has sent code for \"%1\". Put it into the file and run it? "
+                    "For this file you are asked only once.",
+                    "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
   relay_.ask_user(
-      ui_text("The server agent has sent code for \"%1\". Put it into the file and "
-              "run it? For this file you are asked only once.",
-              "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。")
-          .arg(QFileInfo(file).fileName()),
-      ui_text("Run", "运行"), ui_text("Cancel", "取消"),
+      question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
       [this, guard = QPointer(this), file, answer](bool agreed) {
         if (!guard) return;
         if (agreed) trusted_files_ += file;
         answer(agreed);
-      });
+      },
+      program);
 }

@@ -45,24 +45,28 @@ class AgentAnswers : public QObject {
                const QString& scraper_folder);
 
   // For a running program. The new function is in its file, too, when `answer` is called, which
-  // happens once.
-  void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
+  // happens once. A question that still waits goes with `asker`.
+  void ask_for_function(const FunctionQuestion& question, const QObject* asker,
+                        const FunctionAnswer& answer);
 
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
   void take_function(const Json& answer, const AgentRequest& request);
+  void offer_function(const QString& function_str, const AgentRequest& request);
   void change_function(const QString& function_str, const AgentRequest& request);
   void take_new_code(const Json& answer, const AgentRequest& request);
   void make_tool(const QString& file_name, const QString& code);
   void change_and_run(const QString& file, const QString& code);
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
-  // Asks the user unless he has agreed before.
-  void ask_to_run(const QString& file, const std::function<void(bool)>& answer);
+  // Asks the user unless he has agreed before. The question goes when the program does that waits.
+  void ask_to_run(const QString& file, const std::function<void(bool)>& answer,
+                  const QObject* program = nullptr);
 
   ServerRelay& relay_;
   CanvasHost& host_;
   AgentWindow& window_;
   const Records records_;
   const QString scraper_folder_;
-  QSet<QString> trusted_files_;  // whose new code may run
+  QSet<QString> trusted_files_;              // whose new code may run
+  QPointer<const QObject> refused_program_;  // goes on with its old functions
 };

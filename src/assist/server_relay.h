@@ -12,10 +12,11 @@
 
 // A question to the server agent, and what is kept here for its answer.
 struct AgentRequest {
-  JsonObject content;           // begins with "query", its kind
-  QString question = {};        // as the AI area shows it
-  QString target_file = {};     // for which it is asked; empty for none
-  FunctionAnswer program = {};  // of the program that asks; empty when the user does
+  JsonObject content;              // begins with "query", its kind
+  QString question = {};           // as the AI area shows it
+  QString target_file = {};        // for which it is asked; empty for none
+  FunctionAnswer program = {};     // of the program that asks; empty when the user does
+  const QObject* asker = nullptr;  // with which the request goes, if any
 };
 
 struct RelayLimits {
@@ -31,8 +32,9 @@ class ServerRelay : public AnswerSource {
  public:
   // Asks without taking the keys of whoever types. `answer` hears once what the user has chosen;
   // false, too, when the question has gone, which it does together with `subject`.
-  using AskUser = std::function<void(const UiText& question, const UiText& yes, const UiText& no,
-                                     const std::function<void(bool)>& answer, QObject* subject)>;
+  using AskUser =
+      std::function<void(const UiText& question, const UiText& yes, const UiText& no,
+                         const std::function<void(bool)>& answer, const QObject* subject)>;
   ServerRelay(const UserSettings& settings, const AskUser& ask_user,
               const RelayLimits& limits = {});
 
@@ -49,12 +51,11 @@ class ServerRelay : public AnswerSource {
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 
-  // While such a question is open, no further answer is taken.
+  // While such a question is open, no further answer is taken. It goes together with `subject`.
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
-                const std::function<void(bool)>& answer);
+                const std::function<void(bool)>& answer, const QObject* subject = nullptr);
 
-  // Leaves a report of how the program was used, and drops all else. Waits for it, but no longer
-  // than that.
+  // Leaves a report of how the program was used. Waits for it, but no longer than that.
   void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);
 
  signals:
@@ -72,6 +73,7 @@ class ServerRelay : public AnswerSource {
   void end_current();
   void abandon_current();
   void tell_abandoned(const AgentRequest& request);
+  void forget(const QObject* asker);
   void send_next();
   std::optional<AgentRequest> take_request_for(const QString& answer_type);
 

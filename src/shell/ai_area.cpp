@@ -28,7 +28,7 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
       relay(host.state,
             [this](const UiText& question, const UiText& yes, const UiText& no, const auto& answer,
-                   QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
+                   const QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
       window_(window),
       host_(host),
       messenger_(messenger),
@@ -61,8 +61,8 @@ void AiArea::begin() {
 }
 
 void AiArea::close(const QString& usage_report, QDeadlineTimer deadline) {
+  relay.give_up();  // or its question about a failure would come once more
   dock.refuse_questions();
-  relay.give_up();
   if (relay.is_set_up() && !usage_report.isEmpty())
     relay.send_use_time_info(usage_report, deadline);
 }
@@ -146,8 +146,7 @@ void AiArea::ask_model(const QString& question) {
 }
 
 QString AiArea::show_question(const QString& question) {
-  dock.put_away_note();
-  dock.put_away_told();  // it was about an earlier question
+  dock.put_away_notes();
   const QString shown = broken_question(question);
   if (!dock.shows(shown)) dock.show_text(shown);
   return shown;
@@ -192,6 +191,7 @@ void AiArea::forget_new_code() {
 }
 
 void AiArea::offer_comparison() {
+  if (new_code_from_ai_.isEmpty()) return;  // forgotten since it came
   comparison_offer_ = dock.show_note(
       ui_text("Received AI codes. Compare?\nYou can also compare it later by right-clicking the "
               "mouse.",
@@ -203,9 +203,8 @@ void AiArea::offer_comparison() {
 void AiArea::name_compared_file() {
   if (!comparison_offer_) return;
   const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
-  const QString file = !new_code_file_.isEmpty() ? new_code_file_
-                       : code                    ? code->canvas_widget()->widget_file_path
-                                                 : QString();
+  const QString open_file = code ? code->canvas_widget()->widget_file_path : QString();
+  const QString file = new_code_file_.isEmpty() ? open_file : new_code_file_;
   const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(QFileInfo(file).fileName());
   comparison_offer_->setToolTip(file.isEmpty() ? "" : tip.in(host_.state.language));
 }

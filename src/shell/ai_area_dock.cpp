@@ -45,8 +45,10 @@ AiAreaDock::AiAreaDock(QMainWindow& window, const MainMenuBar& menu_bar, CanvasH
   connect(menu_bar.ai_area_action, &QAction::triggered, this, &AiAreaDock::show_dock);
 }
 
-// Its canvas needs what it talks to.
-AiAreaDock::~AiAreaDock() { delete file_dock_widget2_; }
+AiAreaDock::~AiAreaDock() {
+  notes_.clear();             // none comes back any more
+  delete file_dock_widget2_;  // its canvas needs what it talks to
+}
 
 void AiAreaDock::make_dock() {
   const Language language = host_.state.language;
@@ -234,12 +236,13 @@ void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
 }
 
-void AiAreaDock::put_away_told() {
+void AiAreaDock::put_away_notes() {
+  put_away_note();
   if (told_) told_->put_away();
 }
 
 void AiAreaDock::tell(const UiText& text) {
-  put_away_told();
+  if (told_) told_->put_away();
   const Language language = host_.state.language;
   told_ = add_note();
   told_->show_note(text.in(language), {{ui_text("Close", "关闭").in(language),

@@ -17,6 +17,8 @@ constexpr char old_program[] =
 constexpr char new_function[] =
     "def extract_detail_page_info(page):\n"
     "    return page.title\n";
+const JsonObject function_answer{{"answer_type", "detail_page_analyze"},
+                                 {"function_str", new_function}};
 
 // The user works on shop.py in the folder of his tools, and notes what happens.
 class Desk : public TestCanvas, private AgentWindow {
@@ -45,21 +47,26 @@ class Desk : public TestCanvas, private AgentWindow {
   AgentRequest program_request() {
     return {.content = {{"query", "detail_page_analyze"}},
             .target_file = shop,
-            .program = [this](const QString& function_str, const UiText& problem) {
-              events +=
-                  "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
-            }};
+            .program =
+                [this](const QString& function_str, const UiText& problem) {
+                  events +=
+                      "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
+                },
+            .asker = running_program.get()};
   }
 
   QTemporaryDir folder;
   const QString shop = path("shop.py");
   QStringList events;
   bool agrees = true;
+  const QObject* asked_for = nullptr;  // with which the question would go
+  std::unique_ptr<QObject> running_program = std::make_unique<QObject>();
   DebugAgentState agent;
   TraceTargets targets;
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
-                           const std::function<void(bool)>& heard, QObject*) {
+                           const std::function<void(bool)>& heard, const QObject* subject) {
+                      asked_for = subject;
                       events += "ask about " + question.english.section('"', 1, 1);
                       heard(agrees);
                     },
@@ -120,6 +127,8 @@ class AgentAnswersTest : public QObject {
     add("no words", JsonObject{shown, {"answer", ""}}, nothing);
     add("an error, whatever else",
         JsonObject{{"err info", "Too long."}, shown, {"answer", "Because."}},
+        "tell Too long.\nError will make analysis process stop.");
+    add("an error in place of code", JsonObject{new_code, {"err info", "Too long."}},
         "tell Too long.\nError will make analysis process stop.");
     add("code to compare", JsonObject{new_code, {"new_code", "a = 1\n"}}, "offer a = 1\n");
     add("empty code", JsonObject{new_code, {"new_code", " \n"}}, empty);
@@ -234,7 +243,8 @@ class AgentAnswersTest : public QObject {
     };
     const JsonMember kind{"answer_type", "detail_page_analyze"};
     const JsonObject function{kind, {"function_str", new_function}};
-    const QString gets_none = "program gets \"\" The server agent has sent no new function.";
+    const QString gets_none =
+        "program gets \"\" The server agent has sent no new function that works.";
     const QString gets_it = "program gets \"def extract_detail_page_info\" ";
     add("a new function", true, old_program, function,
         {"ask about shop.py", "write canvases", "changed shop.py", gets_it});
@@ -244,6 +254,12 @@ class AgentAnswersTest : public QObject {
          gets_it + "The new function runs, but the file stays as it was. The function \"def "
                    "extract_detail_page_info\" was not found in the file."});
     add("another function", true, old_program, JsonObject{kind, {"function_str", "def f(): pass"}},
+        {gets_none});
+    add("half a function", true, old_program,
+        JsonObject{kind, {"function_str", "def extract_detail_page_info(page):\n    return ("}},
+        {gets_none});
+    add("a method", true, old_program,
+        JsonObject{kind, {"function_str", "class A:\n    def extract_detail_page_info(): pass"}},
         {gets_none});
     add("another kind", true, old_program,
         JsonObject{{"answer_type", "new_code"}, {"new_code", "a = 1"}}, {gets_none});
@@ -263,13 +279,33 @@ class AgentAnswersTest : public QObject {
     QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
   }
 
+  void nobody_is_asked_for_a_program_that_has_been_stopped() {
+    Desk desk;
+    emit desk.relay.answered(function_answer, desk.program_request());
+    desk.running_program.reset();
+    QCOMPARE(desk.take(JsonObject{{"answer", "So."}, {"stage", "back_answer_for_show"}}, {}),
+             QStringList("answer to : So."));
+  }
+
+  void a_program_whose_new_function_was_refused_asks_in_vain() {
+    Desk desk;
+    desk.agrees = false;
+    const AgentRequest request = desk.program_request();
+    desk.take(function_answer, request);
+    QCOMPARE(desk.asked_for, request.asker);
+    desk.events.clear();
+    desk.answers.ask_for_function({"detail_page_analyze", "", desk.shop}, request.asker,
+                                  request.program);
+    QCOMPARE(desk.events, QStringList("program gets \"\" "));
+  }
+
   void a_program_that_asks_goes_on_with_a_better_function() {
     PlayedStore store;
     Desk desk;
     desk.relay.set_up(store.config());
     const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
     QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
-    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop},
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop}, this,
                                   desk.program_request().program);
     QTRY_COMPARE(store.questions().size(), 1);
     const Result<Json> question = parse_json(store.questions()[0]);
@@ -295,7 +331,7 @@ class AgentAnswersTest : public QObject {
 
     UiText problem;
     desk.answers.ask_for_function(
-        {"find_skulo", "", desk.shop},
+        {"find_skulo", "", desk.shop}, this,
         [&problem](const QString&, const UiText& told) { problem = told; });
     QVERIFY(problem.english.contains("README"));
   }

@@ -179,12 +179,13 @@ class AgentAreaTest : public QObject {
     window.answer_button("Close")->click();
     QVERIFY(!window.answer_button("Close"));
 
-    window.ask("Really?");
+    window.ask("Again?");
+    QTRY_COMPARE(store.questions().size(), 2);
     store.answer(R"({"err info": "No."})");
     QTRY_VERIFY(window.answer_button("Close"));
     window.choose("Vibe Coding");
     window.ask("Second?");
-    QVERIFY(!window.answer_button("Close"));
+    QVERIFY(!window.answer_button("Close"));  // it was about another question
     QTRY_COMPARE(provider.requests().size(), 1);
     QCOMPARE(store.questions().size(), 2);
   }
@@ -216,6 +217,19 @@ class AgentAreaTest : public QObject {
     QCOMPARE(test.host.opened_file, "/far/boats.py");
     test.area.forget_new_code();
     QCOMPARE(test.area.new_code_from_ai(), "");
+  }
+
+  void code_that_was_forgotten_is_not_compared() {
+    LoneArea test;
+    test.area.dock.show_text("He writes");
+    CanvasScene& scene = test.area.dock.scene();
+    scene.first_canvas_view()->setFocus();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
+    test.area.receive_new_code("a = 1\n", {.content = {}, .question = "Why?"}, true);
+    test.area.forget_new_code();
+    test.press("Show");
+    for (const QPushButton* button : test.window.findChildren<QPushButton*>())
+      QVERIFY(button->text() != "Compare");
   }
 
   void questions_to_the_user_go_when_nobody_needs_an_answer() {
