@@ -84,7 +84,6 @@ void ServerRelay::make_current(const AgentRequest& request) {
   store_ = std::make_unique<ObjectStore>(config_.store);
   pause_.stop();
   looks_ = failures_ = 0;
-  is_halted_ = false;
   QMetaObject::invokeMethod(this, &ServerRelay::asking_changed, Qt::QueuedConnection);
 }
 
@@ -92,7 +91,6 @@ void ServerRelay::end_current() {
   current_.reset();
   store_.reset();
   pause_.stop();
-  is_halted_ = false;
   send_next();
 }
 
@@ -238,19 +236,11 @@ std::optional<AgentRequest> ServerRelay::take_request_for(const QString& answer_
   return request;
 }
 
-void ServerRelay::halt(bool is_halted) {
-  is_halted_ = is_halted;
-  emit asking_changed();
-}
-
 void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                                     const std::function<void(bool)>& answer) {
-  const auto hear = [this, answer, request = QPointer(store_.get())](bool is_yes) {
-    if (!request) return;
-    halt(false);
-    answer(is_yes);
+  const auto hear = [answer, request = QPointer(store_.get())](bool is_yes) {
+    if (request) answer(is_yes);
   };
-  halt(true);
   ask_user_(question, yes, no, hear, store_.get());
 }
 

@@ -46,8 +46,7 @@ class ServerRelay : public AnswerSource {
   // After an answer: a further one is to come to the same request.
   void start_receive_type(const AgentRequest& request);
 
-  // Not while the user has to decide how it goes on.
-  bool is_asking() const override { return !is_halted_ && (current_ || !line_.isEmpty()); }
+  bool is_asking() const override { return current_ || !line_.isEmpty(); }
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 
@@ -86,7 +85,6 @@ class ServerRelay : public AnswerSource {
   void read(const QByteArray& token);
   void deliver(const JsonObject& answer);
 
-  void halt(bool is_halted);
   void ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                          const std::function<void(bool)>& answer);
 
@@ -99,7 +97,6 @@ class ServerRelay : public AnswerSource {
   QList<AgentRequest> line_;             // of programs
   // Each current request has one of its own, and with it goes what is under way for the request.
   std::unique_ptr<ObjectStore> store_;
-  bool is_halted_ = false;
   QTimer pause_;  // until the next look
   int looks_ = 0;
   int failures_ = 0;        // in a row

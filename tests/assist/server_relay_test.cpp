@@ -185,11 +185,9 @@ class ServerRelayTest : public QObject {
 
     askers.ask("And?");
     askers.expect({asked});
-    QVERIFY(!askers.relay->is_asking());  // the user sees no agent at work
     askers.store.be("well");
     askers.decide(true);
     askers.expect({"sent"});
-    QVERIFY(askers.relay->is_asking());
     QCOMPARE(askers.store.questions().size(), 1);
   }
 
