@@ -77,13 +77,15 @@ void AgentAnswers::ask_for_function(const FunctionQuestion& question,
 }
 
 void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {
-  const bool more_follows = answer.to_object().contains("wait_for_new_code");
+  const JsonObject content = answer.to_object();
+  const bool more_follows = content.contains("wait_for_new_code");
   if (request.program) {
     if (!more_follows) take_function(answer, request);
     return;
   }
   if (more_follows) window_.forget_new_code();
-  if (answer["answer_type"] == "new_code") return take_new_code(answer, request);
+  const bool has_failed = content.contains("err info");
+  if (content["answer_type"] == "new_code" && !has_failed) return take_new_code(answer, request);
   process_fuwuqi_info(answer, request);
 }
 

@@ -176,12 +176,15 @@ bool CanvasView::is_in_bottom_right_corner(const QPoint& place) const {
 }
 
 void CanvasView::resizeEvent(QResizeEvent* event) {
+  CanvasScene* scene = canvas_scene();
+  const bool is_ai_area = scene && scene->kind() == CanvasKind::AiArea;
+  const bool is_at_end = verticalScrollBar()->value() == verticalScrollBar()->maximum();
   SceneView::resizeEvent(event);
+  // A note above a conversation would cover its last question.
+  if (is_ai_area && is_at_end) verticalScrollBar()->setValue(verticalScrollBar()->maximum());
   place_tip_label();
   // The others leave the numbers of lines to the canvas in use.
-  CanvasScene* scene = canvas_scene();
-  if (scene && (scene->kind() == CanvasKind::AiArea ||
-                scene->main_window().get_non_folder_the_last_paint_scene() == scene))
+  if (scene && (is_ai_area || scene->main_window().get_non_folder_the_last_paint_scene() == scene))
     scene->update_view_blank_when_move();
 }
 

@@ -146,7 +146,7 @@ void AiArea::ask_model(const QString& question) {
 }
 
 QString AiArea::show_question(const QString& question) {
-  dock.put_away_note();
+  dock.put_away_notes();
   const QString shown = broken_question(question);
   if (!dock.shows(shown)) dock.show_text(shown);
   return shown;

@@ -223,6 +223,11 @@ void AiAreaDock::put_away_note() {
   if (note_) note_->put_away();
 }
 
+void AiAreaDock::put_away_notes() {
+  put_away_note();
+  if (told_) told_->put_away();
+}
+
 void AiAreaDock::tell(const UiText& text) {
   if (told_) told_->put_away();
   const Language language = host_.state.language;

@@ -42,6 +42,8 @@ class AiAreaDock : public QObject {
   NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
                      const UiText& close = ui_text("Close", "关闭"));
   void put_away_note();
+  // That, and what was told: the user has read it and goes on.
+  void put_away_notes();
   // A question that stays, whatever the area shows, until the user answers it or `subject` goes.
   // `answer` hears once what he has chosen, or else no.
   void ask(const UiText& question, const UiText& yes, const UiText& no,

@@ -16,6 +16,14 @@ namespace {
 const QString ordinary_question = "一个普通问题，";
 const QString scraper_question = "@一个爬虫，";
 
+// Who only comes back to the window, or from a menu, may want what the beginnings would cover.
+bool goes_there(const QEvent& event) {
+  if (event.type() != QEvent::FocusIn) return event.type() == QEvent::MouseButtonPress;
+  const Qt::FocusReason reason = static_cast<const QFocusEvent&>(event).reason();
+  return reason != Qt::ActiveWindowFocusReason && reason != Qt::PopupFocusReason &&
+         reason != Qt::MenuBarFocusReason;
+}
+
 // The first line stands out. The others explain it.
 class ExplainedItems : public QStyledItemDelegate {
  public:
@@ -122,7 +130,7 @@ void ToolRequest::send() {
 
 bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {
   const QEvent::Type type = event->type();
-  if (type == QEvent::FocusIn) offer_beginnings();
+  if (goes_there(*event)) offer_beginnings();
   if (type == QEvent::FocusOut) put_away_beginnings();
   if (type == QEvent::InputMethod &&
       !static_cast<QInputMethodEvent*>(event)->preeditString().isEmpty())

@@ -121,6 +121,8 @@ class AgentAnswersTest : public QObject {
     add("an error, whatever else",
         JsonObject{{"err info", "Too long."}, shown, {"answer", "Because."}},
         "tell Too long.\nError will make analysis process stop.");
+    add("an error in place of code", JsonObject{new_code, {"err info", "Too long."}},
+        "tell Too long.\nError will make analysis process stop.");
     add("code to compare", JsonObject{new_code, {"new_code", "a = 1\n"}}, "offer a = 1\n");
     add("empty code", JsonObject{new_code, {"new_code", " \n"}}, empty);
     add("code that is no text", JsonObject{new_code, {"new_code", JsonArray{"a"}}}, empty);

@@ -185,3 +185,4 @@ for line in sys.stdin.buffer:
     with lock:
         obey(command, text)
     write("done")
+os._exit(0)  # the threads may still be at work, and can crash an interpreter that ends

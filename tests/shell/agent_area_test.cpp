@@ -179,10 +179,15 @@ class AgentAreaTest : public QObject {
     window.answer_button("Close")->click();
     QVERIFY(!window.answer_button("Close"));
 
+    window.ask("Again?");
+    QTRY_COMPARE(store.questions().size(), 2);
+    store.answer(R"({"err info": "No."})");
+    QTRY_VERIFY(window.answer_button("Close"));
     window.choose("Vibe Coding");
     window.ask("Second?");
+    QVERIFY(!window.answer_button("Close"));  // it was about another question
     QTRY_COMPARE(provider.requests().size(), 1);
-    QCOMPARE(store.questions().size(), 1);
+    QCOMPARE(store.questions().size(), 2);
   }
 
   void tells_why_the_relay_cannot_be_used() {

@@ -88,6 +88,20 @@ class AiAreaTest : public QObject {
     QTRY_VERIFY(!window.note());
   }
 
+  void what_takes_room_leaves_the_question_in_sight() {
+    const PlayedProvider provider({answer_of_gemini(QString("Yes.\n").repeated(60) + "No."),
+                                   PlayedProvider::reply(401, "{}")});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    window.show_area();
+    window.ask("Why?");
+    QTRY_VERIFY(window.text().endsWith("No."));
+    window.ask("And how?");
+    QTRY_VERIFY(window.note());
+    const LinePtr question = window.area().document().item_line_list_as_codelineno().last();
+    QTRY_VERIFY(window.area().first_canvas_view()->is_item_visible(*question));
+  }
+
   void leaves_whoever_writes_there_alone_data() {
     QTest::addColumn<QString>("button");
     QTest::newRow("the answer is asked for") << "Show";

@@ -141,6 +141,11 @@ class ToolRequestTest : public QObject {
     other_window.show();
     other_window.activateWindow();
     QTRY_COMPARE(user.offer(), "");
+    user.activateWindow();
+    QTRY_VERIFY(user.line->hasFocus());
+    QCOMPARE(user.offer(), "");
+    QTest::mouseClick(user.line, Qt::LeftButton);
+    QCOMPARE(user.offer(), both + " -1");
   }
 
   void the_offer_is_whole() {
