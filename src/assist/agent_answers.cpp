@@ -62,18 +62,21 @@ AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& wi
   });
 }
 
-void AgentAnswers::ask_for_function(const FunctionQuestion& question,
+void AgentAnswers::ask_for_function(const FunctionQuestion& question, const QObject* asker,
                                     const FunctionAnswer& answer) {
   if (!relay_.is_set_up())
     return answer({}, ui_text("Better versions of functions come from a server agent. The README "
                               "tells how to set one up.",
-                              "函数的改进版本由服务器代理提供。README 说明了如何设置。"));
+                              "函数的改进版本由服务器智能体提供。README 说明了如何设置。"));
   const auto read_task = [question]() -> Result<QString> { return get_org_task(question.file); };
-  in_background(this, read_task, [this, question, answer](const Result<QString>& org_task) {
+  const auto ask = [=, this, asker = QPointer(asker)](const Result<QString>& org_task) {
+    if (!asker) return;
     relay_.send_dict_info_to_fuwuqi({.content = function_request(question, org_task.value_or({})),
                                      .target_file = question.file,
-                                     .program = answer});
-  });
+                                     .program = answer,
+                                     .asker = asker});
+  };
+  in_background(this, read_task, ask);
 }
 
 void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {
@@ -97,7 +100,7 @@ void AgentAnswers::take_function(const Json& answer, const AgentRequest& request
     const QString error = readable_text(answer["err info"]);
     return request.program({}, error.isEmpty()
                                    ? ui_text("The server agent has sent no new function.",
-                                             "服务器代理没有发来新的函数。")
+                                             "服务器智能体没有发来新的函数。")
                                    : ui_text(error, error));
   }
   ask_to_run(request.target_file, [=, this](bool agreed) {
@@ -127,7 +130,7 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const QString code = answer["new_code"].to_string();
   if (is_blank(code))
     return window_.tell(ui_text("The server agent has sent new code, but it is empty.",
-                                "服务器代理发来的新代码是空的。"));
+                                "服务器智能体发来的新代码是空的。"));
   const bool takes_code = host_.state.vibe_coding;
   window_.show_new_code(code, request, !takes_code);
   if (!takes_code) return;
@@ -184,7 +187,7 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
   }
   if (!content.contains("wait_for_new_code"))
     window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器代理的回答没有可用的内容。"));
+                         "服务器智能体的回答没有可用的内容。"));
 }
 
 void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer) {
@@ -192,7 +195,7 @@ void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool
   relay_.ask_user(
       ui_text("The server agent has sent code for \"%1\". Put it into the file and "
               "run it? For this file you are asked only once.",
-              "服务器代理发来了 \"%1\" 的代码。要写入该文件并运行吗？该文件只询问一次。")
+              "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。")
           .arg(QFileInfo(file).fileName()),
       ui_text("Run", "运行"), ui_text("Cancel", "取消"),
       [this, guard = QPointer(this), file, answer](bool agreed) {

@@ -45,8 +45,9 @@ class AgentAnswers : public QObject {
                const QString& scraper_folder);
 
   // For a running program. The new function is in its file, too, when `answer` is called, which
-  // happens once.
-  void ask_for_function(const FunctionQuestion& question, const FunctionAnswer& answer);
+  // happens once. A question that still waits goes with `asker`.
+  void ask_for_function(const FunctionQuestion& question, const QObject* asker,
+                        const FunctionAnswer& answer);
 
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);

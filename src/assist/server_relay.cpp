@@ -50,9 +50,10 @@ ServerRelay::ServerRelay(const UserSettings& settings, const AskUser& ask_user,
   pause_.callOnTimeout(this, &ServerRelay::look);
 }
 
-UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器代理"); }
+UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器智能体"); }
 
 void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
+  if (request.asker) connect(request.asker, &QObject::destroyed, this, &ServerRelay::forget);
   if (request.program) {
     line_.append(request);
     return send_next();
@@ -62,6 +63,7 @@ void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
 }
 
 void ServerRelay::start_receive_type(const AgentRequest& request) {
+  if (current_ && request.program) return line_.prepend(request);
   if (current_ && !current_->program) return;  // awaited already, or the user has asked anew
   make_current(request);
   pause_.start();
@@ -95,6 +97,11 @@ void ServerRelay::end_current() {
 void ServerRelay::abandon_current() {
   tell_abandoned(*current_);
   end_current();
+}
+
+void ServerRelay::forget(const QObject* asker) {
+  line_.removeIf([asker](const AgentRequest& request) { return request.asker == asker; });
+  if (current_ && current_->asker == asker) end_current();
 }
 
 void ServerRelay::tell_abandoned(const AgentRequest& request) {
@@ -145,7 +152,7 @@ void ServerRelay::look() {
   if (open_questions_ > 0) return pause_.start();
   if (looks_ >= limits_.looks && !settings_.vibe_coding)
     return ask_to_look_on(ui_text("Err: Timeout waiting for reply of agent. Server overloaded.",
-                                  "错误：等待代理回复超时。服务器过载。"),
+                                  "错误：等待智能体回复超时。服务器过载。"),
                           ui_text("Wait", "等待"), ui_text("Cancel", "取消"));
   ++looks_;
   store_->get_object(answer_key(config_), std::bind_front(&ServerRelay::take, this));
@@ -199,10 +206,8 @@ void ServerRelay::read(const QByteArray& token) {
 
 void ServerRelay::deliver(const JsonObject& answer) {
   const std::optional<AgentRequest> request = take_request_for(answer["answer_type"].to_string());
-  if (current_)
-    pause_.start();
-  else if (answer.contains("wait_for_new_code"))
-    start_receive_type(*request);
+  if (request && answer.contains("wait_for_new_code")) start_receive_type(*request);
+  if (current_) pause_.start();
   if (request) emit answered(answer, *request);
 }
 
@@ -246,8 +251,6 @@ void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiTe
 }
 
 void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {
-  line_.clear();
-  end_current();
   const QString seconds = QString::number(QDateTime::currentSecsSinceEpoch());
   QEventLoop loop;
   QTimer::singleShot(deadline.remainingTime(), &loop, &QEventLoop::quit);

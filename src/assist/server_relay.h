@@ -12,10 +12,11 @@
 
 // A question to the server agent, and what is kept here for its answer.
 struct AgentRequest {
-  JsonObject content;           // begins with "query", its kind
-  QString question = {};        // as the AI area shows it
-  QString target_file = {};     // for which it is asked; empty for none
-  FunctionAnswer program = {};  // of the program that asks; empty when the user does
+  JsonObject content;              // begins with "query", its kind
+  QString question = {};           // as the AI area shows it
+  QString target_file = {};        // for which it is asked; empty for none
+  FunctionAnswer program = {};     // of the program that asks; empty when the user does
+  const QObject* asker = nullptr;  // with which the request goes, if any
 };
 
 struct RelayLimits {
@@ -52,8 +53,7 @@ class ServerRelay : public AnswerSource {
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
                 const std::function<void(bool)>& answer);
 
-  // Leaves a report of how the program was used, and drops all else. Waits for it, but no longer
-  // than that.
+  // Leaves a report of how the program was used. Waits for it, but no longer than that.
   void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);
 
  signals:
@@ -71,6 +71,7 @@ class ServerRelay : public AnswerSource {
   void end_current();
   void abandon_current();
   void tell_abandoned(const AgentRequest& request);
+  void forget(const QObject* asker);
   void send_next();
   std::optional<AgentRequest> take_request_for(const QString& answer_type);
 

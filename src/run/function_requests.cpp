@@ -7,6 +7,8 @@ FunctionRequests::FunctionRequests(ChildProgram& program, const ScraperSupport& 
                                    std::function<void(const UiText& problem)> tell)
     : QObject(&program), program_(program), scrapers_(scrapers), tell_(std::move(tell)) {
   connect(&program, &ChildProgram::printed, this, &FunctionRequests::take);
+  // What the program has started may go on.
+  connect(&program, &ChildProgram::finished, this, &QObject::deleteLater);
 }
 
 void FunctionRequests::take(const ProgramOutput& output) {
@@ -23,10 +25,11 @@ void FunctionRequests::ask_next() {
   FunctionQuestion question = open_questions_.first();
   question.file = program_.objectName();
   // The answer can take minutes, in which the program may have gone.
-  scrapers_.better_function(
-      question, [requests = QPointer(this)](const QString& function_str, const UiText& problem) {
-        if (requests) requests->answer(function_str, problem);
-      });
+  const auto hear = [requests = QPointer(this)](const QString& function_str,
+                                                const UiText& problem) {
+    if (requests) requests->answer(function_str, problem);
+  };
+  scrapers_.better_function(question, this, hear);
 }
 
 void FunctionRequests::answer(const QString& function_str, const UiText& problem) {

@@ -163,7 +163,8 @@ void ProgramOutputReader::find_question(QStringView line, Batch& batch) {
     }
     for (const AskedFunction& function : asked_functions) {
       if (!line.startsWith(function.query)) continue;
-      const QStringView text = line.sliced(function.query.size()).trimmed();
+      const QStringView text =
+          line.sliced(function.query.size()).trimmed().mid(0, most_question_size);
       const FunctionQuestion question{function.query.toString(), text.toString(), {}};
       if (text.isEmpty())
         question_ = question;

@@ -14,6 +14,8 @@ struct ScraperSupport {
   std::function<std::optional<QString>(const QString& html, const std::optional<QString>& title)>
       blocked_reason;
   // Asks for a better version of a function that is running. Calls back once, whatever happens.
-  std::function<void(const FunctionQuestion& question, const FunctionAnswer& answer)>
+  // When `asker` has gone, nobody needs an answer.
+  std::function<void(const FunctionQuestion& question, const QObject* asker,
+                     const FunctionAnswer& answer)>
       better_function = {};
 };

@@ -3,16 +3,16 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
+#include "run/canvas_writing.h"
 #include "shell/ai_area.h"
 #include "shell/bottom_docks.h"
 
-AgentArea::AgentArea(CanvasHost& host, Messenger& messenger, AiArea& ai_area, BottomDocks& docks,
+AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
                      const QString& scraper_folder)
     : answers(ai_area.relay, host, *this,
               {docks.project_runner.trace.agent, docks.project_runner.trace.targets},
               scraper_folder),
       host_(host),
-      messenger_(messenger),
       ai_area_(ai_area),
       docks_(docks) {}
 

@@ -1,20 +1,16 @@
 #pragma once
 
 #include "assist/agent_answers.h"
-#include "run/delayed_start.h"
 
 class AiArea;
 class BottomDocks;
-class Messenger;
-struct ScraperSupport;
 
 // What the server agent changes in this window: the user's tools, their functions while they run,
 // and the programs in which it looks for faults.
 class AgentArea : public QObject, private AgentWindow {
   Q_OBJECT
  public:
-  AgentArea(CanvasHost& host, Messenger& messenger, AiArea& ai_area, BottomDocks& docks,
-            const QString& scraper_folder);
+  AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks, const QString& scraper_folder);
 
   AgentAnswers answers;
 
@@ -34,7 +30,6 @@ class AgentArea : public QObject, private AgentWindow {
   void file_changed(const QString& file) override;
 
   CanvasHost& host_;
-  Messenger& messenger_;
   AiArea& ai_area_;
   BottomDocks& docks_;
 };

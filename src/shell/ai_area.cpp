@@ -61,8 +61,8 @@ void AiArea::begin() {
 }
 
 void AiArea::close(const QString& usage_report, QDeadlineTimer deadline) {
+  relay.give_up();  // or its question about a failure would come once more
   dock.refuse_questions();
-  relay.give_up();
   if (relay.is_set_up() && !usage_report.isEmpty())
     relay.send_use_time_info(usage_report, deadline);
 }
@@ -191,6 +191,7 @@ void AiArea::forget_new_code() {
 }
 
 void AiArea::offer_comparison() {
+  if (new_code_from_ai_.isEmpty()) return;  // forgotten since it came
   comparison_offer_ = dock.show_note(
       ui_text("Received AI codes. Compare?\nYou can also compare it later by right-clicking the "
               "mouse.",
@@ -202,9 +203,8 @@ void AiArea::offer_comparison() {
 void AiArea::name_compared_file() {
   if (!comparison_offer_) return;
   const CanvasScene* code = host_.get_non_folder_the_last_paint_scene();
-  const QString file = !new_code_file_.isEmpty() ? new_code_file_
-                       : code                    ? code->canvas_widget()->widget_file_path
-                                                 : QString();
+  const QString open_file = code ? code->canvas_widget()->widget_file_path : QString();
+  const QString file = new_code_file_.isEmpty() ? open_file : new_code_file_;
   const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(QFileInfo(file).fileName());
   comparison_offer_->setToolTip(file.isEmpty() ? "" : tip.in(host_.state.language));
 }

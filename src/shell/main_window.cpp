@@ -85,6 +85,7 @@ void MainWindow::set_up() {
   translate_toolkit();
   set_signal();
   join_areas();
+  join_tools();
   count_usage();
   set_shutdown();
   set_layout();
@@ -123,11 +124,6 @@ void MainWindow::set_signal() {
 }
 
 void MainWindow::join_areas() {
-  ProjectRunner& runner = bottom_docks_.project_runner;
-  const ToolPanel* tools = project_pane_.tool_panel;
-  connect(project_pane_.tool_request, &ToolRequest::tool_wanted, &ai_area_,
-          &AiArea::vibe_ask_ai_directly);
-  connect(tools, &ToolPanel::tool_chosen, &runner, &ProjectRunner::try_run_python_project);
   connect(&project_pane_.file_canvas_scene, &FolderScene::folder_read, &bottom_docks_,
           &BottomDocks::follow_folder);
   connect(&project_pane_.folder_commands, &FolderCommands::search_wanted, &search_session_,
@@ -147,10 +143,30 @@ void MainWindow::join_areas() {
           Qt::QueuedConnection);
   connect(&project_pane_.name_dialog, &NameDialog::asked, &spoken_window_,
           &SpokenWindow::show_name);
+  connect(&ai_area_, &AiArea::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
+  connect(&ai_area_, &AiArea::web_highlight_wanted, &browser_area_,
+          &BrowserArea::show_web_highlight);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed,
+          &bottom_docks_.project_runner.trace, &RunTrace::mark_executed_lines);
+  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
+    // The last canvas would take the keyboard along.
+    const QWidget* focus = focusWidget();
+    if (!canvas_registry_.get_active_canvas_widget() && (!focus || mdi_area_->isAncestorOf(focus)))
+      project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
+  });
+}
+
+// The user's tools, and what they need while they run.
+void MainWindow::join_tools() {
+  ProjectRunner& runner = bottom_docks_.project_runner;
+  const ToolPanel* tools = project_pane_.tool_panel;
+  connect(project_pane_.tool_request, &ToolRequest::tool_wanted, &ai_area_,
+          &AiArea::vibe_ask_ai_directly);
+  connect(tools, &ToolPanel::tool_chosen, &runner, &ProjectRunner::try_run_python_project);
   runner.scrapers = browser_area_.scraper_support();
-  runner.scrapers.better_function = [this](const FunctionQuestion& question,
+  runner.scrapers.better_function = [this](const FunctionQuestion& question, const QObject* asker,
                                            const FunctionAnswer& answer) {
-    agent_area_.answers.ask_for_function(question, answer);
+    agent_area_.answers.ask_for_function(question, asker, answer);
   };
   connect(&agent_area_, &AgentArea::tools_changed, tools, &ToolPanel::renew);
   connect(&runner, &ProjectRunner::top_text_told, &browser_area_, &BrowserArea::show_program_text);
@@ -159,17 +175,6 @@ void MainWindow::join_areas() {
   connect(tools, &ToolPanel::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
   connect(tools, &ToolPanel::web_highlight_wanted, &browser_area_,
           &BrowserArea::show_web_highlight);
-  connect(&ai_area_, &AiArea::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
-  connect(&ai_area_, &AiArea::web_highlight_wanted, &browser_area_,
-          &BrowserArea::show_web_highlight);
-  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &runner.trace,
-          &RunTrace::mark_executed_lines);
-  connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, this, [this] {
-    // The last canvas would take the keyboard along.
-    const QWidget* focus = focusWidget();
-    if (!canvas_registry_.get_active_canvas_widget() && (!focus || mdi_area_->isAncestorOf(focus)))
-      project_pane_.file_canvas_view->setFocus(Qt::TabFocusReason);
-  });
 }
 
 void MainWindow::count_usage() {

@@ -61,6 +61,7 @@ class MainWindow : public QMainWindow {
   void set_up();
   void set_signal();
   void join_areas();
+  void join_tools();
   void count_usage();
   void set_shutdown();
   void load_words();
@@ -102,8 +103,7 @@ class MainWindow : public QMainWindow {
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   AiArea ai_area_;
-  AgentArea agent_area_{canvas_services_, messenger_, ai_area_, bottom_docks_,
-                        ProjectFolder::default_folder()};
+  AgentArea agent_area_{canvas_services_, ai_area_, bottom_docks_, ProjectFolder::default_folder()};
   BrowserArea browser_area_;
   UsageCounters usage_counters_;
   Shutdown shutdown_;

@@ -271,7 +271,7 @@ class AgentAnswersTest : public QObject {
     desk.relay.set_up(store.config());
     const QString old_function = "def find_target_item_snippets_by_pattern(): pass\n";
     QVERIFY(write_file(desk.shop, ("#当前子爬虫任务描述: 价格\n" + old_function).toUtf8()));
-    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop},
+    desk.answers.ask_for_function({"find_skulo", "<li>", desk.shop}, this,
                                   desk.program_request().program);
     QTRY_COMPARE(store.questions().size(), 1);
     const Result<Json> question = parse_json(store.questions()[0]);
@@ -297,7 +297,7 @@ class AgentAnswersTest : public QObject {
 
     UiText problem;
     desk.answers.ask_for_function(
-        {"find_skulo", "", desk.shop},
+        {"find_skulo", "", desk.shop}, this,
         [&problem](const QString&, const UiText& told) { problem = told; });
     QVERIFY(problem.english.contains("README"));
   }

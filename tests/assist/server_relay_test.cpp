@@ -42,10 +42,12 @@ struct Askers {
   void ask(const QString& question) {
     relay->send_dict_info_to_fuwuqi({.content = {{"query", question}}, .question = question});
   }
-  void ask_for_program(const QString& question, const QString& query) {
+  void ask_for_program(const QString& question, const QString& query,
+                       const QObject* program = nullptr) {
     relay->send_dict_info_to_fuwuqi({.content = {{"query", query}},
                                      .question = question,
-                                     .program = [](const QString&, const UiText&) {}});
+                                     .program = [](const QString&, const UiText&) {},
+                                     .asker = program});
   }
   // That is what happens next, and nothing else has. A call that the store's going has cut off may
   // only fail by its silence.
@@ -204,8 +206,6 @@ class ServerRelayTest : public QObject {
   }
 
   void who_waits_long_is_asked_whether_to_wait_on() {
-    const QString late =
-        "Err: Timeout waiting for reply of agent. Server overloaded. [Wait, Cancel]";
     Askers askers(3);
     askers.settings.vibe_coding = false;
     askers.ask("Why?");
@@ -251,6 +251,33 @@ class ServerRelayTest : public QObject {
       queries += (*parse_json(question))["query"].to_string();
     QCOMPARE(queries,
              QStringList({"find_skulo", "Why?", "find_skulo", "And?", "detail_page_analyze"}));
+  }
+
+  void a_program_that_is_to_wait_on_stays_in_line() {
+    Askers askers;
+    askers.ask_for_program("items", "find_skulo");
+    askers.expect({"sent"});
+    askers.ask_and_send("Why?");
+    askers.store.say(R"({"answer_type": "find_skulo", "wait_for_new_code": 1})");
+    askers.expect({R"(items: {"answer_type": "find_skulo", "wait_for_new_code": 1})"});
+    askers.store.answer(R"({"a": 1})");
+    askers.expect({R"(Why?: {"a": 1})", "sent"});
+    askers.store.answer(R"({"answer_type": "find_skulo"})");
+    askers.expect({R"(items: {"answer_type": "find_skulo"})"});
+  }
+
+  void the_questions_of_a_program_go_with_it() {
+    Askers askers;
+    auto program = std::make_unique<QObject>();
+    askers.ask_for_program("items", "find_skulo", program.get());
+    askers.expect({"sent"});
+    askers.ask_for_program("page", "detail_page_analyze", program.get());
+    askers.ask_for_program("other", "html_snippet_analyze");
+    program.reset();
+    askers.expect({"sent"});
+    askers.store.answer(R"({"a": 1})");
+    askers.expect({R"(other: {"a": 1})"});
+    QTRY_VERIFY(!askers.relay->is_asking());
   }
 
   void a_further_answer_can_follow_data() {
@@ -333,21 +360,16 @@ class ServerRelayTest : public QObject {
     askers.let_time_pass();
   }
 
-  void the_usage_report_drops_all_else() {
+  void the_usage_report_is_waited_for_but_not_for_ever() {
     Askers askers;
-    askers.ask_and_send("Why?");
-    askers.store.be("silent GET");
-    QTRY_VERIFY(askers.store.calls("GET").contains("0 for_client/tester/tester.txt"));
     const qint64 time = QDateTime::currentSecsSinceEpoch();
     askers.relay->send_use_time_info("use 75", QDeadlineTimer(60'000));
     const QString call = askers.store.calls("PUT").last();
     static const QRegularExpression report("^200 ui/tester use 75 (\\d+)\\.txt$");
     QVERIFY(report.match(call).captured(1).toLongLong() >= time);
-    QVERIFY(!askers.relay->is_asking());
 
     askers.store.be("silent");
     askers.relay->send_use_time_info("use 76", QDeadlineTimer(1));
-    QCOMPARE(askers.log, QStringList());
   }
 };
 

@@ -66,7 +66,8 @@ struct ScraperProject : Project {
                        .open_browser = [this](const auto& done) { openings += done; },
                        .blocked_reason = {},
                        .better_function =
-                           [this](const auto& question, const auto& answer) {
+                           [this](const auto& question, const QObject* by, const auto& answer) {
+                             asker = by;
                              questions += question;
                              answers += answer;
                            }};
@@ -81,6 +82,7 @@ struct ScraperProject : Project {
   QList<std::function<void(const Result<>&)>> openings;  // of the browser, which the test answers
   QList<FunctionQuestion> questions;
   QList<FunctionAnswer> answers;  // that the test gives to them
+  QPointer<const QObject> asker;
 };
 
 // As the user's programs do it.
@@ -355,6 +357,7 @@ for _ in range(2):
     answer = read_answer()
     exec(answer)
     print([answer], extract_detail_page_info())
+__import__('subprocess').Popen(['sleep', '99'])
 )"));
     project.run();
     QTRY_COMPARE(project.questions.size(), 1);
@@ -368,6 +371,7 @@ for _ in range(2):
     QTRY_VERIFY(
         project.output().endsWith("中\nThe server is away.\n[''] 中\n[Finished, exit code 0]\n"));
     QCOMPARE(project.questions.size(), 2);
+    QTRY_VERIFY(!project.asker);
   }
 
   void a_scraper_without_help_keeps_its_function() {

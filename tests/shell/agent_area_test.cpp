@@ -219,6 +219,19 @@ class AgentAreaTest : public QObject {
     QCOMPARE(test.area.new_code_from_ai(), "");
   }
 
+  void code_that_was_forgotten_is_not_compared() {
+    LoneArea test;
+    test.area.dock.show_text("He writes");
+    CanvasScene& scene = test.area.dock.scene();
+    scene.first_canvas_view()->setFocus();
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), -1});
+    test.area.receive_new_code("a = 1\n", {.content = {}, .question = "Why?"}, true);
+    test.area.forget_new_code();
+    test.press("Show");
+    for (const QPushButton* button : test.window.findChildren<QPushButton*>())
+      QVERIFY(button->text() != "Compare");
+  }
+
   void questions_to_the_user_go_when_nobody_needs_an_answer() {
     PlayedStore store;
     AgentTestWindow window(store);
