@@ -47,6 +47,21 @@ JsonObject function_request(const FunctionQuestion& question, const QString& org
   return content;
 }
 
+UiText new_text_question() {
+  return ui_text(
+      "The server agent has sent code for \"%1\". Put it into the file and run it? "
+      "For this file you are asked only once.",
+      "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
+}
+
+// The user may have another file with the same name, which stays as it is.
+UiText new_tool_question() {
+  return ui_text(
+      "The server agent has sent the new tool \"%1\". Save and run it? "
+      "For this file you are asked only once.",
+      "服务器智能体发来了新工具“%1”。要保存并运行吗？每个文件只询问一次。");
+}
+
 }  // namespace
 
 AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window,
@@ -103,7 +118,7 @@ void AgentAnswers::take_function(const Json& answer, const AgentRequest& request
                                              "服务器智能体没有发来新的函数。")
                                    : ui_text(error, error));
   }
-  ask_to_run(request.target_file, [=, this](bool agreed) {
+  ask_to_run(request.target_file, new_text_question(), [=, this](bool agreed) {
     if (!agreed) return request.program({}, {});
     window_.write_canvases([=, this] { change_function(function_str, request); });
   });
@@ -137,9 +152,10 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
     return make_tool(tool_file_name(answer["create_file_name"]), code);
-  ask_to_run(request.target_file, [=, this, file = request.target_file](bool agreed) {
-    if (agreed) change_and_run(file, code);
-  });
+  ask_to_run(request.target_file, new_text_question(),
+             [=, this, file = request.target_file](bool agreed) {
+               if (agreed) change_and_run(file, code);
+             });
 }
 
 void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
@@ -147,7 +163,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
-    ask_to_run(free_path, [=, this](bool agreed) {
+    ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
       if (!agreed) return;
       const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
         return create_scraper_project_file(folder, name);
@@ -190,17 +206,14 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
                          "服务器智能体的回答没有可用的内容。"));
 }
 
-void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer) {
+void AgentAnswers::ask_to_run(const QString& file, const UiText& question,
+                              const std::function<void(bool)>& answer) {
   if (trusted_files_.contains(file)) return answer(true);
-  relay_.ask_user(
-      ui_text("The server agent has sent code for \"%1\". Put it into the file and "
-              "run it? For this file you are asked only once.",
-              "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。")
-          .arg(QFileInfo(file).fileName()),
-      ui_text("Run", "运行"), ui_text("Cancel", "取消"),
-      [this, guard = QPointer(this), file, answer](bool agreed) {
-        if (!guard) return;
-        if (agreed) trusted_files_ += file;
-        answer(agreed);
-      });
+  relay_.ask_user(question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"),
+                  ui_text("Cancel", "取消"),
+                  [this, guard = QPointer(this), file, answer](bool agreed) {
+                    if (!guard) return;
+                    if (agreed) trusted_files_ += file;
+                    answer(agreed);
+                  });
 }

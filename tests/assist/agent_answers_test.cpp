@@ -60,7 +60,9 @@ class Desk : public TestCanvas, private AgentWindow {
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
                            const std::function<void(bool)>& heard, QObject*) {
-                      events += "ask about " + question.english.section('"', 1, 1);
+                      const bool is_new = question.english.contains("new tool");
+                      events += (is_new ? "ask about new " : "ask about ") +
+                                question.english.section('"', 1, 1);
                       heard(agrees);
                     },
                     {.pause = std::chrono::milliseconds(10)}};
@@ -214,12 +216,12 @@ class AgentAnswersTest : public QObject {
     const QStringList files = QDir(desk.folder.path()).entryList(QDir::Files);
     desk.agrees = false;
     QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
-             QStringList({"show a = 1", "ask about " + file}));
+             QStringList({"show a = 1", "ask about new " + file}));
     QCOMPARE(QDir(desk.folder.path()).entryList(QDir::Files), files);
 
     desk.agrees = true;
     QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
-             QStringList({"show a = 1", "ask about " + file, "new tool", "run " + file}));
+             QStringList({"show a = 1", "ask about new " + file, "new tool", "run " + file}));
     QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
     QCOMPARE(desk.read(file), "a = 1");
     QCOMPARE(desk.read("shop.py"), old_program);
