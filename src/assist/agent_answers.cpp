@@ -7,7 +7,9 @@
 #include "base/background.h"
 #include "base/python_text.h"
 #include "canvas/canvas_host.h"
+#include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/editing/text_change.h"
 
 namespace {
@@ -163,6 +165,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
+    trusted_files_ -= free_path;  // the file for which the user has agreed is gone
     ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
       if (!agreed) return;
       const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
@@ -172,6 +175,10 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
         if (!path) return window_.tell(path.error());
         trusted_files_ += *path;  // it may be written in another way
         window_.tool_made();
+        // One may still show an earlier file with this name.
+        for (const CanvasWidget* canvas : host_.canvas_widgets())
+          if (canvas->widget_file_path == *path)
+            canvas->canvas_scene()->saving().take_file(*path, {});
         change_and_run(*path, code);
       });
     });
@@ -181,6 +188,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
 void AgentAnswers::change_and_run(const QString& file, const QString& code) {
   host_.open_behind(file, [=, this](CanvasWidget* canvas) {
     change_text(*canvas->canvas_scene(), code);
+    canvas->canvas_scene()->saving().write_soon();  // also when it has shown the same code before
     window_.run_target(file);
   });
 }

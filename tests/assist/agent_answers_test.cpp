@@ -76,7 +76,7 @@ class Desk : public TestCanvas, private AgentWindow {
     scene().create_canvas_scene_content_from_py(text);
   }
   void open_behind(const QString& file, const std::function<void(CanvasWidget*)>& then) override {
-    if (file != shop) open(file);
+    if (file != widget.widget_file_path) open(file);
     then(&widget);
   }
 
@@ -225,6 +225,19 @@ class AgentAnswersTest : public QObject {
     QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
     QCOMPARE(desk.read(file), "a = 1");
     QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void a_deleted_tool_can_be_made_again() {
+    Desk desk;
+    for (const QString code : {"a = 1", "a = 1", "a = 2"}) {
+      const JsonObject answer{
+          {"answer_type", "new_code"}, {"new_code", code}, {"create_file_name", "news"}};
+      QCOMPARE(desk.take(answer, {}),
+               QStringList({"show " + code, "ask about new news.py", "new tool", "run news.py"}));
+      QTRY_COMPARE(desk.read("news.py"), code);
+      QVERIFY(QFile::remove(desk.path("news.py")));
+    }
+    QCOMPARE(desk.note(), "");
   }
 
   void a_program_always_gets_an_answer_data() {
