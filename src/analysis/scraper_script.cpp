@@ -90,12 +90,16 @@ QList<LineRange> possible_functions(const ParsedSource& source, qsizetype line_c
   return ranges;
 }
 
-std::optional<LineRange> find_function(const QStringList& lines, const ParsedSource& source,
-                                       const QString& head, const QString& indentation) {
-  // The name ends where the head does: "def f" is not "def f_all".
-  const QRegularExpression pattern(
+// The name ends where the head does: "def f" is not "def f_all".
+QRegularExpression function_pattern(const QString& head) {
+  return QRegularExpression(
       "^\\s*(async\\s+)?" + QRegularExpression::escape(head) + "(?!(?<=\\w)\\w)",
       QRegularExpression::UseUnicodePropertiesOption);
+}
+
+std::optional<LineRange> find_function(const QStringList& lines, const ParsedSource& source,
+                                       const QRegularExpression& pattern,
+                                       const QString& indentation) {
   QList<LineRange> found = possible_functions(source, lines.size());
   found.removeIf([&](const LineRange& range) { return !lines[range.start].contains(pattern); });
   if (found.isEmpty()) return std::nullopt;
@@ -110,6 +114,17 @@ std::optional<LineRange> find_function(const QStringList& lines, const ParsedSou
          (is_blank(lines[range.end]) || indentation_of(lines[range.end]).size() > depth))
     ++range.end;
   return range;
+}
+
+// How many of the lines above a function the new text has above it, too.
+qsizetype repeated_lines(const QStringList& lines_above, const QStringList& new_lines,
+                         const QRegularExpression& pattern) {
+  const auto head =
+      std::ranges::find_if(new_lines, [&](const QString& line) { return line.contains(pattern); });
+  if (head == new_lines.end()) return 0;
+  const auto above = std::make_reverse_iterator(head);
+  return std::mismatch(above, new_lines.rend(), lines_above.rbegin(), lines_above.rend()).first -
+         above;
 }
 
 bool is_taken(const QString& path) {
@@ -150,15 +165,18 @@ Result<> replace_function_in_file(const QString& file_path, const QString& funct
 
   QStringList new_lines = with_line_feeds(function_str).split('\n');
   if (new_lines.last().isEmpty()) new_lines.removeLast();
+  const QRegularExpression pattern = function_pattern(function_name);
   const std::optional<LineRange> function =
-      find_function(lines, *source, function_name, indentation_of_code(new_lines));
+      find_function(lines, *source, pattern, indentation_of_code(new_lines));
   if (!function)
     return Error{ui_text("The function \"%1\" was not found in the file.", "未在文件中找到 %1 函数")
                      .arg(function_name)};
   change_indentation(new_lines, indentation_of(lines[function->start]));
   for (QString& line : new_lines) line += script->line_end;
 
-  lines = lines.first(function->start) + new_lines + lines.sliced(function->end);
+  QStringList lines_above = lines.first(function->start);
+  lines_above.resize(lines_above.size() - repeated_lines(lines_above, new_lines, pattern));
+  lines = lines_above + new_lines + lines.sliced(function->end);
   const Result<ParsedSource> new_source = parse_python(script->text());
   if (!new_source) return Error{new_source.error()};
   if (lines.isEmpty() || (source->module && !new_source->module))
@@ -191,6 +209,18 @@ Result<> set_next_button_selector_in_script(const QString& file_path,
 QString asked_function(const QString& query) {
   const auto* function = std::ranges::find(asked_functions, query, &AskedFunction::query);
   return function == std::end(asked_functions) ? QString() : function->beginning.toString();
+}
+
+bool defines_function(const QString& function_str, const QString& beginning) {
+  QStringList lines = with_line_feeds(function_str).split('\n');
+  change_indentation(lines, {});
+  const Result<ParsedSource> source = parse_python(lines.join('\n'));
+  if (!source || !source->module) return false;
+  return std::ranges::any_of(source->module->children(), [&](const SyntaxNode& node) {
+    using enum SyntaxNode::Kind;
+    return (node.kind() == FunctionDef || node.kind() == AsyncFunctionDef) &&
+           "def " + *node.text(SyntaxNode::Field::name) == beginning;
+  });
 }
 
 QString get_org_task(const QString& file_path) {

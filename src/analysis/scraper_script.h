@@ -27,6 +27,10 @@ inline constexpr AskedFunction asked_functions[] = {
 // How the function begins that such a question is about; empty when there is no such question.
 QString asked_function(const QString& query);
 
+// Whether Python can run the text and then knows the function that begins so. Waits for Python, as
+// parse_python() does.
+bool defines_function(const QString& function_str, const QString& beginning);
+
 // The next ones wait for the disk, and for Python where a file is new.
 
 // What the comment "#当前子爬虫任务描述:" in the program says; empty without one.
@@ -45,9 +49,9 @@ QString new_scraper_project_path(const QString& folder,
 // when something fails, all of it does.
 
 // Puts `function_str` in place of the first function whose header begins with `function_name`, such
-// as "def read_page", which finds "async def read_page", too. Decorators stay. Functions that are
-// indented like the new text go first. Waits for Python, as parse_python() does, so never call it
-// on the window's thread.
+// as "def read_page", which finds "async def read_page", too. Decorators stay, and those that
+// `function_str` brings along again are not repeated. Functions that are indented like the new text
+// go first. Waits for Python, as parse_python() does, so never call it on the window's thread.
 Result<> replace_function_in_file(const QString& file_path, const QString& function_name,
                                   const QString& function_str);
 

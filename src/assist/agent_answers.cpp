@@ -1,7 +1,6 @@
 #include "assist/agent_answers.h"
 
 #include <QFileInfo>
-#include <QRegularExpression>
 #include <algorithm>
 
 #include "base/background.h"
@@ -28,13 +27,6 @@ QString tool_file_name(const Json& create_file_name) {
   return is_plain ? name + ".py" : default_tool_name;
 }
 
-bool defines_function(const QString& function_str, const QString& beginning) {
-  const QRegularExpression pattern(
-      "^\\s*(async\\s+)?" + QRegularExpression::escape(beginning) + "\\s*\\(",
-      QRegularExpression::MultilineOption);
-  return !beginning.isEmpty() && function_str.contains(pattern);
-}
-
 QString readable_text(const Json& value) {
   if (value.is_null()) return {};
   return value.type() == Json::Type::String ? value.to_string()
@@ -47,6 +39,13 @@ JsonObject function_request(const FunctionQuestion& question, const QString& org
                      {"addtion_info", question.addtion_info}};
   if (question.query == "find_skulo") content.set("org_task", org_task);
   return content;
+}
+
+UiText new_function_question() {
+  return ui_text(
+      "The server agent has sent a better function for \"%1\". Put it into the file "
+      "and run it? For this file you are asked only once.",
+      "服务器智能体发来了“%1”的改进函数。要写入该文件并运行吗？每个文件只询问一次。");
 }
 
 UiText new_text_question() {
@@ -81,6 +80,7 @@ AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& wi
 
 void AgentAnswers::ask_for_function(const FunctionQuestion& question, const QObject* asker,
                                     const FunctionAnswer& answer) {
+  if (asker == refused_program_) return answer({}, {});
   if (!relay_.is_set_up())
     return answer({}, ui_text("Better versions of functions come from a server agent. The README "
                               "tells how to set one up.",
@@ -111,19 +111,30 @@ void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& re
 
 void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
   const Json query = request.content["query"];
-  const QString function_str = answer["function_str"].to_string();
-  if (answer["answer_type"] != query ||
-      !defines_function(function_str, asked_function(query.to_string()))) {
+  const QString function_str =
+      answer["answer_type"] == query ? answer["function_str"].to_string() : QString();
+  const auto check = [=, beginning = asked_function(query.to_string())] {
+    return defines_function(function_str, beginning);
+  };
+  in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
+    if (!asker) return;  // the user has stopped the program
+    if (is_function) return offer_function(function_str, request);
     const QString error = readable_text(answer["err info"]);
-    return request.program({}, error.isEmpty()
-                                   ? ui_text("The server agent has sent no new function.",
-                                             "服务器智能体没有发来新的函数。")
-                                   : ui_text(error, error));
-  }
-  ask_to_run(request.target_file, new_text_question(), [=, this](bool agreed) {
-    if (!agreed) return request.program({}, {});
-    window_.write_canvases([=, this] { change_function(function_str, request); });
+    request.program({}, error.isEmpty()
+                            ? ui_text("The server agent has sent no new function that works.",
+                                      "服务器智能体没有发来可用的新函数。")
+                            : ui_text(error, error));
   });
+}
+
+void AgentAnswers::offer_function(const QString& function_str, const AgentRequest& request) {
+  const auto take = [=, this, asker = QPointer(request.asker)](bool agreed) {
+    if (agreed)
+      return window_.write_canvases([=, this] { change_function(function_str, request); });
+    refused_program_ = asker;
+    request.program({}, {});
+  };
+  ask_to_run(request.target_file, new_function_question(), take, request.asker);
 }
 
 void AgentAnswers::change_function(const QString& function_str, const AgentRequest& request) {
@@ -215,13 +226,14 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
 }
 
 void AgentAnswers::ask_to_run(const QString& file, const UiText& question,
-                              const std::function<void(bool)>& answer) {
+                              const std::function<void(bool)>& answer, const QObject* program) {
   if (trusted_files_.contains(file)) return answer(true);
-  relay_.ask_user(question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"),
-                  ui_text("Cancel", "取消"),
-                  [this, guard = QPointer(this), file, answer](bool agreed) {
-                    if (!guard) return;
-                    if (agreed) trusted_files_ += file;
-                    answer(agreed);
-                  });
+  relay_.ask_user(
+      question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
+      [this, guard = QPointer(this), file, answer](bool agreed) {
+        if (!guard) return;
+        if (agreed) trusted_files_ += file;
+        answer(agreed);
+      },
+      program);
 }

@@ -52,19 +52,21 @@ class AgentAnswers : public QObject {
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
   void take_function(const Json& answer, const AgentRequest& request);
+  void offer_function(const QString& function_str, const AgentRequest& request);
   void change_function(const QString& function_str, const AgentRequest& request);
   void take_new_code(const Json& answer, const AgentRequest& request);
   void make_tool(const QString& file_name, const QString& code);
   void change_and_run(const QString& file, const QString& code);
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
-  // Asks the user unless he has agreed before.
+  // Asks the user unless he has agreed before. The question goes when the program does that waits.
   void ask_to_run(const QString& file, const UiText& question,
-                  const std::function<void(bool)>& answer);
+                  const std::function<void(bool)>& answer, const QObject* program = nullptr);
 
   ServerRelay& relay_;
   CanvasHost& host_;
   AgentWindow& window_;
   const Records records_;
   const QString scraper_folder_;
-  QSet<QString> trusted_files_;  // whose new code may run
+  QSet<QString> trusted_files_;              // whose new code may run
+  QPointer<const QObject> refused_program_;  // goes on with its old functions
 };

@@ -240,14 +240,14 @@ void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, c
 }
 
 void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiText& no,
-                           const std::function<void(bool)>& answer) {
+                           const std::function<void(bool)>& answer, const QObject* subject) {
   ++open_questions_;
   const auto hear = [answer, relay = QPointer(this)](bool is_yes) {
     if (!relay) return;
     --relay->open_questions_;
     answer(is_yes);
   };
-  ask_user_(question, yes, no, hear, this);
+  ask_user_(question, yes, no, hear, subject ? subject : this);
 }
 
 void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {

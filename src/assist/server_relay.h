@@ -32,8 +32,9 @@ class ServerRelay : public AnswerSource {
  public:
   // Asks without taking the keys of whoever types. `answer` hears once what the user has chosen;
   // false, too, when the question has gone, which it does together with `subject`.
-  using AskUser = std::function<void(const UiText& question, const UiText& yes, const UiText& no,
-                                     const std::function<void(bool)>& answer, QObject* subject)>;
+  using AskUser =
+      std::function<void(const UiText& question, const UiText& yes, const UiText& no,
+                         const std::function<void(bool)>& answer, const QObject* subject)>;
   ServerRelay(const UserSettings& settings, const AskUser& ask_user,
               const RelayLimits& limits = {});
 
@@ -49,9 +50,9 @@ class ServerRelay : public AnswerSource {
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 
-  // While such a question is open, no further answer is taken.
+  // While such a question is open, no further answer is taken. It goes together with `subject`.
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,
-                const std::function<void(bool)>& answer);
+                const std::function<void(bool)>& answer, const QObject* subject = nullptr);
 
   // Leaves a report of how the program was used. Waits for it, but no longer than that.
   void send_use_time_info(const QString& use_type, QDeadlineTimer deadline);

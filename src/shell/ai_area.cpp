@@ -28,7 +28,7 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
       relay(host.state,
             [this](const UiText& question, const UiText& yes, const UiText& no, const auto& answer,
-                   QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
+                   const QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
       window_(window),
       host_(host),
       messenger_(messenger),

@@ -12,6 +12,7 @@ class ScraperScriptTest : public QObject {
   void initTestCase() { set_python_interpreter("/usr/bin/python3"); }
   void a_function_is_replaced_whole_data();
   void a_function_is_replaced_whole();
+  void decorators_are_not_repeated();
   void what_does_not_fit_changes_nothing_data();
   void what_does_not_fit_changes_nothing();
   void open_values_are_filled_in_data();
@@ -76,6 +77,15 @@ void ScraperScriptTest::a_function_is_replaced_whole() {
   const QByteArray content = *read_file(path);
   QTEST(content, "after");
   QVERIFY(!*find_syntax_error(content));
+}
+
+void ScraperScriptTest::decorators_are_not_repeated() {
+  const QString path = file_with("import re\n\n@a\n@b(1)\ndef f():\n    pass\n");
+  const QString function = "# quicker\n@b(1)\ndef f():\n    return 1\n";
+  for (int time = 0; time < 2; ++time) {
+    QVERIFY(replace_function_in_file(path, "def f", function));
+    QCOMPARE(*read_file(path), ("import re\n\n@a\n" + function).toUtf8());
+  }
 }
 
 void ScraperScriptTest::what_does_not_fit_changes_nothing_data() {

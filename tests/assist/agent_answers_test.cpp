@@ -17,6 +17,8 @@ constexpr char old_program[] =
 constexpr char new_function[] =
     "def extract_detail_page_info(page):\n"
     "    return page.title\n";
+const JsonObject function_answer{{"answer_type", "detail_page_analyze"},
+                                 {"function_str", new_function}};
 
 // The user works on shop.py in the folder of his tools, and notes what happens.
 class Desk : public TestCanvas, private AgentWindow {
@@ -45,21 +47,26 @@ class Desk : public TestCanvas, private AgentWindow {
   AgentRequest program_request() {
     return {.content = {{"query", "detail_page_analyze"}},
             .target_file = shop,
-            .program = [this](const QString& function_str, const UiText& problem) {
-              events +=
-                  "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
-            }};
+            .program =
+                [this](const QString& function_str, const UiText& problem) {
+                  events +=
+                      "program gets \"" + function_str.section('(', 0, 0) + "\" " + problem.english;
+                },
+            .asker = running_program.get()};
   }
 
   QTemporaryDir folder;
   const QString shop = path("shop.py");
   QStringList events;
   bool agrees = true;
+  const QObject* asked_for = nullptr;  // with which the question would go
+  std::unique_ptr<QObject> running_program = std::make_unique<QObject>();
   DebugAgentState agent;
   TraceTargets targets;
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
-                           const std::function<void(bool)>& heard, QObject*) {
+                           const std::function<void(bool)>& heard, const QObject* subject) {
+                      asked_for = subject;
                       const bool is_new = question.english.contains("new tool");
                       events += (is_new ? "ask about new " : "ask about ") +
                                 question.english.section('"', 1, 1);
@@ -251,7 +258,8 @@ class AgentAnswersTest : public QObject {
     };
     const JsonMember kind{"answer_type", "detail_page_analyze"};
     const JsonObject function{kind, {"function_str", new_function}};
-    const QString gets_none = "program gets \"\" The server agent has sent no new function.";
+    const QString gets_none =
+        "program gets \"\" The server agent has sent no new function that works.";
     const QString gets_it = "program gets \"def extract_detail_page_info\" ";
     add("a new function", true, old_program, function,
         {"ask about shop.py", "write canvases", "changed shop.py", gets_it});
@@ -261,6 +269,12 @@ class AgentAnswersTest : public QObject {
          gets_it + "The new function runs, but the file stays as it was. The function \"def "
                    "extract_detail_page_info\" was not found in the file."});
     add("another function", true, old_program, JsonObject{kind, {"function_str", "def f(): pass"}},
+        {gets_none});
+    add("half a function", true, old_program,
+        JsonObject{kind, {"function_str", "def extract_detail_page_info(page):\n    return ("}},
+        {gets_none});
+    add("a method", true, old_program,
+        JsonObject{kind, {"function_str", "class A:\n    def extract_detail_page_info(): pass"}},
         {gets_none});
     add("another kind", true, old_program,
         JsonObject{{"answer_type", "new_code"}, {"new_code", "a = 1"}}, {gets_none});
@@ -278,6 +292,26 @@ class AgentAnswersTest : public QObject {
     QCOMPARE(desk.take(answer, desk.program_request()), events);
     const QString changed = QString(new_function) + "print(1)\n";
     QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
+  }
+
+  void nobody_is_asked_for_a_program_that_has_been_stopped() {
+    Desk desk;
+    emit desk.relay.answered(function_answer, desk.program_request());
+    desk.running_program.reset();
+    QCOMPARE(desk.take(JsonObject{{"answer", "So."}, {"stage", "back_answer_for_show"}}, {}),
+             QStringList("answer to : So."));
+  }
+
+  void a_program_whose_new_function_was_refused_asks_in_vain() {
+    Desk desk;
+    desk.agrees = false;
+    const AgentRequest request = desk.program_request();
+    desk.take(function_answer, request);
+    QCOMPARE(desk.asked_for, request.asker);
+    desk.events.clear();
+    desk.answers.ask_for_function({"detail_page_analyze", "", desk.shop}, request.asker,
+                                  request.program);
+    QCOMPARE(desk.events, QStringList("program gets \"\" "));
   }
 
   void a_program_that_asks_goes_on_with_a_better_function() {

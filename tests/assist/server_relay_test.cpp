@@ -21,7 +21,7 @@ struct Askers {
       : relay(std::make_unique<ServerRelay>(
             settings,
             [this](const UiText& question, const UiText& yes, const UiText& no,
-                   const std::function<void(bool)>& answer, QObject*) {
+                   const std::function<void(bool)>& answer, const QObject*) {
               log += question.english + " [" + yes.english + ", " + no.english + ']';
               decide = answer;
             },
