@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 
+#include "analysis/module_lookup.h"
 #include "analysis/python_lexer.h"
 #include "analysis/python_syntax.h"
 #include "base/files.h"
@@ -249,7 +250,10 @@ QString new_scraper_project_path(const QString& folder, const QString& project_f
   const qsizetype dot = project_filename.lastIndexOf('.');
   const qsizetype stem_size = dot == -1 ? project_filename.size() : dot;
   QString path = folder + '/' + project_filename;
-  for (int number = 1; is_taken(path); ++number)
+  // All programs in the folder would import the new one in place of such a module.
+  const bool is_module =
+      find_imported_file(project_filename.first(stem_size), 0, path, {}).has_value();
+  for (int number = 1; is_taken(path) || (is_module && number == 1); ++number)
     path = folder + '/' + project_filename.first(stem_size) + '_' + QString::number(number) +
            project_filename.sliced(stem_size);
   return path;

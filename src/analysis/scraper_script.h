@@ -31,13 +31,14 @@ QString asked_function(const QString& query);
 // parse_python() does.
 bool defines_function(const QString& function_str, const QString& beginning);
 
-// The next ones wait for the disk.
+// The next ones wait for the disk, and for Python where a file is new.
 
 // What the comment "#当前子爬虫任务描述:" in the program says; empty without one.
 QString get_org_task(const QString& file_path);
 
-// Makes an empty file, and the folder if need be. When the name is taken, it gets a number. Gives
-// the whole path, without links. `project_filename` is a plain name.
+// Makes an empty file, and the folder if need be. When the name is taken, also by a Python module
+// such as "email", it gets a number. Gives the whole path, without links. `project_filename` is a
+// plain name.
 Result<QString> create_scraper_project_file(const QString& folder,
                                             const QString& project_filename = "scraper_project.py");
 // Where that file would be now.

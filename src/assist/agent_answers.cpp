@@ -6,7 +6,9 @@
 #include "base/background.h"
 #include "base/python_text.h"
 #include "canvas/canvas_host.h"
+#include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/editing/scene_saving.h"
 #include "canvas/editing/text_change.h"
 
 namespace {
@@ -37,6 +39,28 @@ JsonObject function_request(const FunctionQuestion& question, const QString& org
                      {"addtion_info", question.addtion_info}};
   if (question.query == "find_skulo") content.set("org_task", org_task);
   return content;
+}
+
+UiText new_function_question() {
+  return ui_text(
+      "The server agent has sent a better function for \"%1\". Put it into the file "
+      "and run it? For this file you are asked only once.",
+      "服务器智能体发来了“%1”的改进函数。要写入该文件并运行吗？每个文件只询问一次。");
+}
+
+UiText new_text_question() {
+  return ui_text(
+      "The server agent has sent code for \"%1\". Put it into the file and run it? "
+      "For this file you are asked only once.",
+      "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
+}
+
+// The user may have another file with the same name, which stays as it is.
+UiText new_tool_question() {
+  return ui_text(
+      "The server agent has sent the new tool \"%1\". Save and run it? "
+      "For this file you are asked only once.",
+      "服务器智能体发来了新工具“%1”。要保存并运行吗？每个文件只询问一次。");
 }
 
 }  // namespace
@@ -110,7 +134,7 @@ void AgentAnswers::offer_function(const QString& function_str, const AgentReques
     refused_program_ = asker;
     request.program({}, {});
   };
-  ask_to_run(request.target_file, take, request.asker);
+  ask_to_run(request.target_file, new_function_question(), take, request.asker);
 }
 
 void AgentAnswers::change_function(const QString& function_str, const AgentRequest& request) {
@@ -141,9 +165,10 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
     return make_tool(tool_file_name(answer["create_file_name"]), code);
-  ask_to_run(request.target_file, [=, this, file = request.target_file](bool agreed) {
-    if (agreed) change_and_run(file, code);
-  });
+  ask_to_run(request.target_file, new_text_question(),
+             [=, this, file = request.target_file](bool agreed) {
+               if (agreed) change_and_run(file, code);
+             });
 }
 
 void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
@@ -151,7 +176,8 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
-    ask_to_run(free_path, [=, this](bool agreed) {
+    trusted_files_ -= free_path;  // the file for which the user has agreed is gone
+    ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
       if (!agreed) return;
       const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
         return create_scraper_project_file(folder, name);
@@ -160,6 +186,10 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
         if (!path) return window_.tell(path.error());
         trusted_files_ += *path;  // it may be written in another way
         window_.tool_made();
+        // One may still show an earlier file with this name.
+        for (const CanvasWidget* canvas : host_.canvas_widgets())
+          if (canvas->widget_file_path == *path)
+            canvas->canvas_scene()->saving().take_file(*path, {});
         change_and_run(*path, code);
       });
     });
@@ -169,6 +199,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
 void AgentAnswers::change_and_run(const QString& file, const QString& code) {
   host_.open_behind(file, [=, this](CanvasWidget* canvas) {
     change_text(*canvas->canvas_scene(), code);
+    canvas->canvas_scene()->saving().write_soon();  // also when it has shown the same code before
     window_.run_target(file);
   });
 }
@@ -194,18 +225,9 @@ void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& r
                          "服务器智能体的回答没有可用的内容。"));
 }
 
-void AgentAnswers::ask_to_run(const QString& file, const std::function<void(bool)>& answer,
-                              const QObject* program) {
+void AgentAnswers::ask_to_run(const QString& file, const UiText& question,
+                              const std::function<void(bool)>& answer, const QObject* program) {
   if (trusted_files_.contains(file)) return answer(true);
-  const UiText question =
-      program ? ui_text(
-                    "The server agent has sent a better function for \"%1\". Put it into the file "
-                    "and run it? For this file you are asked only once.",
-                    "服务器智能体发来了“%1”的改进函数。要写入该文件并运行吗？每个文件只询问一次。")
-              : ui_text(
-                    "The server agent has sent code for \"%1\". Put it into the file and run it? "
-                    "For this file you are asked only once.",
-                    "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
   relay_.ask_user(
       question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
       [this, guard = QPointer(this), file, answer](bool agreed) {

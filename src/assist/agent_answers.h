@@ -59,8 +59,8 @@ class AgentAnswers : public QObject {
   void change_and_run(const QString& file, const QString& code);
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
   // Asks the user unless he has agreed before. The question goes when the program does that waits.
-  void ask_to_run(const QString& file, const std::function<void(bool)>& answer,
-                  const QObject* program = nullptr);
+  void ask_to_run(const QString& file, const UiText& question,
+                  const std::function<void(bool)>& answer, const QObject* program = nullptr);
 
   ServerRelay& relay_;
   CanvasHost& host_;

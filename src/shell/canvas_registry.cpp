@@ -232,7 +232,10 @@ void CanvasRegistry::focus_on_sub_window(int tab_index) {
   emit active_canvas_changed();
 }
 
+// When the user comes back to the program, the toolkit goes to the canvas that was added last, even
+// if that has only a tab.
 void CanvasRegistry::on_sub_window_focus_changed(QMdiSubWindow* activated) {
+  if (activated && activated->isHidden()) return;
   const auto* sub_window = qobject_cast<CanvasSubWindow*>(activated);
   const int index = sub_window ? find_tab_index_for_subwindow(*sub_window) : -1;
   if (index < 0) return;

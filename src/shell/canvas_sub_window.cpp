@@ -52,7 +52,9 @@ void CanvasMdiArea::add_canvas(CanvasSubWindow* sub_window) {
 
 // All canvases fill the area, or none does.
 void CanvasMdiArea::fill_like_others(QMdiSubWindow* activated) {
-  if (is_laying_ || !activated || activated->isMaximized() || activated->isMinimized()) return;
+  if (is_laying_ || !activated || activated->isHidden() || activated->isMaximized() ||
+      activated->isMinimized())
+    return;
   if (is_filled()) activated->showMaximized();
 }
 

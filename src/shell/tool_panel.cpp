@@ -83,7 +83,6 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
 QPushButton* ToolPanel::add_button(const QString& text) {
   const int index = buttons_.size();
   QPushButton* button = button_grid_->addButton(text, index % row_count_, index / row_count_);
-  if (index > 0) setTabOrder(buttons_.last(), button);  // or those that come later are far away
   buttons_ += button;
   return button;
 }
@@ -96,13 +95,28 @@ void ToolPanel::renew() {
   });
 }
 
+// A tool that stays keeps its button, which may have the keyboard or be pressed just now.
 void ToolPanel::show_tools(const QStringList& paths) {
-  for (; !paths_.isEmpty(); paths_.removeLast()) delete buttons_.takeLast();
+  QHash<QString, QPushButton*> old_buttons;
+  for (; !paths_.isEmpty(); paths_.removeLast()) old_buttons[paths_.last()] = buttons_.takeLast();
   paths_ = paths;
-  for (const QString& path : paths)
-    connect(add_button(QFileInfo(path).fileName().chopped(3)), &QPushButton::clicked, this,
-            [this, path] { emit tool_chosen(path); });
+  for (const QString& path : paths) {
+    if (QPushButton* button = old_buttons.take(path))
+      buttons_ += button;
+    else
+      connect(add_button(QFileInfo(path).fileName().chopped(3)), &QPushButton::clicked, this,
+              [this, path] { emit tool_chosen(path); });
+  }
+  qDeleteAll(old_buttons);
+  place_buttons();
   updateGeometry();
+}
+
+void ToolPanel::place_buttons() {
+  for (int i = 0; i < buttons_.size(); ++i) {
+    button_grid_->grid_layout->addWidget(buttons_[i], i % row_count_, i / row_count_);
+    if (i > 0) setTabOrder(buttons_[i - 1], buttons_[i]);  // or those that come later are far away
+  }
 }
 
 void ToolPanel::showEvent(QShowEvent* event) {
@@ -123,8 +137,7 @@ void ToolPanel::fit_into_pane() {
   const int row_count = std::clamp(parentWidget()->height() / 3 / row_height, 1, most_rows);
   if (row_count == row_count_) return;
   row_count_ = row_count;
-  for (int i = 0; i < buttons_.size(); ++i)
-    button_grid_->grid_layout->addWidget(buttons_[i], i % row_count, i / row_count);
+  place_buttons();
   updateGeometry();
   parentWidget()->layout()->activate();  // before anything is painted
 }

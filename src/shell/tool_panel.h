@@ -48,6 +48,7 @@ class ToolPanel : public QScrollArea {
  private:
   void show_tools(const QStringList& paths);
   QPushButton* add_button(const QString& text);
+  void place_buttons();
   void fit_into_pane();
 
   const QString scraper_folder_;

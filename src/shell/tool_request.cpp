@@ -8,6 +8,7 @@
 #include <QPushButton>
 #include <QStyledItemDelegate>
 
+#include "base/python_text.h"
 #include "canvas/drawing/canvas_colors.h"
 
 namespace {
@@ -80,6 +81,11 @@ class BeginningList : public QListWidget {
   static constexpr int margin = 3;
 };
 
+bool says_nothing(const QString& question) {
+  const QString text = strip(question);
+  return text.isEmpty() || text == ordinary_question || text == scraper_question;
+}
+
 }  // namespace
 
 bool is_tool_request(const QString& question) {
@@ -114,6 +120,10 @@ ToolRequest::ToolRequest(Language language)
 // What nobody takes stays, so that the user can put it right.
 void ToolRequest::send() {
   const QString question = input_field->text();
+  if (says_nothing(question)) {
+    input_field->setFocus();
+    return offer_beginnings();
+  }
   emit tool_wanted(question);
   if (is_tool_request(question)) input_field->clear();
 }

@@ -202,6 +202,9 @@ void ScraperScriptTest::a_new_scraper_program_replaces_nothing() {
   QCOMPARE(*read_file(folder + "/a.b.py"), "mine");
   QVERIFY(QDir(folder).mkdir("notes"));
   QCOMPARE(create("notes"), "/notes_1");
+  for (const char* module : {"email", "time"})
+    QCOMPARE(create(QString("%1.py").arg(module)), QString("/%1_1.py").arg(module));
+  QCOMPARE(create("email.py"), "/email_2.py");
 
   const QString link = folder_.filePath("link");
   QVERIFY(QFile::link(folder, link));

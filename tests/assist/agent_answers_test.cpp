@@ -67,7 +67,9 @@ class Desk : public TestCanvas, private AgentWindow {
                     [this](const UiText& question, const UiText&, const UiText&,
                            const std::function<void(bool)>& heard, const QObject* subject) {
                       asked_for = subject;
-                      events += "ask about " + question.english.section('"', 1, 1);
+                      const bool is_new = question.english.contains("new tool");
+                      events += (is_new ? "ask about new " : "ask about ") +
+                                question.english.section('"', 1, 1);
                       heard(agrees);
                     },
                     {.pause = std::chrono::milliseconds(10)}};
@@ -81,7 +83,7 @@ class Desk : public TestCanvas, private AgentWindow {
     scene().create_canvas_scene_content_from_py(text);
   }
   void open_behind(const QString& file, const std::function<void(CanvasWidget*)>& then) override {
-    if (file != shop) open(file);
+    if (file != widget.widget_file_path) open(file);
     then(&widget);
   }
 
@@ -221,15 +223,28 @@ class AgentAnswersTest : public QObject {
     const QStringList files = QDir(desk.folder.path()).entryList(QDir::Files);
     desk.agrees = false;
     QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
-             QStringList({"show a = 1", "ask about " + file}));
+             QStringList({"show a = 1", "ask about new " + file}));
     QCOMPARE(QDir(desk.folder.path()).entryList(QDir::Files), files);
 
     desk.agrees = true;
     QCOMPARE(desk.take(answer, {.content = {}, .target_file = desk.shop}),
-             QStringList({"show a = 1", "ask about " + file, "new tool", "run " + file}));
+             QStringList({"show a = 1", "ask about new " + file, "new tool", "run " + file}));
     QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
     QCOMPARE(desk.read(file), "a = 1");
     QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void a_deleted_tool_can_be_made_again() {
+    Desk desk;
+    for (const QString code : {"a = 1", "a = 1", "a = 2"}) {
+      const JsonObject answer{
+          {"answer_type", "new_code"}, {"new_code", code}, {"create_file_name", "news"}};
+      QCOMPARE(desk.take(answer, {}),
+               QStringList({"show " + code, "ask about new news.py", "new tool", "run news.py"}));
+      QTRY_COMPARE(desk.read("news.py"), code);
+      QVERIFY(QFile::remove(desk.path("news.py")));
+    }
+    QCOMPARE(desk.note(), "");
   }
 
   void a_program_always_gets_an_answer_data() {

@@ -100,6 +100,21 @@ class CanvasRegistryTest : public QObject {
     QCOMPARE(test.registry.get_active_canvas_widget(), canvases[0]);
   }
 
+  void who_comes_back_finds_the_canvas_that_he_has_left() {
+    TestRegistry test;
+    const CanvasWidget* left = test.show({"a.py"})[0];
+    CanvasWidget* behind = test.add("behind.py");
+    test.registry.show_tab(*behind);
+    for (const QEvent::Type type : {QEvent::ApplicationDeactivate, QEvent::ApplicationActivate}) {
+      QEvent event(type);
+      QCoreApplication::sendEvent(qApp, &event);
+    }
+    QCOMPARE(test.registry.get_active_canvas_widget(), left);
+    QVERIFY(left->isVisible() && !behind->isVisible());
+    test.tabs.setCurrentIndex(1);
+    QVERIFY(behind->isVisible() && behind->sub_window->isMaximized());
+  }
+
   void canvases_go_side_by_side_and_keep_their_places() {
     TestRegistry test;
     const QList<CanvasWidget*> canvases = test.show({"a.py", "b.py"});

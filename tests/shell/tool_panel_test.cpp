@@ -60,6 +60,16 @@ class ToolPanelTest : public QObject {
     QTest::keyClick(buttons[2], Qt::Key_Tab);
     QCOMPARE(panel.focusWidget(), buttons[3]);
 
+    QTest::mousePress(buttons[3], Qt::LeftButton);
+    QVERIFY(write_file(folder.filePath("0.py"), ""));
+    QTRY_COMPARE(panel.names().size(), 6);
+    QTest::mouseRelease(buttons[3], Qt::LeftButton);
+    QCOMPARE(chosen.size(), 2);
+    QCOMPARE(panel.focusWidget(), buttons[3]);
+    QTest::keyClick(buttons[3], Qt::Key_Backtab);
+    QCOMPARE(panel.focusWidget()->toolTip(), "0");
+    QVERIFY(QFile::remove(folder.filePath("0.py")));
+
     QVERIFY(QFile::remove(folder.filePath("b.py")));
     QTRY_COMPARE(panel.names(), fixed + QStringList("A&a"));
     QVERIFY(QFile::remove(folder.filePath("A&a.py")));

@@ -47,14 +47,17 @@ class ToolRequestTest : public QObject {
   void what_was_taken_leaves_the_line_data() {
     QTest::addColumn<QString>("text");
     QTest::addColumn<QString>("left");
+    QTest::addColumn<bool>("is_sent");
     QTest::newRow("question") << "一个普通问题，why?"
-                              << "";
+                              << "" << true;
     QTest::newRow("scraper") << "@一个爬虫，news"
-                             << "";
+                             << "" << true;
     QTest::newRow("other beginning") << "a clock"
-                                     << "a clock";
+                                     << "a clock" << true;
     QTest::newRow("nothing") << ""
-                             << "";
+                             << "" << false;
+    QTest::newRow("beginning alone") << "@一个爬虫， "
+                                     << "@一个爬虫， " << false;
   }
 
   void what_was_taken_leaves_the_line() {
@@ -69,7 +72,8 @@ class ToolRequestTest : public QObject {
     QTest::mouseClick(user.request->create_button, Qt::LeftButton);
     QTEST(user.line->text(), "left");
     QCOMPARE(user.focusWidget(), user.line);
-    QCOMPARE(wanted, QList<QVariantList>({{text}, {text}}));
+    QFETCH(bool, is_sent);
+    QCOMPARE(wanted, QList<QVariantList>(is_sent ? 2 : 0, {text}));
   }
 
   void the_empty_line_offers_how_to_begin() {
@@ -102,6 +106,16 @@ class ToolRequestTest : public QObject {
     QTest::keyClicks(user.focusWidget(), "news");
     QCOMPARE(user.line->text(), "@一个爬虫，news");
     QVERIFY(wanted.isEmpty());
+  }
+
+  void who_creates_nothing_learns_how_to_begin() {
+    Request user;
+    QTest::mouseClick(user.request->create_button, Qt::LeftButton);
+    QCOMPARE(user.focusWidget(), user.line);
+    QCOMPARE(user.offer(), both + " -1");
+    QTest::keyClick(user.line, Qt::Key_Escape);
+    QTest::keyClick(user.line, Qt::Key_Return);
+    QCOMPARE(user.offer(), both + " -1");
   }
 
   void the_offer_goes_when_the_user_does_something_else() {
