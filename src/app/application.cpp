@@ -4,7 +4,6 @@
 #include <malloc.h>
 #endif
 
-#include <QFontDatabase>
 #include <QMessageBox>
 #include <QMetaEnum>
 
@@ -13,7 +12,6 @@
 #include "app/resource_folder.h"
 #include "app/startup.h"
 #include "base/app_state.h"
-#include "base/background.h"
 #include "base/error_log.h"
 #include "base/toolkit_messages.h"
 #include "shell/main_window.h"
@@ -37,7 +35,6 @@ int run_application(int argc, char** argv, QString up_res_path) {
 #endif
   install_toolkit_message_handler();
   Application application(argc, argv);
-  in_background([] { QFontDatabase::families(); });  // a third of the start is looking for fonts
   apply_theme(application);
   const CursorRest cursor_rest;
 

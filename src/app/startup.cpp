@@ -4,6 +4,7 @@
 #include <QDir>
 #include <QProcess>
 #include <QStandardPaths>
+#include <QTimer>
 #include <csignal>
 #include <filesystem>
 
@@ -50,6 +51,15 @@ Result<> build_launcher(const QString& resource_folder, const QString& python_pa
   return copy_launcher_to_desktop(bundle);
 }
 
+void follow_interpreter(const QString& resource_folder) {
+  const Result<QString> python_path = write_python_path_file(resource_folder);
+  if (!python_path) return log_error(python_path.error().english);
+  set_python_interpreter(*python_path);
+  if (QStandardPaths::findExecutable("osacompile").isEmpty()) return;
+  if (const Result<> built = build_launcher(resource_folder, *python_path); !built)
+    log_error("Create App failed: " + built.error().english);
+}
+
 }  // namespace
 
 void startup_prepare(const QString& resource_folder) {
@@ -58,13 +68,9 @@ void startup_prepare(const QString& resource_folder) {
   std::set_terminate(log_and_abort);
   std::signal(SIGPIPE, SIG_IGN);  // a closed standard output must not end the program
 
-  in_background([resource_folder] {
-    const Result<QString> python_path = write_python_path_file(resource_folder);
-    if (!python_path) return log_error(python_path.error().english);
-    set_python_interpreter(*python_path);
-    if (QStandardPaths::findExecutable("osacompile").isEmpty()) return;
-    if (const Result<> built = build_launcher(resource_folder, *python_path); !built)
-      log_error("Create App failed: " + built.error().english);
+  // The window comes up first.
+  QTimer::singleShot(0, qApp, [resource_folder] {
+    in_background([resource_folder] { follow_interpreter(resource_folder); });
   });
 }
 

@@ -89,7 +89,7 @@ void MainWindow::set_up() {
   count_usage();
   set_shutdown();
   set_layout();
-  setMenuBar(menu_bar_);  // waits for the fonts, which another thread looks for
+  setMenuBar(menu_bar_);
 }
 
 void MainWindow::set_signal() {
