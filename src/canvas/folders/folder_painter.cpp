@@ -10,6 +10,14 @@ constexpr double level_width = 18;
 constexpr double icon_size = 17;
 constexpr double name_start = 2 * icon_size + 6;  // from the arrow's left edge
 
+QString icon_of(const FolderRow& row) {
+  static const QStringList pictures{"bmp", "gif", "ico", "jpeg", "jpg", "png", "svg", "webp"};
+  if (row.is_folder) return row.icon_is_right ? "folder" : "folder-open";
+  const QString ending = row.source().section('.', -1).toLower();
+  if (ending == "py") return "python-file";
+  return pictures.contains(ending) ? "picture" : "text-file";
+}
+
 // On whole pixels, or the thin lines would blur.
 void draw_icon(QPainter& painter, const QIcon& icon, const QPointF& center) {
   const QTransform scene = painter.worldTransform();
@@ -47,7 +55,7 @@ QSizeF FolderPainter::place(const QList<FolderRowPtr>& rows) {
 }
 
 void FolderPainter::draw(QPainter& painter, const QRectF& exposed, const QList<FolderRowPtr>& rows,
-                         const CodeLine* chosen, const QString& file_in_front) const {
+                         const CodeLine* chosen, const QString& file_in_front) {
   painter.fillRect(exposed, QColor(desk_color));
   CodePainter names(painter, exposed);
   auto place = std::ranges::lower_bound(rows, names.reach().top(), {}, &FolderRow::bottom);
@@ -60,17 +68,16 @@ void FolderPainter::draw(QPainter& painter, const QRectF& exposed, const QList<F
                    is_chosen ? chosen_text_color : text_color);
     if (names.shows_bars()) continue;
     QPointF center(row.x + icon_size / 2, row.y + row.h / 2);
-    if (row.is_folder) draw_icon(painter, row.icon_is_right ? arrow_right_ : arrow_down_, center);
+    if (row.is_folder)
+      draw_icon(painter, icon(row.icon_is_right ? "chevron-right" : "chevron-down"), center);
     center.rx() += icon_size;
-    draw_icon(painter, icon_of(row), center);
+    draw_icon(painter, icon(icon_of(row)), center);
   }
   names.draw();
 }
 
-const QIcon& FolderPainter::icon_of(const FolderRow& row) const {
-  static const QStringList pictures{"bmp", "gif", "ico", "jpeg", "jpg", "png", "svg", "webp"};
-  if (row.is_folder) return row.icon_is_right ? folder_ : open_folder_;
-  const QString ending = row.source().section('.', -1).toLower();
-  if (ending == "py") return python_file_;
-  return pictures.contains(ending) ? picture_ : text_file_;
+const QIcon& FolderPainter::icon(const QString& name) {
+  QIcon& icon = icons_[name];
+  if (icon.isNull()) icon = QIcon(":/icons/" + name + ".svg");
+  return icon;
 }

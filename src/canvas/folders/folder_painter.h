@@ -12,16 +12,10 @@ class FolderPainter {
 
   // One row is chosen, as long as the keys go to the folders; one file is in front.
   void draw(QPainter& painter, const QRectF& exposed, const QList<FolderRowPtr>& rows,
-            const CodeLine* chosen, const QString& file_in_front) const;
+            const CodeLine* chosen, const QString& file_in_front);
 
  private:
-  const QIcon& icon_of(const FolderRow& row) const;
+  const QIcon& icon(const QString& name);
 
-  const QIcon arrow_right_{":/icons/chevron-right.svg"};
-  const QIcon arrow_down_{":/icons/chevron-down.svg"};
-  const QIcon folder_{":/icons/folder.svg"};
-  const QIcon open_folder_{":/icons/folder-open.svg"};
-  const QIcon python_file_{":/icons/python-file.svg"};
-  const QIcon picture_{":/icons/picture.svg"};
-  const QIcon text_file_{":/icons/text-file.svg"};
+  QHash<QString, QIcon> icons_;  // each is read when it is first needed
 };

@@ -77,7 +77,7 @@ class FolderScene : public QGraphicsScene {
 
   CanvasHost& host_;
   SceneView& view_;
-  const FolderPainter painter_;
+  FolderPainter painter_;
   QString folder_;
   QSet<QString> open_folders_;  // also those in closed ones
   QString path_to_show_;        // once it is read
