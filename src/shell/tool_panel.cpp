@@ -70,6 +70,9 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
   add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
+  // Who has scrolled looks for something else.
+  connect(horizontalScrollBar(), &QScrollBar::actionTriggered, this,
+          [this] { newest_button_ = nullptr; });
   // A tool may write thousands of files there, one after the other.
   renew_timer_.setSingleShot(true);
   renew_timer_.setInterval(500);

@@ -126,6 +126,11 @@ class ToolPanelTest : public QObject {
     QTRY_VERIFY(is_in_sight("tool 5a"));
     panel.resize(300, 240);  // the console opens
     QTRY_VERIFY(is_in_sight("tool 5a"));
+    QScrollBar& across = *panel.tools->horizontalScrollBar();
+    across.triggerAction(QScrollBar::SliderToMinimum);
+    panel.resize(300, 600);
+    QCoreApplication::processEvents();
+    QCOMPARE(across.value(), 0);
   }
 
   void many_scripts_leave_room_for_the_folders() {
