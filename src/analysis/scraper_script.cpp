@@ -127,6 +127,35 @@ qsizetype repeated_lines(const QStringList& lines_above, const QStringList& new_
          above;
 }
 
+Result<ScriptLines> with_function(ScriptLines script, const QString& function_name,
+                                  const QString& function_str) {
+  QStringList& lines = script.lines;
+  const Result<ParsedSource> source = parse_python(script.text());
+  if (!source) return Error{source.error()};
+
+  QStringList new_lines = with_line_feeds(function_str).split('\n');
+  if (new_lines.last().isEmpty()) new_lines.removeLast();
+  const QRegularExpression pattern = function_pattern(function_name);
+  const std::optional<LineRange> function =
+      find_function(lines, *source, pattern, indentation_of_code(new_lines));
+  if (!function)
+    return Error{ui_text("The function \"%1\" was not found in the file.", "未在文件中找到 %1 函数")
+                     .arg(function_name)};
+  change_indentation(new_lines, indentation_of(lines[function->start]));
+  for (QString& line : new_lines) line += script.line_end;
+
+  QStringList lines_above = lines.first(function->start);
+  lines_above.resize(lines_above.size() - repeated_lines(lines_above, new_lines, pattern));
+  lines = lines_above + new_lines + lines.sliced(function->end);
+  const Result<ParsedSource> new_source = parse_python(script.text());
+  if (!new_source) return Error{new_source.error()};
+  if (lines.isEmpty() || (source->module && !new_source->module))
+    return Error{ui_text("The new text of \"%1\" is no Python code that fits into the file.",
+                         "%1 的新内容不是适合该文件的 Python 代码。")
+                     .arg(function_name)};
+  return script;
+}
+
 bool is_taken(const QString& path) {
   const QFileInfo file(path);
   return file.exists() || file.isSymLink();  // which may lead nowhere
@@ -210,33 +239,16 @@ QString new_scraper_project_path(const QString& folder, const QString& project_f
 
 Result<> replace_function_in_file(const QString& file_path, const QString& function_name,
                                   const QString& function_str) {
-  Result<ScriptLines> script = read_script(file_path);
+  const Result<ScriptLines> script = read_script(file_path);
   if (!script) return Error{script.error()};
-  QStringList& lines = script->lines;
-  const Result<ParsedSource> source = parse_python(script->text());
-  if (!source) return Error{source.error()};
-
-  QStringList new_lines = with_line_feeds(function_str).split('\n');
-  if (new_lines.last().isEmpty()) new_lines.removeLast();
-  const QRegularExpression pattern = function_pattern(function_name);
-  const std::optional<LineRange> function =
-      find_function(lines, *source, pattern, indentation_of_code(new_lines));
-  if (!function)
-    return Error{ui_text("The function \"%1\" was not found in the file.", "未在文件中找到 %1 函数")
-                     .arg(function_name)};
-  change_indentation(new_lines, indentation_of(lines[function->start]));
-  for (QString& line : new_lines) line += script->line_end;
-
-  QStringList lines_above = lines.first(function->start);
-  lines_above.resize(lines_above.size() - repeated_lines(lines_above, new_lines, pattern));
-  lines = lines_above + new_lines + lines.sliced(function->end);
-  const Result<ParsedSource> new_source = parse_python(script->text());
-  if (!new_source) return Error{new_source.error()};
-  if (lines.isEmpty() || (source->module && !new_source->module))
-    return Error{ui_text("The new text of \"%1\" is no Python code that fits into the file.",
-                         "%1 的新内容不是适合该文件的 Python 代码。")
-                     .arg(function_name)};
-  return write_script(file_path, *script);
+  const Result<ScriptLines> changed = with_function(*script, function_name, function_str);
+  if (!changed) return Error{changed.error()};
+  const Result<ScriptLines> now = read_script(file_path);
+  if (!now) return Error{now.error()};
+  // Python took its time, in which the user may have typed.
+  if (now->lines != script->lines)
+    return replace_function_in_file(file_path, function_name, function_str);
+  return write_script(file_path, *changed);
 }
 
 void clean_scraper_project_files(const QString& file_path) {
