@@ -149,7 +149,9 @@ void AgentAnswers::change_function(const QString& function_str, const AgentReque
                              {"The new function runs, but the file stays as it was. " + english,
                               "新函数已在运行，但文件保持不变。" + chinese});
     }
-    window_.file_changed(request.target_file);
+    // It may have several paths, and a look costs little.
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      canvas->canvas_scene()->saving().look();
     request.program(function_str, {});
   });
 }

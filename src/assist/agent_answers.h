@@ -28,8 +28,6 @@ class AgentWindow {
   virtual void run_target(const QString& file) = 0;
   // Calls back when the canvases' files are on disk, so that one can be changed.
   virtual void write_canvases(const std::function<void()>& written) = 0;
-  // Another program than the canvas has changed the file.
-  virtual void file_changed(const QString& file) = 0;
 };
 
 // What the answers of the server agent do. Code runs only when the user has agreed to it once for
