@@ -190,9 +190,7 @@ QString asked_function(const QString& query) {
 }
 
 bool defines_function(const QString& function_str, const QString& beginning) {
-  QStringList lines = with_line_feeds(function_str).split('\n');
-  change_indentation(lines, {});
-  const Result<ParsedSource> source = parse_python(lines.join('\n'));
+  const Result<ParsedSource> source = parse_python(function_str);
   if (!source || !source->module) return false;
   return std::ranges::any_of(source->module->children(), [&](const SyntaxNode& node) {
     using enum SyntaxNode::Kind;

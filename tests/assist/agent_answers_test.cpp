@@ -270,6 +270,9 @@ class AgentAnswersTest : public QObject {
     add("half a function", true, old_program,
         JsonObject{kind, {"function_str", "def extract_detail_page_info(page):\n    return ("}},
         {gets_none});
+    add("indented, as it would stand in a class", true, old_program,
+        JsonObject{kind, {"function_str", "    def extract_detail_page_info(): pass"}},
+        {gets_none});
     add("a method", true, old_program,
         JsonObject{kind, {"function_str", "class A:\n    def extract_detail_page_info(): pass"}},
         {gets_none});
