@@ -166,35 +166,37 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   if (!takes_code) return;
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
-    return make_tool(tool_file_name(answer["create_file_name"]), code);
+    return offer_tool(tool_file_name(answer["create_file_name"]), code);
   ask_to_run(request.target_file, new_text_question(),
              [=, this, file = request.target_file](bool agreed) {
                if (agreed) change_and_run(file, code);
              });
 }
 
-void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
+void AgentAnswers::offer_tool(const QString& file_name, const QString& code) {
   const auto find_path = [=, folder = scraper_folder_] {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
     trusted_files_ -= free_path;  // the file for which the user has agreed is gone
     ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
-      if (!agreed) return;
-      const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
-        return create_scraper_project_file(folder, name);
-      };
-      in_background(this, make, [=, this](const Result<QString>& path) {
-        if (!path) return window_.tell(path.error());
-        trusted_files_ += *path;  // it may be written in another way
-        window_.tool_made();
-        // One may still show an earlier file with this name.
-        for (const CanvasWidget* canvas : host_.canvas_widgets())
-          if (canvas->widget_file_path == *path)
-            canvas->canvas_scene()->saving().take_file(*path, {});
-        change_and_run(*path, code);
-      });
+      if (agreed) make_tool(QFileInfo(free_path).fileName(), code);
     });
+  });
+}
+
+void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
+  const auto make = [=, folder = scraper_folder_] {
+    return create_scraper_project_file(folder, file_name);
+  };
+  in_background(this, make, [=, this](const Result<QString>& path) {
+    if (!path) return window_.tell(path.error());
+    trusted_files_ += *path;  // it may be written in another way
+    window_.tool_made();
+    // One may still show an earlier file with this name.
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      if (canvas->widget_file_path == *path) canvas->canvas_scene()->saving().take_file(*path, {});
+    change_and_run(*path, code);
   });
 }
 

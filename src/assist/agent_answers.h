@@ -53,6 +53,7 @@ class AgentAnswers : public QObject {
   void offer_function(const QString& function_str, const AgentRequest& request);
   void change_function(const QString& function_str, const AgentRequest& request);
   void take_new_code(const Json& answer, const AgentRequest& request);
+  void offer_tool(const QString& file_name, const QString& code);
   void make_tool(const QString& file_name, const QString& code);
   void change_and_run(const QString& file, const QString& code);
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
