@@ -131,6 +131,7 @@ void ServerRelay::send() {
   const auto put = [=, this] { store_->put_object(question_key(config_), *question, sent); };
   // What is left of an earlier answer would be taken for the new one.
   store_->delete_object(answer_key(config_), [=, this](Outcome outcome, const QByteArray&) {
+    if (outcome == Outcome::Failed) return ask_to_send_again(outcome);
     if (outcome != Outcome::Refused) return put();
     store_->get_object(answer_key(config_), [=, this](Outcome, const QByteArray& old_token) {
       if (!old_token.isEmpty()) last_token_ = old_token;
