@@ -110,12 +110,9 @@ void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& re
 }
 
 void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
-  const Json query = request.content["query"];
-  const QString function_str =
-      answer["answer_type"] == query ? answer["function_str"].to_string() : QString();
-  const auto check = [=, beginning = asked_function(query.to_string())] {
-    return defines_function(function_str, beginning);
-  };
+  const QString function_str = answer["function_str"].to_string();
+  const QString beginning = asked_function(request.content["query"].to_string());
+  const auto check = [=] { return defines_function(function_str, beginning); };
   in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
     if (!asker) return;  // the user has stopped the program
     if (is_function) return offer_function(function_str, request);
