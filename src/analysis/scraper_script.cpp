@@ -127,6 +127,35 @@ qsizetype repeated_lines(const QStringList& lines_above, const QStringList& new_
          above;
 }
 
+Result<ScriptLines> with_function(ScriptLines script, const QString& function_name,
+                                  const QString& function_str) {
+  QStringList& lines = script.lines;
+  const Result<ParsedSource> source = parse_python(script.text());
+  if (!source) return Error{source.error()};
+
+  QStringList new_lines = with_line_feeds(function_str).split('\n');
+  if (new_lines.last().isEmpty()) new_lines.removeLast();
+  const QRegularExpression pattern = function_pattern(function_name);
+  const std::optional<LineRange> function =
+      find_function(lines, *source, pattern, indentation_of_code(new_lines));
+  if (!function)
+    return Error{ui_text("The function \"%1\" was not found in the file.", "未在文件中找到 %1 函数")
+                     .arg(function_name)};
+  change_indentation(new_lines, indentation_of(lines[function->start]));
+  for (QString& line : new_lines) line += script.line_end;
+
+  QStringList lines_above = lines.first(function->start);
+  lines_above.resize(lines_above.size() - repeated_lines(lines_above, new_lines, pattern));
+  lines = lines_above + new_lines + lines.sliced(function->end);
+  const Result<ParsedSource> new_source = parse_python(script.text());
+  if (!new_source) return Error{new_source.error()};
+  if (lines.isEmpty() || (source->module && !new_source->module))
+    return Error{ui_text("The new text of \"%1\" is no Python code that fits into the file.",
+                         "%1 的新内容不是适合该文件的 Python 代码。")
+                     .arg(function_name)};
+  return script;
+}
+
 bool is_taken(const QString& path) {
   const QFileInfo file(path);
   return file.exists() || file.isSymLink();  // which may lead nowhere
@@ -155,66 +184,13 @@ Result<> set_new_variable(const QString& file_path, const QString& name, const Q
 
 }  // namespace
 
-Result<> replace_function_in_file(const QString& file_path, const QString& function_name,
-                                  const QString& function_str) {
-  Result<ScriptLines> script = read_script(file_path);
-  if (!script) return Error{script.error()};
-  QStringList& lines = script->lines;
-  const Result<ParsedSource> source = parse_python(script->text());
-  if (!source) return Error{source.error()};
-
-  QStringList new_lines = with_line_feeds(function_str).split('\n');
-  if (new_lines.last().isEmpty()) new_lines.removeLast();
-  const QRegularExpression pattern = function_pattern(function_name);
-  const std::optional<LineRange> function =
-      find_function(lines, *source, pattern, indentation_of_code(new_lines));
-  if (!function)
-    return Error{ui_text("The function \"%1\" was not found in the file.", "未在文件中找到 %1 函数")
-                     .arg(function_name)};
-  change_indentation(new_lines, indentation_of(lines[function->start]));
-  for (QString& line : new_lines) line += script->line_end;
-
-  QStringList lines_above = lines.first(function->start);
-  lines_above.resize(lines_above.size() - repeated_lines(lines_above, new_lines, pattern));
-  lines = lines_above + new_lines + lines.sliced(function->end);
-  const Result<ParsedSource> new_source = parse_python(script->text());
-  if (!new_source) return Error{new_source.error()};
-  if (lines.isEmpty() || (source->module && !new_source->module))
-    return Error{ui_text("The new text of \"%1\" is no Python code that fits into the file.",
-                         "%1 的新内容不是适合该文件的 Python 代码。")
-                     .arg(function_name)};
-  return write_script(file_path, *script);
-}
-
-void clean_scraper_project_files(const QString& file_path) {
-  const QFileInfo file(file_path);
-  if (file.isFile() && file.size() == 0 && file.suffix().toLower() == "py" &&
-      file.fileName().startsWith("scraper_project"))
-    QFile::remove(file_path);
-}
-
-Result<> set_anchor_attrs_in_script(const QString& file_path, const PythonValue& skulo_list) {
-  return set_new_variable(file_path, "anchor_attrs_by_pattern", "[]", skulo_list,
-                          ui_text("The line 'anchor_attrs_by_pattern = []' was not found.",
-                                  "未在文件中找到 'anchor_attrs_by_pattern = []' 这一行"));
-}
-
-Result<> set_next_button_selector_in_script(const QString& file_path,
-                                            const PythonValue& next_page_locator) {
-  return set_new_variable(file_path, "stable_next_button_selector", "None", next_page_locator,
-                          ui_text("The line 'stable_next_button_selector =' was not found.",
-                                  "未在文件中找到 'stable_next_button_selector =' 这一行"));
-}
-
 QString asked_function(const QString& query) {
   const auto* function = std::ranges::find(asked_functions, query, &AskedFunction::query);
   return function == std::end(asked_functions) ? QString() : function->beginning.toString();
 }
 
 bool defines_function(const QString& function_str, const QString& beginning) {
-  QStringList lines = with_line_feeds(function_str).split('\n');
-  change_indentation(lines, {});
-  const Result<ParsedSource> source = parse_python(lines.join('\n'));
+  const Result<ParsedSource> source = parse_python(function_str);
   if (!source || !source->module) return false;
   return std::ranges::any_of(source->module->children(), [&](const SyntaxNode& node) {
     using enum SyntaxNode::Kind;
@@ -257,4 +233,38 @@ QString new_scraper_project_path(const QString& folder, const QString& project_f
     path = folder + '/' + project_filename.first(stem_size) + '_' + QString::number(number) +
            project_filename.sliced(stem_size);
   return path;
+}
+
+Result<> replace_function_in_file(const QString& file_path, const QString& function_name,
+                                  const QString& function_str) {
+  const Result<ScriptLines> script = read_script(file_path);
+  if (!script) return Error{script.error()};
+  const Result<ScriptLines> changed = with_function(*script, function_name, function_str);
+  if (!changed) return Error{changed.error()};
+  const Result<ScriptLines> now = read_script(file_path);
+  if (!now) return Error{now.error()};
+  // Python took its time, in which the user may have typed.
+  if (now->lines != script->lines)
+    return replace_function_in_file(file_path, function_name, function_str);
+  return write_script(file_path, *changed);
+}
+
+void clean_scraper_project_files(const QString& file_path) {
+  const QFileInfo file(file_path);
+  if (file.isFile() && file.size() == 0 && file.suffix().toLower() == "py" &&
+      file.fileName().startsWith("scraper_project"))
+    QFile::remove(file_path);
+}
+
+Result<> set_anchor_attrs_in_script(const QString& file_path, const PythonValue& skulo_list) {
+  return set_new_variable(file_path, "anchor_attrs_by_pattern", "[]", skulo_list,
+                          ui_text("The line 'anchor_attrs_by_pattern = []' was not found.",
+                                  "未在文件中找到 'anchor_attrs_by_pattern = []' 这一行"));
+}
+
+Result<> set_next_button_selector_in_script(const QString& file_path,
+                                            const PythonValue& next_page_locator) {
+  return set_new_variable(file_path, "stable_next_button_selector", "None", next_page_locator,
+                          ui_text("The line 'stable_next_button_selector =' was not found.",
+                                  "未在文件中找到 'stable_next_button_selector =' 这一行"));
 }

@@ -110,12 +110,9 @@ void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& re
 }
 
 void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
-  const Json query = request.content["query"];
-  const QString function_str =
-      answer["answer_type"] == query ? answer["function_str"].to_string() : QString();
-  const auto check = [=, beginning = asked_function(query.to_string())] {
-    return defines_function(function_str, beginning);
-  };
+  const QString function_str = answer["function_str"].to_string();
+  const QString beginning = asked_function(request.content["query"].to_string());
+  const auto check = [=] { return defines_function(function_str, beginning); };
   in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
     if (!asker) return;  // the user has stopped the program
     if (is_function) return offer_function(function_str, request);
@@ -149,7 +146,9 @@ void AgentAnswers::change_function(const QString& function_str, const AgentReque
                              {"The new function runs, but the file stays as it was. " + english,
                               "新函数已在运行，但文件保持不变。" + chinese});
     }
-    window_.file_changed(request.target_file);
+    // It may have several paths, and a look costs little.
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      canvas->canvas_scene()->saving().look();
     request.program(function_str, {});
   });
 }
@@ -164,35 +163,37 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   if (!takes_code) return;
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
-    return make_tool(tool_file_name(answer["create_file_name"]), code);
+    return offer_tool(tool_file_name(answer["create_file_name"]), code);
   ask_to_run(request.target_file, new_text_question(),
              [=, this, file = request.target_file](bool agreed) {
                if (agreed) change_and_run(file, code);
              });
 }
 
-void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
+void AgentAnswers::offer_tool(const QString& file_name, const QString& code) {
   const auto find_path = [=, folder = scraper_folder_] {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
     trusted_files_ -= free_path;  // the file for which the user has agreed is gone
     ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
-      if (!agreed) return;
-      const auto make = [folder = scraper_folder_, name = QFileInfo(free_path).fileName()] {
-        return create_scraper_project_file(folder, name);
-      };
-      in_background(this, make, [=, this](const Result<QString>& path) {
-        if (!path) return window_.tell(path.error());
-        trusted_files_ += *path;  // it may be written in another way
-        window_.tool_made();
-        // One may still show an earlier file with this name.
-        for (const CanvasWidget* canvas : host_.canvas_widgets())
-          if (canvas->widget_file_path == *path)
-            canvas->canvas_scene()->saving().take_file(*path, {});
-        change_and_run(*path, code);
-      });
+      if (agreed) make_tool(QFileInfo(free_path).fileName(), code);
     });
+  });
+}
+
+void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
+  const auto make = [=, folder = scraper_folder_] {
+    return create_scraper_project_file(folder, file_name);
+  };
+  in_background(this, make, [=, this](const Result<QString>& path) {
+    if (!path) return window_.tell(path.error());
+    trusted_files_ += *path;  // it may be written in another way
+    window_.tool_made();
+    // One may still show an earlier file with this name.
+    for (const CanvasWidget* canvas : host_.canvas_widgets())
+      if (canvas->widget_file_path == *path) canvas->canvas_scene()->saving().take_file(*path, {});
+    change_and_run(*path, code);
   });
 }
 

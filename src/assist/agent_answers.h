@@ -28,8 +28,6 @@ class AgentWindow {
   virtual void run_target(const QString& file) = 0;
   // Calls back when the canvases' files are on disk, so that one can be changed.
   virtual void write_canvases(const std::function<void()>& written) = 0;
-  // Another program than the canvas has changed the file.
-  virtual void file_changed(const QString& file) = 0;
 };
 
 // What the answers of the server agent do. Code runs only when the user has agreed to it once for
@@ -55,6 +53,7 @@ class AgentAnswers : public QObject {
   void offer_function(const QString& function_str, const AgentRequest& request);
   void change_function(const QString& function_str, const AgentRequest& request);
   void take_new_code(const Json& answer, const AgentRequest& request);
+  void offer_tool(const QString& file_name, const QString& code);
   void make_tool(const QString& file_name, const QString& code);
   void change_and_run(const QString& file, const QString& code);
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);

@@ -50,8 +50,6 @@ ServerRelay::ServerRelay(const UserSettings& settings, const AskUser& ask_user,
   pause_.callOnTimeout(this, &ServerRelay::look);
 }
 
-UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器智能体"); }
-
 void ServerRelay::send_dict_info_to_fuwuqi(const AgentRequest& request) {
   if (request.asker) connect(request.asker, &QObject::destroyed, this, &ServerRelay::forget);
   if (request.program) {
@@ -69,9 +67,32 @@ void ServerRelay::start_receive_type(const AgentRequest& request) {
   pause_.start();
 }
 
+UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服务器智能体"); }
+
 void ServerRelay::give_up() {
   if (current_) abandon_current();
   for (const AgentRequest& request : std::exchange(line_, {})) tell_abandoned(request);
+}
+
+void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiText& no,
+                           const std::function<void(bool)>& answer, const QObject* subject) {
+  ++open_questions_;
+  const auto hear = [answer, relay = QPointer(this)](bool is_yes) {
+    if (!relay) return;
+    --relay->open_questions_;
+    answer(is_yes);
+  };
+  ask_user_(question, yes, no, hear, subject ? subject : this);
+}
+
+void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {
+  const QString seconds = QString::number(QDateTime::currentSecsSinceEpoch());
+  QEventLoop loop;
+  QTimer::singleShot(deadline.remainingTime(), &loop, &QEventLoop::quit);
+  ObjectStore store(config_.store);
+  store.put_object("ui/" + config_.client_id + ' ' + use_type + ' ' + seconds + ".txt", {},
+                   [&loop](Outcome, const QByteArray&) { loop.quit(); });
+  loop.exec(QEventLoop::ExcludeUserInputEvents);
 }
 
 // In place of one of the user's; a program's goes back to the front of the line.
@@ -99,14 +120,14 @@ void ServerRelay::abandon_current() {
   end_current();
 }
 
-void ServerRelay::forget(const QObject* asker) {
-  line_.removeIf([asker](const AgentRequest& request) { return request.asker == asker; });
-  if (current_ && current_->asker == asker) end_current();
-}
-
 void ServerRelay::tell_abandoned(const AgentRequest& request) {
   QMetaObject::invokeMethod(
       this, [=, this] { emit abandoned(request); }, Qt::QueuedConnection);
+}
+
+void ServerRelay::forget(const QObject* asker) {
+  line_.removeIf([asker](const AgentRequest& request) { return request.asker == asker; });
+  if (current_ && current_->asker == asker) end_current();
 }
 
 // From the event loop: who hears now that a request has ended may ask first.
@@ -131,6 +152,7 @@ void ServerRelay::send() {
   const auto put = [=, this] { store_->put_object(question_key(config_), *question, sent); };
   // What is left of an earlier answer would be taken for the new one.
   store_->delete_object(answer_key(config_), [=, this](Outcome outcome, const QByteArray&) {
+    if (outcome == Outcome::Failed) return ask_to_send_again(outcome);
     if (outcome != Outcome::Refused) return put();
     store_->get_object(answer_key(config_), [=, this](Outcome, const QByteArray& old_token) {
       if (!old_token.isEmpty()) last_token_ = old_token;
@@ -166,8 +188,7 @@ void ServerRelay::look() {
 void ServerRelay::take(Outcome outcome, const QByteArray& token) {
   if (outcome == Outcome::Refused || outcome == Outcome::Failed) return count_failure(outcome);
   failures_ = 0;
-  if (outcome == Outcome::Missing || token == last_token_ || open_questions_ > 0)
-    return pause_.start();
+  if (outcome == Outcome::Missing || token == last_token_) return pause_.start();
   last_token_ = token;
   store_->delete_object(answer_key(config_),
                         [=, this](Outcome, const QByteArray&) { read(token); });
@@ -195,7 +216,7 @@ void ServerRelay::ask_to_look_on(const UiText& question, const UiText& yes, cons
 }
 
 void ServerRelay::read(const QByteArray& token) {
-  if (open_questions_ > 0)  // since the answer was taken
+  if (open_questions_ > 0)  // since the last look began
     return QTimer::singleShot(limits_.pause, store_.get(), [=, this] { read(token); });
   const Result<JsonObject> answer = decrypted_answer(token, config_.storage_cipher_key);
   if (!answer) {
@@ -242,25 +263,4 @@ void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, c
     if (request) answer(is_yes);
   };
   ask_user_(question, yes, no, hear, store_.get());
-}
-
-void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiText& no,
-                           const std::function<void(bool)>& answer, const QObject* subject) {
-  ++open_questions_;
-  const auto hear = [answer, relay = QPointer(this)](bool is_yes) {
-    if (!relay) return;
-    --relay->open_questions_;
-    answer(is_yes);
-  };
-  ask_user_(question, yes, no, hear, subject ? subject : this);
-}
-
-void ServerRelay::send_use_time_info(const QString& use_type, QDeadlineTimer deadline) {
-  const QString seconds = QString::number(QDateTime::currentSecsSinceEpoch());
-  QEventLoop loop;
-  QTimer::singleShot(deadline.remainingTime(), &loop, &QEventLoop::quit);
-  ObjectStore store(config_.store);
-  store.put_object("ui/" + config_.client_id + ' ' + use_type + ' ' + seconds + ".txt", {},
-                   [&loop](Outcome, const QByteArray&) { loop.quit(); });
-  loop.exec(QEventLoop::ExcludeUserInputEvents);
 }

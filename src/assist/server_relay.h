@@ -74,7 +74,6 @@ class ServerRelay : public AnswerSource {
   void tell_abandoned(const AgentRequest& request);
   void forget(const QObject* asker);
   void send_next();
-  std::optional<AgentRequest> take_request_for(const QString& answer_type);
 
   void send();
   void ask_to_send_again(Outcome outcome, int times = 2);
@@ -84,6 +83,7 @@ class ServerRelay : public AnswerSource {
   void ask_to_look_on(const UiText& question, const UiText& yes, const UiText& no);
   void read(const QByteArray& token);
   void deliver(const JsonObject& answer);
+  std::optional<AgentRequest> take_request_for(const QString& answer_type);
 
   void ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                          const std::function<void(bool)>& answer);

@@ -1,8 +1,5 @@
 #include "shell/agent_area.h"
 
-#include "canvas/canvas_scene.h"
-#include "canvas/canvas_widget.h"
-#include "canvas/editing/scene_saving.h"
 #include "run/canvas_writing.h"
 #include "shell/ai_area.h"
 #include "shell/bottom_docks.h"
@@ -44,9 +41,4 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
     written();
   });
   timer->start(10);
-}
-
-// It may have several paths, and a look costs little.
-void AgentArea::file_changed(const QString&) {
-  for (const CanvasWidget* canvas : host_.canvas_widgets()) canvas->canvas_scene()->saving().look();
 }

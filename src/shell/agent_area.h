@@ -27,7 +27,6 @@ class AgentArea : public QObject, private AgentWindow {
   void tool_made() override { emit tools_changed(); }
   void run_target(const QString& file) override;
   void write_canvases(const std::function<void()>& written) override;
-  void file_changed(const QString& file) override;
 
   CanvasHost& host_;
   AiArea& ai_area_;

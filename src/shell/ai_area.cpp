@@ -97,7 +97,7 @@ void AiArea::ask_ai_from_text() {
 
 void AiArea::vibe_task_to_fuwuqi(const QString& question_now) {
   open_question_dialog(
-      ui_text("The inquiry will start a vibe coding process:", "该询问将启动氛围编程流程："),
+      ui_text("The inquiry will start a vibe coding process:", "该问题将启动 Vibe 编程流程："),
       question_now.isEmpty() ? ai_area_text(dock.scene()) : question_now, &AiArea::start_vibe_task);
 }
 

@@ -257,6 +257,7 @@ void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no
   note->show_note(question.in(language),
                   {{yes.in(language), give(true)}, {no.in(language), give(false)}});
   questions_.insert(note, answer);
+  QApplication::alert(&window_);  // the user may be in the browser, where a tool of his waits
   connect(subject, &QObject::destroyed, note, give(false));
 }
 

@@ -73,7 +73,6 @@ MainWindow::MainWindow(const QString& up_res_path, const QString& input_director
 
 MainWindow::~MainWindow() {
   hide();
-  ai_area_.dock.refuse_questions();  // who has asked is still there
   mdi_area_->disconnect(&canvas_registry_);
   tab_bar_->disconnect(&canvas_registry_);
   delete takeCentralWidget();  // canvases need what they talk to

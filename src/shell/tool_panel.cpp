@@ -70,6 +70,9 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
   add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
+  // Who has scrolled looks for something else.
+  connect(horizontalScrollBar(), &QScrollBar::actionTriggered, this,
+          [this] { newest_button_ = nullptr; });
   // A tool may write thousands of files there, one after the other.
   renew_timer_.setSingleShot(true);
   renew_timer_.setInterval(500);
@@ -92,6 +95,7 @@ void ToolPanel::renew() {
   const auto find = [folder = scraper_folder_] { return find_tools(folder); };
   in_background(this, find, [this](const QStringList& paths) {
     if (paths != paths_) show_tools(paths);
+    has_looked_ = true;
   });
 }
 
@@ -101,11 +105,13 @@ void ToolPanel::show_tools(const QStringList& paths) {
   for (; !paths_.isEmpty(); paths_.removeLast()) old_buttons[paths_.last()] = buttons_.takeLast();
   paths_ = paths;
   for (const QString& path : paths) {
-    if (QPushButton* button = old_buttons.take(path))
-      buttons_ += button;
-    else
-      connect(add_button(QFileInfo(path).fileName().chopped(3)), &QPushButton::clicked, this,
-              [this, path] { emit tool_chosen(path); });
+    if (QPushButton* old_button = old_buttons.take(path)) {
+      buttons_ += old_button;
+      continue;
+    }
+    QPushButton* button = add_button(QFileInfo(path).fileName().chopped(3));
+    connect(button, &QPushButton::clicked, this, [this, path] { emit tool_chosen(path); });
+    if (has_looked_) newest_button_ = button;
   }
   qDeleteAll(old_buttons);
   place_buttons();
@@ -117,6 +123,8 @@ void ToolPanel::place_buttons() {
     button_grid_->grid_layout->addWidget(buttons_[i], i % row_count_, i / row_count_);
     if (i > 0) setTabOrder(buttons_[i - 1], buttons_[i]);  // or those that come later are far away
   }
+  if (newest_button_)  // The user looks for it. It gets its place later.
+    QTimer::singleShot(0, newest_button_, [this] { ensureWidgetVisible(newest_button_, 0, 0); });
 }
 
 void ToolPanel::showEvent(QShowEvent* event) {

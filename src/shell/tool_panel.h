@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QFileSystemWatcher>
+#include <QPointer>
 #include <QScrollArea>
 #include <QTimer>
 
@@ -55,6 +56,8 @@ class ToolPanel : public QScrollArea {
   ButtonGridPanel* const button_grid_ = new ButtonGridPanel;
   QList<QPushButton*> buttons_;
   QStringList paths_;  // of the last buttons
+  bool has_looked_ = false;
+  QPointer<QPushButton> newest_button_;  // of a tool that has come since the start
   QFileSystemWatcher watcher_;
   QTimer renew_timer_;
   int row_count_ = 1;

@@ -117,7 +117,7 @@ ToolRequest::ToolRequest(Language language)
   });
 }
 
-// What nobody takes stays, so that the user can put it right.
+// What nobody takes stays, and the user chooses how it is to begin.
 void ToolRequest::send() {
   const QString question = input_field->text();
   if (says_nothing(question)) {
@@ -125,7 +125,9 @@ void ToolRequest::send() {
     return offer_beginnings();
   }
   emit tool_wanted(question);
-  if (is_tool_request(question)) input_field->clear();
+  if (is_tool_request(question)) return input_field->clear();
+  input_field->setFocus();
+  show_beginnings();
 }
 
 bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {
@@ -157,7 +159,10 @@ void ToolRequest::resizeEvent(QResizeEvent* event) {
 bool ToolRequest::is_offering() const { return beginnings_ && !beginnings_->isHidden(); }
 
 void ToolRequest::offer_beginnings() {
-  if (!input_field->text().isEmpty()) return;
+  if (input_field->text().isEmpty()) show_beginnings();
+}
+
+void ToolRequest::show_beginnings() {
   if (!beginnings_) make_beginnings();
   const QSize size = beginnings_->sizeHint();
   beginnings_->setGeometry({mapTo(window(), QPoint(0, height() - 3)),
@@ -188,7 +193,9 @@ bool ToolRequest::take_key(int key) {
 }
 
 void ToolRequest::put_in_beginning() {
+  input_field->home(false);
   input_field->insert(beginnings_->currentItem()->text().section('\n', 0, 0));
+  input_field->end(false);
 }
 
 void ToolRequest::make_beginnings() {

@@ -12,8 +12,8 @@ class QPushButton;
 // Whether it says what is wanted: an ordinary answer or a program that reads web pages.
 bool is_tool_request(const QString& question);
 
-// The line above the user's tools in which he asks for a new one. While it is empty, it offers the
-// words with which such a text has to begin.
+// The line above the user's tools in which he asks for a new one. It offers the words with which
+// such a text has to begin while it is empty, and when they are missing.
 class ToolRequest : public QWidget {
   Q_OBJECT
  public:
@@ -34,6 +34,7 @@ class ToolRequest : public QWidget {
   void send();
   bool is_offering() const;
   void offer_beginnings();
+  void show_beginnings();
   void put_away_beginnings();
   bool take_key(int key);
   void put_in_beginning();

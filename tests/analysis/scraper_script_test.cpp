@@ -13,6 +13,7 @@ class ScraperScriptTest : public QObject {
   void a_function_is_replaced_whole_data();
   void a_function_is_replaced_whole();
   void decorators_are_not_repeated();
+  void what_is_typed_meanwhile_stays();
   void what_does_not_fit_changes_nothing_data();
   void what_does_not_fit_changes_nothing();
   void open_values_are_filled_in_data();
@@ -86,6 +87,19 @@ void ScraperScriptTest::decorators_are_not_repeated() {
     QVERIFY(replace_function_in_file(path, "def f", function));
     QCOMPARE(*read_file(path), ("import re\n\n@a\n" + function).toUtf8());
   }
+}
+
+void ScraperScriptTest::what_is_typed_meanwhile_stays() {
+  const QString path = file_with("def f():\n    pass\n");
+  const QString python = folder_.filePath("python");  // while it starts, the user types
+  const QString script = "#!/bin/sh\necho 'b = 2' >> %1\nexec /usr/bin/python3 \"$@\"\n";
+  QVERIFY(write_file(python, script.arg(path).toUtf8()));
+  QVERIFY(QFile::setPermissions(python, QFile::ReadOwner | QFile::ExeOwner));
+  set_python_interpreter(python);
+  const Result<> replaced = replace_function_in_file(path, "def f", "def f(): return 1");
+  set_python_interpreter("/usr/bin/python3");
+  QVERIFY(replaced);
+  QCOMPARE(*read_file(path), "def f(): return 1\nb = 2\n");
 }
 
 void ScraperScriptTest::what_does_not_fit_changes_nothing_data() {

@@ -101,9 +101,6 @@ class Desk : public TestCanvas, private AgentWindow {
     events += "write canvases";
     written();
   }
-  void file_changed(const QString& file) override {
-    events += "changed " + QFileInfo(file).fileName();
-  }
 };
 
 }  // namespace
@@ -262,7 +259,7 @@ class AgentAnswersTest : public QObject {
         "program gets \"\" The server agent has sent no new function that works.";
     const QString gets_it = "program gets \"def extract_detail_page_info\" ";
     add("a new function", true, old_program, function,
-        {"ask about shop.py", "write canvases", "changed shop.py", gets_it});
+        {"ask about shop.py", "write canvases", gets_it});
     add("refused", false, old_program, function, {"ask about shop.py", "program gets \"\" "});
     add("its file has none", true, "print(1)\n", function,
         {"ask about shop.py", "write canvases",
@@ -272,6 +269,9 @@ class AgentAnswersTest : public QObject {
         {gets_none});
     add("half a function", true, old_program,
         JsonObject{kind, {"function_str", "def extract_detail_page_info(page):\n    return ("}},
+        {gets_none});
+    add("indented, as it would stand in a class", true, old_program,
+        JsonObject{kind, {"function_str", "    def extract_detail_page_info(): pass"}},
         {gets_none});
     add("a method", true, old_program,
         JsonObject{kind, {"function_str", "class A:\n    def extract_detail_page_info(): pass"}},
@@ -290,8 +290,10 @@ class AgentAnswersTest : public QObject {
     QVERIFY(write_file(desk.shop, file_text.toUtf8()));
     desk.agrees = agrees;
     QCOMPARE(desk.take(answer, desk.program_request()), events);
-    const QString changed = QString(new_function) + "print(1)\n";
-    QCOMPARE(desk.read("shop.py"), events.contains("changed shop.py") ? changed : file_text);
+    const bool is_changed = events.last().endsWith("extract_detail_page_info\" ");
+    const QString text = is_changed ? QString(new_function) + "print(1)\n" : file_text;
+    QCOMPARE(desk.read("shop.py"), text);
+    QTRY_COMPARE(desk.scene().document().text(), text);
   }
 
   void nobody_is_asked_for_a_program_that_has_been_stopped() {
@@ -334,7 +336,7 @@ class AgentAnswersTest : public QObject {
     store.answer(
         json_text(JsonObject{{"answer_type", "find_skulo"}, {"function_str", function_str}})
             .toUtf8());
-    QTRY_COMPARE(desk.events.value(3),
+    QTRY_COMPARE(desk.events.value(2),
                  "program gets \"def find_target_item_snippets_by_pattern\" ");
     QCOMPARE(desk.read("shop.py"), "#当前子爬虫任务描述: 价格\n" + function_str + '\n');
   }

@@ -12,8 +12,8 @@ It takes these lines, and ends with its input:
     answer TEXT        to the next question, or to the one that waits
     say TEXT           without a question, to whoever has asked last
     raw TEXT           like "answer", but not encrypted
-    be HOW [METHOD]    to all calls or to those of a method: well, refusing, silent, away, or
-                       breaking, which cuts what it gives in half
+    be HOW [METHOD]    to all calls or to those of a method: well, refusing, busy (503),
+                       silent, away, or breaking, which cuts what it gives in half
 """
 import datetime
 import hashlib
@@ -86,8 +86,10 @@ class Handler(http.server.BaseHTTPRequestHandler):
             f"SignedHeaders={names}, Signature={signer.signature(text, request)}"
         )
 
-    def outcome(self, key, content, is_refusing):
-        if is_refusing or not self.is_signed(content):
+    def outcome(self, key, content, how):
+        if how == "busy":
+            return 503, b"<Error><Code>SlowDown</Code></Error>"
+        if how == "refusing" or not self.is_signed(content):
             return 403, b"<Error><Code>AccessDenied</Code></Error>"
         if self.command == "PUT":
             objects[key] = content
@@ -109,7 +111,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
             if how == "away":  # since the call has come in
                 return
             if how != "silent":
-                status, body = self.outcome(key, content, how == "refusing")
+                status, body = self.outcome(key, content, how)
                 write(f"{self.command} {status} {key}")
         if how == "silent":
             write(f"{self.command} 0 {key}")

@@ -214,6 +214,22 @@ class ServerRelayTest : public QObject {
     askers.expect({R"(When?: {"c": 1})"});
   }
 
+  void a_late_answer_is_deleted_before_the_next_question() {
+    Askers askers;
+    askers.ask_and_send("Why?");
+    askers.relay->give_up();
+    askers.expect({"Why? is abandoned"});
+    askers.store.say(R"({"too late": 1})");
+    askers.store.be("busy DELETE");
+    askers.ask("And?");
+    askers.expect({"Upload data to server failed. [try again, cancel]"});
+    askers.store.be("well");
+    askers.decide(true);
+    askers.expect({"sent"});
+    askers.store.answer(R"({"a": 1})");
+    askers.expect({R"(And?: {"a": 1})"});
+  }
+
   void who_waits_long_is_asked_whether_to_wait_on() {
     Askers askers(3);
     askers.settings.vibe_coding = false;

@@ -110,6 +110,29 @@ class ToolPanelTest : public QObject {
     }
   }
 
+  void a_new_tool_comes_into_sight() {
+    const QTemporaryDir folder;
+    for (int i = 0; i < 30; ++i)
+      QVERIFY(write_file(folder.filePath(QString("tool %1.py").arg(i)), ""));
+    SidePanel panel(folder.path());
+    const auto is_in_sight = [&panel](const QString& name) {
+      for (const auto* button : panel.tools->findChildren<QPushButton*>())
+        if (button->toolTip() == name) return button->visibleRegion() == button->rect();
+      return false;
+    };
+    QTRY_VERIFY(is_in_sight("tool 0"));
+    QVERIFY(write_file(folder.filePath("tool 5a.py"), ""));
+    panel.tools->renew();
+    QTRY_VERIFY(is_in_sight("tool 5a"));
+    panel.resize(300, 240);  // the console opens
+    QTRY_VERIFY(is_in_sight("tool 5a"));
+    QScrollBar& across = *panel.tools->horizontalScrollBar();
+    across.triggerAction(QScrollBar::SliderToMinimum);
+    panel.resize(300, 600);
+    QCoreApplication::processEvents();
+    QCOMPARE(across.value(), 0);
+  }
+
   void many_scripts_leave_room_for_the_folders() {
     const QTemporaryDir folder;
     for (int i = 0; i < 100; ++i)

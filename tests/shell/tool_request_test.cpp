@@ -118,6 +118,22 @@ class ToolRequestTest : public QObject {
     QCOMPARE(user.offer(), both + " -1");
   }
 
+  void a_wish_without_a_beginning_gets_one() {
+    Request user;
+    const QSignalSpy wanted(user.request, &ToolRequest::tool_wanted);
+    user.line->setFocus();
+    QTest::keyClicks(user.line, "a clock");
+    QTest::keyClick(user.line, Qt::Key_Return);
+    QCOMPARE(user.offer(), both + " -1");
+    QTest::keyClick(user.line, Qt::Key_Down);
+    QTest::keyClick(user.line, Qt::Key_Return);
+    QCOMPARE(user.offer(), "");
+    QTest::keyClicks(user.line, "s");
+    QTest::keyClick(user.line, Qt::Key_Return);
+    QCOMPARE(wanted, QList<QVariantList>({{"a clock"}, {"一个普通问题，a clocks"}}));
+    QCOMPARE(user.line->text(), "");
+  }
+
   void the_offer_goes_when_the_user_does_something_else() {
     Request user;
     const auto begin = [&user] {

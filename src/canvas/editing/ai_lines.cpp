@@ -1,6 +1,7 @@
 #include "canvas/editing/ai_lines.h"
 
 #include <QScrollBar>
+#include <QStyle>
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
@@ -80,10 +81,11 @@ QString lead_to_question(const CanvasScene& scene) {
 int readable_columns(const CanvasScene& scene) {
   constexpr int least_width = 300;  // else it has never been on the screen
   constexpr int first_width = 520;
-  constexpr double room_beside = 54;
+  constexpr double room_beside = 56;
   const CanvasView& view = *scene.first_canvas_view();
   const int width = view.width() < least_width ? first_width : view.width();
-  const double room =
-      (width - view.verticalScrollBar()->sizeHint().width()) / view.transform().m11();
+  // As much as the toolkit leaves for it, whatever the style sheet says.
+  const int bar_width = view.style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, &view);
+  const double room = (width - bar_width) / view.transform().m11();
   return std::clamp(int((room - room_beside) / CodeMetrics::of().advance()), 36, 90);
 }

@@ -88,6 +88,13 @@ class AiLinesTest : public QObject {
     QVERIFY(std::abs(area.line(13)->top() - top - 10) < 2);
     add_lines_for_ai_scene(area.scene, "short");
     QCOMPARE(down.value(), down.maximum());
+    for (int width = 370; width < 390; ++width) {
+      area.widget.resize(width, 300);
+      clear_all_ai_lines(area.scene);
+      const QString longest_line(readable_columns(area.scene), 'a');
+      add_lines_for_ai_scene(area.scene, (longest_line + '\n').repeated(50));
+      QCOMPARE(ways().width(), 0);
+    }
     clear_all_ai_lines(area.scene);
     QCOMPARE(ways(), QSize(0, 0));
   }
