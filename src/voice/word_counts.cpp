@@ -65,10 +65,9 @@ WordCounter::WordCounter(const QString& text) {
     last_number = number;
     place = word.end();
   }
-  for (const auto& [word, number] : numbers.asKeyValueRange()) {
-    numbers_[word.toString()] = number;
-    counts_[word.toString()] = counts[number];
-  }
+  for (const auto& [word, number] : numbers.asKeyValueRange()) numbers_[word.toString()] = number;
+  counts_ = numbers_;  // which have their words in common
+  for (int& number : counts_) number = counts[number];
   group_pairs(counts.size());
 }
 
