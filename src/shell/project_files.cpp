@@ -120,11 +120,12 @@ void ProjectFiles::take(const QString& path, const File& file) {
 CanvasWidget* ProjectFiles::open_py_file_hideen(const QString& path, const File& file) {
   CanvasWidget* canvas = registry_.create_new_canvas(true);
   CanvasScene& scene = *canvas->canvas_scene();
-  emit file_read(&scene, **file.text);  // other threads can work on it while this one is busy
   scene.saving().take_file(path, **file.text);
   canvas->current_json_save_path = json_file_path(host_.state.up_res_path, path);
   scene.saving().structure_list = file.structure_list;
   scene.create_canvas_scene_content_from_py(**file.text, false);
+  // Not earlier: threads share one store of memory and would hold up the reading of the canvas.
+  emit file_read(&scene, **file.text);
   return canvas;
 }
 
