@@ -91,11 +91,12 @@ void SceneSearch::search_text(const QString& query) {
   scene_.update();
 }
 
-QList<Match> SceneSearch::matches_in(const LinePtr& line) const {
+QList<Match> SceneSearch::matches_in(const LinePtr& line, qsizetype last_start) const {
   const qsizetype size = query_.pattern().size();
   if (size == 0) return {};
   QList<Match> matches;
-  const QStringView text = line->text_find();
+  QStringView text = line->text_find();
+  text.truncate(std::min(text.size(), last_start + size));
   for (qsizetype start = 0; (start = query_.indexIn(text, start)) >= 0; start += size)
     matches += {line, int(start), int(start + size)};
   return matches;

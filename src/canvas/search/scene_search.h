@@ -34,8 +34,9 @@ class SceneSearch {
   // Finds a text in all lines of the file, without regard to letter case. A header counts once, as
   // the name line of its house.
   void search_text(const QString& query);
-  // Where the text stands in a line now, also while somebody types there.
-  QList<Match> matches_in(const LinePtr& line) const;
+  // Where the text stands in a line now, also while somebody types there. Those that begin behind
+  // `last_start` are left out.
+  QList<Match> matches_in(const LinePtr& line, qsizetype last_start = INT_MAX) const;
   void dis_high_light_lines();
 
   // The first match from a place of the file on; their number when none follows.
