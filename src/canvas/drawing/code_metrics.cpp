@@ -25,10 +25,10 @@ constexpr int long_text = 1000;  // that is better not laid out as a whole
 constexpr double unlimited_width = std::numeric_limits<int>::max() / 256;
 
 bool is_printable_ascii(QStringView text) {
-  // Without an early end the compiler tests many letters at once.
-  bool is_other = false;
-  for (const QChar letter : text) is_other |= letter < u' ' || letter > u'~';
-  return !is_other;
+  // Without an early end the compiler tests many letters at once. What is below ' ' becomes large.
+  quint16 farthest = 0;
+  for (const QChar letter : text) farthest = std::max(farthest, quint16(letter.unicode() - u' '));
+  return farthest <= u'~' - u' ';
 }
 
 // Whether its room doesn't depend on its neighbours, as that of joined letters, signs above letters
