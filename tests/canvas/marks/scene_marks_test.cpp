@@ -158,6 +158,17 @@ class SceneMarksTest : public QObject {
     QCOMPARE(picture_of_beginning(100), picture_of_beginning(40));
   }
 
+  void a_part_of_a_very_long_line_is_marked_like_the_whole() {
+    TestCanvas canvas("x = '" + QString("tide, sea 波, '🙂' tide, ").repeated(600) + "'\n");
+    CanvasScene& scene = canvas.scene();
+    scene.search().search_text("tide");
+    scene.search().draw_searched_lines_flag = true;
+    const QImage whole = picture_of(scene, {50'000, 60, 400, 30});
+    QVERIFY(has_color(whole, match_color));
+    for (int x = 0; x < 400; x += 5)
+      QCOMPARE(picture_of(scene, {50'000.0 + x, 60, 5, 30}), whole.copy(2 * x, 0, 10, 60));
+  }
+
   void marks_behind_the_end_of_a_long_line_are_not_painted() {
     TestCanvas canvas("tide\n" + QString("tide, ").repeated(300) + '\n');
     CanvasScene& scene = canvas.scene();
