@@ -50,11 +50,14 @@ void for_each_box(const CodeLine& line, std::span<const Match> matches, const QR
   }
 }
 
-// Where a line leaves the sight, if it is so long that a search behind that place takes long.
-qsizetype last_in_sight(const CodeLine& line, double right) {
+// Behind all that is in sight, if a line is so long that a search to its end takes long.
+qsizetype end_of_sight(const CodeLine& line, double right) {
   const QStringView text = line.text_find();
   if (text.size() < LongText::least_size || LineItems::size_with_pictures(line)) return text.size();
-  return LongText(text).index_at(right - line.left());
+  const LongText places(text);
+  const double x = std::max(0.0, right - line.left());
+  const LongText::Piece last = places.pieces_between(x, x).last();
+  return last.start + places.text_of(last).size();
 }
 
 void draw_match(QPainter& painter, const QRectF& box, bool is_current, bool shows_bars) {
@@ -82,8 +85,8 @@ void MatchMarks::draw(QPainter& painter, CodeLine& line, const CodePainter& code
   if (!scene_.search().draw_searched_lines_flag) return;
   const Match current =
       scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
-  const qsizetype last = last_in_sight(line, code.reach().right());
-  for_each_box(line, scene_.search().matches_in(shared(line), last), code.reach(), 1,
+  const qsizetype end = end_of_sight(line, code.reach().right());
+  for_each_box(line, scene_.search().matches_in(shared(line), end), code.reach(), 1,
                [&](const Match& match, const QRectF& box) {
                  draw_match(painter, box, match == current, code.shows_bars());
                });
