@@ -30,6 +30,7 @@ void add_test(const QString& name, std::function<std::unique_ptr<QObject>()> mak
 int main(int argc, char** argv) {
   // Whatever a test writes into its user's folders goes away with this one.
   const QTemporaryDir home;
+  if (!home.isValid()) qFatal("There is no room for temporary files.");
   qputenv("HOME", home.path().toUtf8());
   qputenv("XDG_RUNTIME_DIR", home.path().toUtf8());
   for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})

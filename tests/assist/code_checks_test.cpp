@@ -3,6 +3,7 @@
 #include "analysis/python_syntax.h"
 #include "base/files.h"
 #include "canvas/test_canvas.h"
+#include "changed_variable.h"
 #include "test_registry.h"
 
 namespace {
@@ -39,19 +40,6 @@ struct CheckedCanvas : TestCanvas {
     marks.sort();
     return marks.join(", ");
   }
-};
-
-// While it lives, the program's environment has another value.
-class ChangedVariable {
- public:
-  ChangedVariable(const char* name, const QByteArray& value) : name_(name), old_(qgetenv(name)) {
-    qputenv(name, value);
-  }
-  ~ChangedVariable() { old_.isNull() ? qunsetenv(name_) : qputenv(name_, old_); }
-
- private:
-  const char* name_;
-  const QByteArray old_;
 };
 
 constexpr int pylint_time = 60'000;

@@ -6,6 +6,7 @@
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
+#include "changed_variable.h"
 #include "shell/ai_window.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/test_host.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-// A function, for the tests get a home of their own first.
+// A function, for each test has a home of its own.
 QString tools() { return ProjectFolder::default_folder(); }
 
 QByteArray new_code(const QString& code, const JsonObject& more = {}) {
@@ -99,7 +100,7 @@ struct LoneArea {
 class AgentAreaTest : public QObject {
   Q_OBJECT
  private slots:
-  void init() { QDir(tools()).removeRecursively(); }
+  void init() { home_ = std::make_unique<EmptyHome>(); }
 
   void makes_a_tool_that_is_asked_for_in_words() {
     PlayedStore store;
@@ -312,6 +313,9 @@ print(find_target_item_snippets_by_pattern(""))
     QTRY_VERIFY(window.output().contains("\nthree\n[Finished, exit code 0]"));
     QTRY_VERIFY(window.TestWindow::text().startsWith(better));
   }
+
+ private:
+  std::unique_ptr<EmptyHome> home_;
 };
 
 const AddTest<AgentAreaTest> add("agent_area_test");

@@ -24,6 +24,7 @@
 #include "canvas/marks/breakpoints.h"
 #include "canvas/marks/traced_lines.h"
 #include "canvas/search/scene_navigation.h"
+#include "changed_variable.h"
 #include "run/console_dock.h"
 #include "run/console_text.h"
 #include "run/debugger_panel.h"
@@ -65,9 +66,9 @@ class MainWindowTest : public QObject {
   }
 
   void a_missing_folder_leads_to_the_default_one() {
+    const EmptyHome home;
     TestWindow test;
     const QString folder = QDir::homePath() + "/Desktop/zodi_ruzivov";
-    QDir(folder).removeRecursively();
     test.start(test.path("nowhere"));
     const auto& rows = test.window->findChild<FolderScene*>()->list0();
     QTRY_VERIFY(!rows.isEmpty());
