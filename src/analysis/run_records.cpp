@@ -2,29 +2,46 @@
 
 #include "analysis/trace_record_text.h"
 
-void begin_debug_target(const QString& trace_target_file, DebugAgentState& agent,
-                        TraceTargets& targets, RunRecords& records) {
-  agent = {};
-  clear_trace_record(records, targets);
-  clear_for_trace_new_file_content(records, targets);
-  records.printed_info = {};
-  records.eval_expresstion_err_list.clear();
-  targets.trace_target_file = trace_target_file;
+namespace {
+
+void forget_targets(TraceTargets& targets) {
   targets.runed_times = 0;
   targets.trace_shortest_path = {};
   targets.trace_start_lineno = 0;
   targets.trace_end_lineno = 0;
   targets.other_start_linenos.clear();
+  targets.trace_inside_chain_functions = {};
+  targets.trace_functions_called_back_list = {};
+  targets.func_lineno_var_trace_dict = {};
+  targets.eval_expression_list_dict = {};
 }
 
-void begin_debug_question(const QStringList& question_type, DebugAgentState& agent,
-                          TraceTargets& targets) {
-  agent.question_type = question_type;
-  agent.debug_agent_stage = {};
-  targets.runed_times = 0;
+}  // namespace
+
+void begin_debug_target(const DebugAgentState::Source& source, const DebugRecords& records) {
+  // The agent may say of a file that it sends again that its definitions are the old ones.
+  if (source.file != records.agent.source_code_info.file) records.analyzer = {};
+  records.agent = {.source_code_info = source};
+  clear_trace_record(records.run, records.targets);
+  clear_for_trace_new_file_content(records.run, records.targets);
+  records.run.printed_info = {};
+  records.run.eval_expresstion_err_list.clear();
+  forget_targets(records.targets);
+  records.targets.trace_target_file = source.file;
 }
 
-void restart_debug_again(DebugAgentState& agent, TraceTargets& targets) {
-  agent.question_type.clear();
-  targets.runed_times = 0;
+void begin_debug_question(const QStringList& question_type, const DebugRecords& records) {
+  records.agent.question_type = question_type;
+  records.agent.debug_agent_stage = {};
+  records.targets.runed_times = 0;
+}
+
+void restart_debug_again(const DebugRecords& records) {
+  records.agent.question_type.clear();
+  records.targets.runed_times = 0;
+}
+
+void leave_debug_question(const DebugRecords& records) {
+  records.agent = {.source_code_info = records.agent.source_code_info};
+  forget_targets(records.targets);
 }

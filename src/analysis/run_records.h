@@ -20,15 +20,22 @@ struct DebugAgentState {
 
     bool operator==(const Stage&) const = default;
   };
-  Stage debug_agent_stage;
+  Stage debug_agent_stage = {};
   // Empty, or three words: "bug" or "check", "runyes" or "runno", "flowyes" or "flowno". The last
   // two are empty until the user has chosen.
-  QStringList question_type;
-  QString question_for_debug_agent;     // in the user's words
-  QString source_code_info;             // the target's text, as the agent was told it last
+  QStringList question_type = {};
+  QString question_for_debug_agent = {};  // in the user's words
+  // The file in which it looks, and its text as the agent was told it last.
+  struct Source {
+    QString file;
+    QString text;
+
+    bool operator==(const Source&) const = default;
+  };
+  Source source_code_info = {};
   bool wait_for_run_done_flag = false;  // the user is to say when the program has run
-  Json info_query_dict_store;           // whose paths are run one by one; null: none are
-  QString path_info_store;              // what has happened on them
+  Json info_query_dict_store = {};      // whose paths are run one by one; null: none are
+  QString path_info_store = {};         // what has happened on them
 
   bool operator==(const DebugAgentState&) const = default;
 };
@@ -128,10 +135,18 @@ struct RunRecords {
   QStringList unfit_trace_item_list;  // what the user wants to see and the file does not have
 };
 
-// The agent starts over: with another file, of which nothing is known yet, with another question
-// about the same file, or with none until the user asks.
-void begin_debug_target(const QString& trace_target_file, DebugAgentState& agent,
-                        TraceTargets& targets, RunRecords& records);
-void begin_debug_question(const QStringList& question_type, DebugAgentState& agent,
-                          TraceTargets& targets);
-void restart_debug_again(DebugAgentState& agent, TraceTargets& targets);
+// All that the agent works with.
+struct DebugRecords {
+  DebugAgentState& agent;
+  TraceTargets& targets;
+  RunRecords& run;
+  CodeIndexHolder& analyzer;  // of the file in which it looks
+};
+
+// The agent starts over: with another file or text, of which nothing is known yet, with another
+// question about the same file, or with none until the user asks.
+void begin_debug_target(const DebugAgentState::Source& source, const DebugRecords& records);
+void begin_debug_question(const QStringList& question_type, const DebugRecords& records);
+void restart_debug_again(const DebugRecords& records);
+// The user has had enough of the question: nothing is watched for it any more.
+void leave_debug_question(const DebugRecords& records);

@@ -27,12 +27,6 @@ QString tool_file_name(const Json& create_file_name) {
   return is_plain ? name + ".py" : default_tool_name;
 }
 
-QString readable_text(const Json& value) {
-  if (value.is_null()) return {};
-  return value.type() == Json::Type::String ? value.to_string()
-                                            : json_text(value, {.indent = 2, .ascii_only = false});
-}
-
 JsonObject function_request(const FunctionQuestion& question, const QString& org_task) {
   JsonObject content{{"query", question.query},
                      {"question_type", question.query},
@@ -66,12 +60,8 @@ UiText new_tool_question() {
 }  // namespace
 
 AgentAnswers::AgentAnswers(ServerRelay& relay, CanvasHost& host, AgentWindow& window,
-                           const Records& records, const QString& scraper_folder)
-    : relay_(relay),
-      host_(host),
-      window_(window),
-      records_(records),
-      scraper_folder_(scraper_folder) {
+                           const QString& scraper_folder)
+    : relay_(relay), host_(host), window_(window), scraper_folder_(scraper_folder) {
   connect(&relay_, &ServerRelay::answered, this, &AgentAnswers::receive_from_https);
   connect(&relay_, &ServerRelay::abandoned, this, [](const AgentRequest& request) {
     if (request.program) request.program({}, {});
@@ -106,7 +96,7 @@ void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& re
   if (more_follows) window_.forget_new_code();
   const bool has_failed = content.contains("err info");
   if (content["answer_type"] == "new_code" && !has_failed) return take_new_code(answer, request);
-  process_fuwuqi_info(answer, request);
+  emit other_answered(answer, request);
 }
 
 void AgentAnswers::take_function(const Json& answer, const AgentRequest& request) {
@@ -201,29 +191,9 @@ void AgentAnswers::change_and_run(const QString& file, const QString& code) {
   host_.open_behind(file, [=, this](CanvasWidget* canvas) {
     change_text(*canvas->canvas_scene(), code);
     canvas->canvas_scene()->saving().write_soon();  // also when it has shown the same code before
+    emit code_changed(file);
     window_.run_target(file);
   });
-}
-
-void AgentAnswers::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
-  const JsonObject content = answer.to_object();
-  if (content.contains("err info")) {
-    const QString error = readable_text(content["err info"]);
-    if (error.contains("No file uploaded or the server was restarted, please upload file first."))
-      records_.targets.trace_target_file.clear();
-    return window_.tell(
-        ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
-            .arg(error));
-  }
-  const QString text = readable_text(content["answer"]);
-  if (content["stage"] == "back_answer_for_show" && !is_blank(text)) {
-    DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-    if (stage.name == "run_for_parameter") stage.step = 10;
-    return window_.show_answer(text, request);
-  }
-  if (!content.contains("wait_for_new_code"))
-    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器智能体的回答没有可用的内容。"));
 }
 
 void AgentAnswers::ask_to_run(const QString& file, const UiText& question,

@@ -123,3 +123,8 @@ QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields&
   dialog->activateWindow();  // some desktops leave the keyboard in the code
   return dialog;
 }
+
+QDialog* show_debug_agent_dialog(QWidget*, Language, const DebugQuestion&,
+                                 const std::function<void(const GivenQuestion&)>&) {
+  return nullptr;
+}

@@ -23,3 +23,21 @@ struct QuestionFields {
 using GivenText = std::function<void(const std::optional<QString>& text)>;
 QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields& fields,
                        const GivenText& answer);
+
+struct DebugQuestion {
+  UiText labeltext = {};
+  QString trace_target_file = {};
+  QString question = {};  // their beginnings
+  QString additional_info = {};
+  // The user can forget what was said before, or choose another file.
+  bool can_start_anew = true;
+};
+struct GivenQuestion {
+  QString question = {};
+  QString additional_info = {};
+  bool should_restart = false;
+  bool wants_other_file = false;  // to go on with the question there
+};
+// Asks what is wrong in a program, in the same way.
+QDialog* show_debug_agent_dialog(QWidget* parent, Language language, const DebugQuestion& fields,
+                                 const std::function<void(const GivenQuestion&)>& given);

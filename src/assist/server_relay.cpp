@@ -42,6 +42,12 @@ Result<JsonObject> decrypted_answer(const QByteArray& token, const QByteArray& k
 
 }  // namespace
 
+QString readable_text(const Json& value) {
+  if (value.is_null()) return {};
+  return value.type() == Json::Type::String ? value.to_string()
+                                            : json_text(value, {.indent = 2, .ascii_only = false});
+}
+
 ServerRelay::ServerRelay(const UserSettings& settings, const AskUser& ask_user,
                          const RelayLimits& limits)
     : settings_(settings), ask_user_(ask_user), limits_(limits) {

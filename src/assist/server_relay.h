@@ -19,6 +19,9 @@ struct AgentRequest {
   const QObject* asker = nullptr;  // with which the request goes, if any
 };
 
+// What a member of an answer says, for the user to read.
+QString readable_text(const Json& value);
+
 struct RelayLimits {
   std::chrono::milliseconds pause = std::chrono::seconds(1);  // between two looks for an answer
   int looks = 360;  // then the user is asked whether to wait on
@@ -47,6 +50,8 @@ class ServerRelay : public AnswerSource {
   void start_receive_type(const AgentRequest& request);
 
   bool is_asking() const override { return current_ || !line_.isEmpty(); }
+  // Whether an answer to a request of `asker` is awaited.
+  bool is_asking_for(const QObject* asker) const { return current_ && current_->asker == asker; }
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
 

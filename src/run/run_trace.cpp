@@ -116,6 +116,8 @@ void RunTrace::clear_trace_record() {
   }
 }
 
+void RunTrace::clear_handle_input_trace_info() { clear_trace_info(records, targets); }
+
 QString RunTrace::record_text() const {
   return trace_record_text(records, targets, trace_key_, host_.state.language);
 }

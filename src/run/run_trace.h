@@ -35,6 +35,8 @@ class RunTrace : public QObject {
 
   void get_trace_paremeter();
   void clear_trace_record();
+  // What was told of values, and the ticks of the rows that the user has asked for.
+  void clear_handle_input_trace_info();
   QString record_text() const;
 
  private:

@@ -61,8 +61,6 @@ class Desk : public TestCanvas, private AgentWindow {
   bool agrees = true;
   const QObject* asked_for = nullptr;  // with which the question would go
   std::unique_ptr<QObject> running_program = std::make_unique<QObject>();
-  DebugAgentState agent;
-  TraceTargets targets;
   ServerRelay relay{host().state,
                     [this](const UiText& question, const UiText&, const UiText&,
                            const std::function<void(bool)>& heard, const QObject* subject) {
@@ -73,7 +71,7 @@ class Desk : public TestCanvas, private AgentWindow {
                       heard(agrees);
                     },
                     {.pause = std::chrono::milliseconds(10)}};
-  AgentAnswers answers{relay, host(), *this, {agent, targets}, folder.path()};
+  AgentAnswers answers{relay, host(), *this, folder.path()};
 
  private:
   void open(const QString& file) {
@@ -110,63 +108,32 @@ class AgentAnswersTest : public QObject {
  private slots:
   void initTestCase() { set_python_interpreter("/usr/bin/python3"); }
 
-  void the_user_hears_what_an_answer_says_data() {
+  void only_functions_and_new_code_are_its_business_data() {
     QTest::addColumn<Json>("answer");
     QTest::addColumn<QStringList>("events");
-    const auto add = [](const char* name, const Json& answer, const QString& event) {
-      QTest::newRow(name) << answer << QStringList(event);
+    const auto add = [](const char* name, const Json& answer, const QStringList& events) {
+      QTest::newRow(name) << answer << events;
     };
-    const QString nothing = "tell The server agent's answer says nothing that can be used here.";
     const QString empty = "tell The server agent has sent new code, but it is empty.";
-    const JsonMember shown{"stage", "back_answer_for_show"};
     const JsonMember new_code{"answer_type", "new_code"};
-    add("words", JsonObject{shown, {"answer", "Because."}}, "answer to Why?: Because.");
-    add("a list", JsonObject{shown, {"answer", JsonArray{"价", 2}}},
-        "answer to Why?: [\n  \"价\",\n  2\n]");
-    add("no words", JsonObject{shown, {"answer", ""}}, nothing);
-    add("an error, whatever else",
-        JsonObject{{"err info", "Too long."}, shown, {"answer", "Because."}},
-        "tell Too long.\nError will make analysis process stop.");
-    add("an error in place of code", JsonObject{new_code, {"err info", "Too long."}},
-        "tell Too long.\nError will make analysis process stop.");
-    add("code to compare", JsonObject{new_code, {"new_code", "a = 1\n"}}, "offer a = 1\n");
-    add("empty code", JsonObject{new_code, {"new_code", " \n"}}, empty);
-    add("code that is no text", JsonObject{new_code, {"new_code", JsonArray{"a"}}}, empty);
-    add("code follows", JsonObject{{"wait_for_new_code", 0}}, "forget code");
+    add("words", JsonObject{{"stage", "back_answer_for_show"}}, {"other"});
+    add("an error in place of code", JsonObject{new_code, {"err info", "Too long."}}, {"other"});
+    add("code to compare", JsonObject{new_code, {"new_code", "a = 1\n"}}, {"offer a = 1\n"});
+    add("empty code", JsonObject{new_code, {"new_code", " \n"}}, {empty});
+    add("code that is no text", JsonObject{new_code, {"new_code", JsonArray{"a"}}}, {empty});
+    add("code follows", JsonObject{{"wait_for_new_code", 0}}, {"forget code", "other"});
     add("a function, but no program has asked",
-        JsonObject{{"answer_type", "find_skulo"}, {"function_str", new_function}}, nothing);
-    add("no object", "Because.", nothing);
-    add("an unknown kind", JsonObject{{"answer_type", "greeting"}}, nothing);
+        JsonObject{{"answer_type", "find_skulo"}, {"function_str", new_function}}, {"other"});
   }
-  void the_user_hears_what_an_answer_says() {
+  void only_functions_and_new_code_are_its_business() {
     QFETCH(Json, answer);
     Desk desk;
     desk.host().state.vibe_coding = false;
+    QObject::connect(&desk.answers, &AgentAnswers::other_answered,
+                     [&desk] { desk.events += "other"; });
     QTEST(desk.take(answer, {.content = {}, .question = "Why?", .target_file = desk.shop}),
           "events");
     QCOMPARE(desk.scene().document().text(), old_program);
-  }
-
-  void an_answer_changes_what_the_debug_agent_knows() {
-    Desk desk;
-    const JsonObject words{{"stage", "back_answer_for_show"}, {"answer", "So."}};
-    using Stage = DebugAgentState::Stage;
-    for (const auto& [stage, next] :
-         {std::pair<Stage, Stage>{{"run_for_parameter", 0}, {"run_for_parameter", 10}},
-          {{"run_for_path_error", 0}, {"run_for_path_error", 0}},
-          {{}, {}}}) {
-      desk.agent.debug_agent_stage = stage;
-      desk.take(words, {});
-      QCOMPARE(desk.agent.debug_agent_stage, next);
-    }
-
-    desk.targets.trace_target_file = desk.shop;
-    desk.take(JsonObject{{"err info", "Too long."}}, {});
-    QCOMPARE(desk.targets.trace_target_file, desk.shop);
-    const char* no_file =
-        "Sorry. No file uploaded or the server was restarted, please upload file first.";
-    desk.take(JsonObject{{"err info", no_file}}, {});
-    QCOMPARE(desk.targets.trace_target_file, QString());
   }
 
   void new_code_runs_in_its_file_when_the_user_has_agreed_once() {
@@ -300,8 +267,7 @@ class AgentAnswersTest : public QObject {
     Desk desk;
     emit desk.relay.answered(function_answer, desk.program_request());
     desk.running_program.reset();
-    QCOMPARE(desk.take(JsonObject{{"answer", "So."}, {"stage", "back_answer_for_show"}}, {}),
-             QStringList("answer to : So."));
+    QCOMPARE(desk.take(JsonObject{{"wait_for_new_code", 1}}, {}), QStringList("forget code"));
   }
 
   void a_program_whose_new_function_was_refused_asks_in_vain() {

@@ -1,0 +1,90 @@
+#pragma once
+
+#include "analysis/run_records.h"
+#include "assist/agent_window.h"
+#include "assist/debug_agent_window.h"
+
+class CanvasHost;
+
+// Looks for a fault in one of the user's programs. The server agent says what it wants to see, the
+// user runs the program, and what the run has told goes back, round after round, until there is an
+// explanation or new code. At each step he can leave it.
+class DebugAgent : public QObject {
+  Q_OBJECT
+ public:
+  DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window, DebugAgentWindow& dialogs,
+             const DebugRecords& records);
+
+  // What the user clicks: he has found a fault, the answer has not helped, the program has run.
+  void debug_agent();
+  void try_ask_ai_for_other_possibilities();
+  void upload_debug_result();
+
+  // A program for which the agent waits has ended by itself.
+  void take_ended_run();
+  // The agent's new code is about to run in this file. It sees that, too.
+  void watch_new_code(const QString& file);
+  // Whatever the agent has said but functions and new code.
+  void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
+
+ private:
+  enum class Situation { First, Changed, Missing };
+
+  // Which file, and what is wrong with it.
+  bool can_ask();
+  void refuse(const UiText& reason);
+  void choose_file_for_debug_agent(Situation situation, const GivenQuestion& draft = {});
+  void collect_info_of_file_for_trace(const QString& file, const GivenQuestion& draft);
+  void ask_for_fault(const GivenQuestion& draft);
+  void take_fault(const GivenQuestion& given);
+  void simple_ask_before_run();
+
+  // A long file is not looked at as a whole.
+  void ask_about_long_file();
+  void begin_question();
+  void ask_for_one_run();
+  void confirm_run();
+  void offer_to_go_on_without_run();
+  void go_on_without_run();
+  void send_debug_question();
+
+  // One for each kind of answer.
+  void take_error(const JsonObject& answer);
+  bool take_words(const JsonObject& answer, const AgentRequest& request);
+  void take_file_content(const JsonObject& answer, const AgentRequest& request);
+  void take_understood_path();
+  void take_run_request(const JsonObject& answer);
+  void take_path_request(const JsonObject& answer);
+  void take_missing_path(const JsonObject& answer);
+  void take_functions(const JsonObject& answer);
+
+  void ask_about_last_answer(const GivenQuestion& given);
+  void send_line_range(const QString& start_lines, const QString& end_lines);
+  void send_selection(const JsonArray& offered, const SelectedLines& selected);
+  UiText chang_message_for_show(const QString& info, const QString& answer_type = {});
+
+  // Runs.
+  void collect_ask_for_run_info(const Json& info_query_dict);
+  void show_ask_for_run_box();
+  void run_for_parameter_again();
+  bool take_paths();
+  void wait_for_run(const UiText& text);
+
+  void send(const JsonObject& content);
+  void show_step(const UiText& text, const QList<DebugStep::Choice>& choices);
+  void leave();
+  OfferedLines offered_lines(const Json& linenos);
+
+  ServerRelay& relay_;
+  CanvasHost& host_;
+  AgentWindow& window_;
+  DebugAgentWindow& dialogs_;
+  const DebugRecords records_;
+
+  GivenQuestion given_;                     // last
+  QString shown_question_;                  // as the AI area shows it
+  std::unique_ptr<QObject> request_;        // that the agent has got last
+  bool sends_file_ = false;                 // by that
+  std::optional<JsonObject> next_request_;  // that follows when the agent has the file
+  int step_ = 0;                            // an answer to an earlier one does nothing
+};

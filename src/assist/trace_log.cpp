@@ -1,0 +1,3 @@
+#include "assist/trace_log.h"
+
+QString simplify_trace_log(const QString&) { return {}; }
