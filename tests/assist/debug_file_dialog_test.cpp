@@ -35,6 +35,7 @@ class DebugFileDialogTest : public QObject {
                .history_file = folder_->filePath("history.txt")};
     working_file_ = "/w/working.py";
   }
+  void cleanup() { QVERIFY(QThreadPool::globalInstance()->waitForDone()); }
 
   void takes_the_typed_file_or_the_one_in_work() {
     const std::pair<QString, QString> cases[] = {
