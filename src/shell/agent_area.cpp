@@ -116,10 +116,13 @@ void AgentArea::choose_file_for_debug_agent(const UiText& window_title, const QS
 
 void AgentArea::show_debug_agent_dialog(const DebugQuestion& question,
                                         const std::function<void(const GivenQuestion&)>& given) {
-  if (question_dialog_ && question_dialog_->isVisible()) {  // the user may have written much in it
-    question_dialog_->raise();
+  const bool is_open = question_dialog_ && question_dialog_->isVisible();
+  if (is_open && question.trace_target_file == file_in_question_) {
+    question_dialog_->raise();  // the user may have written much in it
     return question_dialog_->activateWindow();
   }
+  put_away(question_dialog_);
+  file_in_question_ = question.trace_target_file;
   question_dialog_ =
       ::show_debug_agent_dialog(host_.window(), host_.state.language, question, given);
 }

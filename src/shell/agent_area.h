@@ -54,5 +54,6 @@ class AgentArea : public QObject, private AgentWindow, public DebugAgentWindow {
   BottomDocks& docks_;
   QPointer<QDialog> file_dialog_;
   QPointer<QDialog> question_dialog_;
+  QString file_in_question_;  // there
   QPointer<QDialog> lines_dialog_;
 };

@@ -6,6 +6,7 @@
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
+#include "canvas/search/scene_navigation.h"
 #include "changed_variable.h"
 #include "shell/ai_window.h"
 #include "shell/canvas_sub_window.h"
@@ -73,8 +74,10 @@ struct OpeningHost : TestHost {
   void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>&) override {
     opened_file = path;
   }
+  QList<CanvasWidget*> canvas_widgets() override { return canvases; }
 
   QString opened_file;
+  QList<CanvasWidget*> canvases;
 };
 
 // An AI area without the rest of the window.
@@ -347,6 +350,53 @@ class AgentAreaTest : public QObject {
     QFETCH(QString, text);
     test.area.dock.show_text(text);
     QTEST(test.dialogs.written_question(), "question");
+  }
+
+  void what_the_agent_asks_for_comes_once() {
+    LoneArea test;
+    test.window.show();
+    const auto titles = [&test] {
+      QStringList shown;
+      for (const QDialog* dialog : test.window.findChildren<QDialog*>())
+        if (dialog->isVisible()) shown += dialog->windowTitle();
+      return shown;
+    };
+    for (const QString title : {"Choose", "It has changed"})
+      test.dialogs.choose_file_for_debug_agent(ui_text(title, ""), {}, {});
+    QCOMPARE(titles(), QStringList{"It has changed"});
+
+    QStringList given;
+    const auto take = [&given](const GivenQuestion& question) { given += question.question; };
+    test.dialogs.show_debug_agent_dialog({.question = "Why"}, take);
+    test.window.findChild<QTextEdit*>()->insertPlainText("Say: ");
+    test.dialogs.show_debug_agent_dialog({.question = "Why"}, take);
+    QCOMPARE(titles().size(), 2);
+    test.press("Finish");
+    QCOMPARE(given.size(), 1);
+    QVERIFY(given[0].contains("Say: "));
+    // The last one is not deleted yet, and the next one is about another file.
+    for (const QString file : {"boats.py", "tides.py"}) {
+      test.dialogs.show_debug_agent_dialog({.trace_target_file = file}, take);
+      QCOMPARE(titles().size(), 2);
+    }
+    QCOMPARE(given.size(), 1);
+  }
+
+  void offered_functions_can_be_looked_at_in_their_file() {
+    LoneArea test;
+    test.window.show();
+    CanvasWidget boats(test.host);
+    CanvasWidget other(test.host);
+    for (CanvasWidget* canvas : {&boats, &other})
+      canvas->canvas_scene()->create_canvas_scene_content_from_py("a = 1\ndef sail():\n    pass\n");
+    boats.widget_file_path = "/far/boats.py";
+    test.host.canvases = {&boats, &other};
+    test.docks.project_runner.trace.agent.source_code_info.file = "/far/boats.py";
+    test.dialogs.input_function_lines_dialog({}, {{{2, "sail"}}, {}}, {});
+    QCOMPARE(test.host.opened_file, "/far/boats.py");
+    test.press("sail 2");
+    QVERIFY(boats.canvas_scene()->navigation().matched_item_need_show);
+    QVERIFY(!other.canvas_scene()->navigation().matched_item_need_show);
   }
 
   void a_running_program_gets_a_better_function() {
