@@ -156,6 +156,12 @@ class TracePreparationTest : public QObject {
     // The user wants to see `price` on line 7, and what stands on line 5.
     QCOMPARE(trace.records.agent_values,
              (QSet<std::pair<int, QString>>{{4, "prices"}, {4, "price"}}));
+
+    wishes_.agent.source_code_info.file = file_;
+    targets.trace_target_file = folder_->filePath("tool.py");  // has been clicked meanwhile
+    const PreparedTrace later = prepare_trace(wishes_);
+    QCOMPARE(later.settings["target"], Json(file_));
+    QCOMPARE(later.targets.trace_target_file, file_);
   }
 
   void python_is_asked_only_when_names_are_watched() {
