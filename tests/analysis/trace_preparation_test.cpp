@@ -81,6 +81,14 @@ class TracePreparationTest : public QObject {
     QCOMPARE(later.trace_key, "");
   }
 
+  void a_path_can_lead_to_a_class() {
+    write(shop);
+    wishes_.agent.debug_agent_stage = {"run_for_path_error", 0};
+    wishes_.targets.trace_shortest_path = *parse_json(QString("[[12], [2]]"));
+    QCOMPARE(prepare_trace(wishes_).records.target_paths.value(0).last().names,
+             QStringList("Cart"));
+  }
+
   void rows_tell_where_names_are_read_data() {
     QTest::addColumn<QList<TraceRow>>("rows");
     QTest::addColumn<QString>("locals");
