@@ -66,23 +66,28 @@ Result<> save_paths_text(const QString& text, const QString& folder) {
   return save_text_to_numbered_file(text, folder, "target_paths");
 }
 
-bool waits_for_run(const DebugAgentState& agent) {
+// As the launcher tells it.
+QString real_path(const QString& path) {
+  const QString real = QFileInfo(path).canonicalFilePath();
+  return real.isEmpty() ? path : real;  // the file has gone
+}
+
+bool is_for_agent(const TraceWishes& wishes) {
+  const DebugAgentState& agent = wishes.agent;
+  const QList<DebugAgentState::Stage> told{{"run_for_path_error", 1}, {"run_for_parameter", 10}};
+  // It knows of the last run, and the user may have gone on to other programs.
+  if (told.contains(agent.debug_agent_stage))
+    return real_path(wishes.file) == real_path(agent.source_code_info.file);
   return !agent.debug_agent_stage.name.isEmpty() ||
          agent.question_type == QStringList{"check", "runyes", ""};
 }
 
 // The user may have run one of his tools since the agent began to look for the fault.
 QString target_of_run(const TraceWishes& wishes) {
-  if (!waits_for_run(wishes.agent)) return wishes.file;
+  if (!is_for_agent(wishes)) return wishes.file;
   for (const QString& file : {wishes.agent.source_code_info.file, wishes.targets.trace_target_file})
     if (!file.isEmpty()) return file;
   return wishes.file;
-}
-
-// As the launcher tells it.
-QString real_path(const QString& path) {
-  const QString real = QFileInfo(path).canonicalFilePath();
-  return real.isEmpty() ? path : real;  // the file has gone
 }
 
 // Functions that are keys by their names get their first lines.
@@ -106,7 +111,7 @@ class TracePreparation {
 
  private:
   bool agent_waits_in(const char* stage) const {
-    return wishes_.agent.debug_agent_stage.name == stage;
+    return whole_ && wishes_.agent.debug_agent_stage.name == stage;
   }
   void prepare_for_agent();
   void prepare_paths();
@@ -118,7 +123,7 @@ class TracePreparation {
   JsonArray agent_functions(const Json& functions);
 
   const TraceWishes& wishes_;
-  const bool whole_;  // the agent waits for this run
+  const bool whole_;  // the run is for the agent
   const QString target_;
   TraceSource source_;
   QList<QList<int>> paths_;
@@ -129,7 +134,7 @@ class TracePreparation {
 
 TracePreparation::TracePreparation(const TraceWishes& wishes)
     : wishes_(wishes),
-      whole_(waits_for_run(wishes.agent)),
+      whole_(is_for_agent(wishes)),
       target_(target_of_run(wishes)),
       source_(target_) {
   trace_.records.target_file = target_;

@@ -170,6 +170,13 @@ class TracePreparationTest : public QObject {
     const PreparedTrace later = prepare_trace(wishes_);
     QCOMPARE(later.settings["target"], Json(file_));
     QCOMPARE(later.targets.trace_target_file, file_);
+
+    wishes_.agent.debug_agent_stage.step = 10;  // the agent has explained the fault
+    const PreparedTrace other_program = prepare_trace(wishes_);
+    QCOMPARE(other_program.settings["target"], Json(wishes_.file));
+    QCOMPARE(setting(other_program, "watches"), "[]");
+    wishes_.file = file_;
+    QCOMPARE(setting(prepare_trace(wishes_), "watches"), R"([[7,["price > 1"]]])");
   }
 
   void python_is_asked_only_when_names_are_watched() {
