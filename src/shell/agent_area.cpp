@@ -158,7 +158,7 @@ int AgentArea::jump_to_lineno_from_outside(int lineno) {
       scene = canvas->canvas_scene();
   if (!scene) return 0;
   host_.show_hidden_canvas(scene->canvas_widget());
-  return scene->navigation().jump_to_pylineno(lineno) ? lineno : 0;
+  return scene->navigation().jump_to_lineno_from_outside(lineno);
 }
 
 void AgentArea::clear_handle_input_trace_info() {
