@@ -5,6 +5,8 @@
 #include <QString>
 #include <utility>
 
+#include "base/ordered_json.h"
+
 // What is known of the functions and classes in the file that is being debugged. Lines count
 // from 1.
 struct CodeIndexHolder {
@@ -16,3 +18,6 @@ struct CodeIndexHolder {
   // Each a line and those connected with it.
   QList<QList<int>> from_start_to_connect_list;
 };
+
+// As the agent tells it.
+CodeIndexHolder code_index(const JsonObject& answer);

@@ -1,6 +1,18 @@
 #include "analysis/run_paths.h"
 
 #include "base/list_tools.h"
+#include "base/python_value.h"
+
+QString path_text(const QList<PathStep>& path) {
+  QList<PythonValue> steps;
+  for (const PathStep& step : path) {
+    QList<PythonValue> values{step.line};
+    for (const int line : step.connected_lines) values += line;
+    for (const QString& name : step.names) values += name;
+    steps += PythonValue::list(values);
+  }
+  return PythonValue::list(steps).repr();
+}
 
 AnnotatedPaths annotate_paths_with_names(const QList<QList<int>>& paths,
                                          const QHash<int, QString>& name_dict1,

@@ -14,6 +14,9 @@ struct PathStep {
   bool operator==(const PathStep&) const = default;
 };
 
+// As in "[[2, 'check'], [4], [8, 'load']]".
+QString path_text(const QList<PathStep>& path);
+
 struct AnnotatedPaths {
   QList<QList<PathStep>> rows;  // repeated paths are left out
   QHash<int, QString> names_by_line;

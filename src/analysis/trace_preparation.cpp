@@ -43,18 +43,9 @@ QString generate_trace_key(QList<int> lines, QStringList names) {
 }
 
 QString paths_text(const QList<QList<PathStep>>& target_paths) {
-  QList<PythonValue> paths;
-  for (const QList<PathStep>& path : target_paths) {
-    QList<PythonValue> steps;
-    for (const PathStep& step : path) {
-      QList<PythonValue> values{step.line};
-      for (const int line : step.connected_lines) values += line;
-      for (const QString& name : step.names) values += name;
-      steps += PythonValue::list(values);
-    }
-    paths += PythonValue::list(steps);
-  }
-  return PythonValue::list(paths).repr();
+  QStringList paths;
+  for (const QList<PathStep>& path : target_paths) paths += path_text(path);
+  return '[' + paths.join(", ") + ']';
 }
 
 // Unless it was saved last.

@@ -78,6 +78,10 @@ void take_call_chain(const Report& report) {
   report.targets.trace_functions_called_back_list_info += report.rest;
 }
 
+constexpr QStringView expression_value = u"eval expresstion:";
+constexpr QStringView local_value = u"After line local value:";
+constexpr QStringView left_out_values = u"left_out ";
+
 // " lineno 5 total value:3"
 std::optional<TracedValue> read_value(const QString& text) {
   constexpr QStringView before_line = u" lineno ", before_value = u" value:";
@@ -87,6 +91,16 @@ std::optional<TracedValue> read_value(const QString& text) {
   if (end < 0) return std::nullopt;
   return TracedValue{named->first, named->second.first(end),
                      strip(QStringView(named->second).sliced(end + before_value.size()))};
+}
+
+// "7 lineno 5 total"
+std::optional<TracedValue> read_left_out(const QString& text) {
+  constexpr QStringView before_line = u"lineno ";
+  const auto count = numbered_text(text);
+  if (!count || !count->second.startsWith(before_line)) return std::nullopt;
+  const auto place = numbered_text(count->second.sliced(before_line.size()));
+  if (!place) return std::nullopt;
+  return TracedValue{place->first, place->second, {}, count->first};
 }
 
 std::optional<TracedValue> take_value(const Report& report) {
@@ -123,24 +137,21 @@ void remove_last_values(const QString& place, QString& info) {
 // The last values of a name follow. While the program runs they come again and again, each time in
 // place of those told before.
 void take_left_out(const Report& report) {
-  constexpr QStringView before_line = u"lineno ";
-  const auto count = numbered_text(report.rest);
-  if (!count || !count->second.startsWith(before_line)) return;
-  const auto place = numbered_text(count->second.sliced(before_line.size()));
-  if (!place) return;
+  const std::optional<TracedValue> left_out = read_left_out(report.rest);
+  if (!left_out) return;
   QString& info = report.targets.trace_eval_info;
-  remove_last_values(count->second, info);
+  remove_last_values(report.rest.sliced(report.rest.indexOf(' ') + 1), info);
   info += report.line + '\n';
 
-  const auto is_same = [&place](const TracedValue& value) {
-    return value.line == place->first && value.name == place->second;
+  const auto is_same = [&left_out](const TracedValue& value) {
+    return value.line == left_out->line && value.name == left_out->name;
   };
   QList<TracedValue>& values = report.targets.sub_trace_info_dict;
   if (std::ranges::none_of(values, is_same)) return;  // the user has not asked for it
   const auto last = std::ranges::find_if(
       values, [&](const TracedValue& value) { return value.left_out && is_same(value); });
   values.erase(std::remove_if(last, values.end(), is_same), values.end());
-  values += {place->first, place->second, {}, count->first};
+  values += *left_out;
 }
 
 void take_expression_error(const Report& report) {
@@ -194,9 +205,9 @@ struct Form {
 };
 constexpr Form forms[] = {{u"ran ", take_line},
                           {u"settrace_call", take_call},
-                          {u"After line local value:", take_local_value},
-                          {u"eval expresstion:", take_expression},
-                          {u"left_out ", take_left_out},
+                          {local_value, take_local_value},
+                          {expression_value, take_expression},
+                          {left_out_values, take_left_out},
                           {u"eval err: ", take_expression_error},
                           {u"inside_line ", take_inside_line},
                           {u"call_chain ", take_call_chain},
@@ -216,4 +227,12 @@ void take_trace_report(const QString& report, RunRecords& records, TraceTargets&
     if (report.startsWith(form.beginning))
       return form.take({report, report.sliced(form.beginning.size()), records, targets});
   }
+}
+
+std::optional<TracedValue> read_traced_value(const QString& line) {
+  for (const QStringView beginning : {expression_value, local_value}) {
+    if (line.startsWith(beginning)) return read_value(line.sliced(beginning.size()));
+  }
+  if (line.startsWith(left_out_values)) return read_left_out(line.sliced(left_out_values.size()));
+  return std::nullopt;
 }

@@ -3,8 +3,6 @@
 #include "base/list_tools.h"
 #include "base/python_text.h"
 
-namespace {
-
 std::optional<int> line_number(const Json& value) {
   if (value.type() == Json::Type::Integer) return int(value.to_integer());
   return read_integer(value.to_string());
@@ -16,8 +14,6 @@ QList<int> line_numbers(const Json& values) {
     if (const std::optional<int> number = line_number(value)) numbers += *number;
   return numbers;
 }
-
-}  // namespace
 
 QList<QList<int>> plain_paths(const Json& trace_shortest_path) {
   QList<QList<int>> paths;

@@ -1,12 +1,625 @@
 #include "assist/debug_agent.h"
 
+#include <algorithm>
+
+#include "analysis/trace_record_text.h"
+#include "analysis/trace_targets.h"
+#include "assist/run_information.h"
+#include "assist/run_narration.h"
+#include "assist/run_request.h"
+#include "base/background.h"
+#include "base/files.h"
+#include "base/python_text.h"
+#include "canvas/canvas_host.h"
+
+namespace {
+
+using Choice = DebugStep::Choice;
+
+// The user wants to know whether something works that he thinks is right, and runs it.
+const QStringList check_with_run{"check", "runyes", ""};
+
+UiText yes() { return ui_text("Yes", "是"); }
+UiText no() { return ui_text("No", "否"); }
+// These two are named in texts of both languages.
+UiText continue_directly() { return ui_text("Continue directly", "Continue directly"); }
+UiText to_run_program() { return ui_text("To run program", "To run program"); }
+
+UiText introduction() {
+  return ui_text(
+      "Will enter debug mode\nFor code files with len(code) < 100,000, approximately 2,000 lines, "
+      "\nyou can choose to directly resolve the issue\nLarger code files will analyze the "
+      "execution path\nFirst, you can refine the description of your issue and add some additional "
+      "insights or relevant information:",
+      "将会进入debug模式\n对于len(code)<100000 "
+      "大约2000行的代码文件，可以尝试直接解决问题\n更大的代码文件将会分析执行路径\n首先您可以完善描"
+      "述您的问题，以及添加一些额外的见解或相关信息:");
+}
+
+UiText run_or_static_analysis() {
+  return ui_text(
+      "Will you help to run the problem process? \n\nSelecting No will proceed with static "
+      "analysis.",
+      "您将帮我运行问题过程吗？点否将进行静态分析");
+}
+
+UiText one_run_wanted() {
+  return ui_text(
+      "Please run the program once and click the 'run done' button after the program is finished. "
+      "\nIf this is an unfamiliar program and you don't know how to operate it,\n or if this is a "
+      "simple program with a clear structure, \nplease click 'Continue directly' and I will "
+      "analyze it directly.",
+      "请运行一遍程序,运行完程序后点击'run "
+      "done'"
+      "按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰的简单程序，\n请"
+      "点击 'Continue directly' 我将直接分析。");
+}
+
+UiText is_run_complete() {
+  return ui_text(
+      "Please confirm whether the program just ran fully executed the required functionality.",
+      "请确认刚才的程序运行是否完整运行了所需功能");
+}
+
+UiText another_run_wanted() {
+  return ui_text(
+      "Since you previously mentioned that this is a normally functioning feature,\n hope you can "
+      "rerun the program to fully execute the target functionality.",
+      "由于之前您提到过这是一个运行正常的功能，所以希望能重新运行程序，以便完整运行目标功能");
+}
+
+UiText no_run_yet() {
+  return ui_text(
+      "It seems you haven't run the program yet. \nIf this is an unfamiliar program and you don't "
+      "know how to operate it, \nor if it's a simple program with a clear structure, I will "
+      "analyze it directly.",
+      "您似乎还没有运行一遍程序。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰"
+      "的简单程序，我将直接分析。");
+}
+
+UiText run_wanted() {
+  return ui_text(
+      "Please run the program once，I will gather operational information and then continue to "
+      "communicate with the AI.",
+      "请运行一次程序，我将搜集信息，然后继续与AI交流");
+}
+
+UiText no_number() {
+  return ui_text("Error: Input string contains non-integer values", "错误：输入中含有非整数内容");
+}
+
+JsonArray json_of(const QList<int>& numbers) { return {numbers.begin(), numbers.end()}; }
+
+JsonObject request_of(const char* query) { return {{"query", query}, {"question_type", query}}; }
+
+}  // namespace
+
 DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window,
                        DebugAgentWindow& dialogs, const DebugRecords& records)
-    : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {}
+    : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {
+  connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
+    if (!request_ || request.asker != request_.get()) return;
+    if (sends_file_) records_.agent.source_code_info = {};  // perhaps it has never arrived
+    leave();
+  });
+}
 
-void DebugAgent::debug_agent() {}
-void DebugAgent::try_ask_ai_for_other_possibilities() {}
-void DebugAgent::upload_debug_result() {}
-void DebugAgent::take_ended_run() {}
-void DebugAgent::watch_new_code(const QString&) {}
-void DebugAgent::process_fuwuqi_info(const Json&, const AgentRequest&) {}
+bool DebugAgent::can_ask() {
+  if (relay_.is_set_up()) return true;
+  window_.tell(ui_text("The debug agent needs a relay, which is set up in %1 as the README tells.",
+                       "调试智能体需要中继，请按 README 的说明在 %1 中设置。")
+                   .arg(host_.state.up_res_path + "/Plenwick_res/relay.txt"));
+  return false;
+}
+
+void DebugAgent::refuse(const UiText& reason) { host_.show_message(host_.window(), reason, 4000); }
+
+// --- Which file, and what is wrong with it
+
+void DebugAgent::debug_agent() {
+  if (!can_ask()) return;
+  const auto [file, known_text] = records_.agent.source_code_info;
+  if (file.isEmpty()) return choose_file_for_debug_agent(Situation::First);
+  read_target(file, [this, known_text = known_text](const Result<QString>& text) {
+    if (!text) return choose_file_for_debug_agent(Situation::Missing);
+    if (*text != known_text) return choose_file_for_debug_agent(Situation::Changed);
+    ask_for_fault({});
+  });
+}
+
+// As the canvases show it.
+void DebugAgent::read_target(const QString& file,
+                             const std::function<void(const Result<QString>&)>& take) {
+  window_.write_canvases([=, this] {
+    in_background(
+        this, [file] { return read_text(file); }, take);
+  });
+}
+
+void DebugAgent::choose_file_for_debug_agent(Situation situation, const GivenQuestion& draft) {
+  const UiText window_title =
+      situation == Situation::Changed
+          ? ui_text("The debug file content has changed. Please re-upload to update.",
+                    "调试文件的内容已更改，请重新上传。")
+      : situation == Situation::Missing
+          ? ui_text("Failed to find or an error occurred while reading the debug file.",
+                    "找不到调试文件，或读取时出错。")
+          : ui_text("Choose aim file to Debug", "选择要调试的文件");
+  const QString file =
+      situation == Situation::Changed ? records_.agent.source_code_info.file : QString();
+  dialogs_.choose_file_for_debug_agent(window_title, file, [=, this](const QString& chosen) {
+    collect_info_of_file_for_trace(chosen, draft);
+  });
+}
+
+void DebugAgent::collect_info_of_file_for_trace(const QString& file, const GivenQuestion& draft) {
+  read_target(file, [=, this](const Result<QString>& text) {
+    leave();
+    if (!text) {
+      host_.show_message(host_.window(), text.error(), 3000);
+      return choose_file_for_debug_agent(Situation::Missing, draft);
+    }
+    host_.show_message(host_.window(), ui_text("The trace_target_file has been specified.",
+                                               "已指定要调试的文件。"));
+    begin_debug_target({file, *text}, records_);
+    given_ = draft;
+    send({{"query", "file_content"}, {"file_content", *text}, {"renew_ask_ai", 0}});
+    sends_file_ = true;
+    ask_for_fault(draft);
+  });
+}
+
+void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
+  const QString question = draft.question.isEmpty() ? dialogs_.written_question() : draft.question;
+  const auto take = [this](const GivenQuestion& given) {
+    if (given.wants_other_file) return choose_file_for_debug_agent(Situation::First, given);
+    take_fault(given);
+  };
+  dialogs_.show_debug_agent_dialog({.labeltext = introduction(),
+                                    .trace_target_file = records_.agent.source_code_info.file,
+                                    .question = question,
+                                    .additional_info = draft.additional_info},
+                                   take);
+}
+
+void DebugAgent::take_fault(const GivenQuestion& given) {
+  DebugAgentState& agent = records_.agent;
+  given_ = given;
+  agent.question_for_debug_agent = given.question;
+  agent.debug_agent_stage = {};
+  agent.wait_for_run_done_flag = false;
+  agent.info_query_dict_store = {};
+  shown_question_ = dialogs_.show_question(given.question);
+  if (!is_read_at_once(agent)) return ask_about_long_file();
+  begin_debug_question({}, records_);
+  simple_ask_before_run();
+}
+
+void DebugAgent::simple_ask_before_run() {
+  JsonObject request = request_of("simple_ask_before_run");
+  request.set("question_for_debug_agent", given_.question);
+  request.set("running_mode", 1);
+  request.set("some_codes", given_.additional_info);
+  request.set("should_restart", int(given_.should_restart));
+  send(request);
+}
+
+// --- What it has to know about a long file, in which it follows the paths
+
+void DebugAgent::ask_about_long_file() {
+  const QStringList& question_type = records_.agent.question_type;
+  if (question_type.isEmpty()) return begin_question();
+  if (question_type != check_with_run) return send_debug_question();
+  records_.targets.runed_times > 0 ? confirm_run() : offer_to_go_on_without_run();
+}
+
+void DebugAgent::begin_question() {
+  begin_debug_question({"bug", "", ""}, records_);
+  const auto begin = [this](bool runs) {
+    QStringList& question_type = records_.agent.question_type;
+    question_type[1] = runs ? "runyes" : "runno";
+    if (runs && question_type[0] == "bug") question_type[2] = "flowyes";
+    question_type == check_with_run ? ask_for_one_run() : send_debug_question();
+  };
+  show_step(run_or_static_analysis(),
+            {{yes(), [begin] { begin(true); }}, {no(), [begin] { begin(false); }}});
+}
+
+void DebugAgent::ask_for_one_run() {
+  show_step(one_run_wanted(), {{continue_directly(), [this] { go_on_without_run(); }},
+                               {to_run_program(), [this] {
+                                  dialogs_.clear_handle_input_trace_info();
+                                  wait_for_run(one_run_wanted());
+                                }}});
+}
+
+void DebugAgent::confirm_run() {
+  const QList<int> calls = records_.run.collect_call_list_set.values();
+  const auto go_on = [=, this] {
+    records_.agent.question_type = {"check", "runno", ""};
+    send_debug_question("No", calls);
+  };
+  const auto ask_for_another = [=, this] {
+    const UiText without_run = ui_text("Continue directly,analyze without running info.",
+                                       "Continue directly,analyze without running info.");
+    show_step(
+        another_run_wanted(),
+        {{to_run_program(), [this] { wait_for_run(another_run_wanted()); }}, {without_run, go_on}});
+  };
+  show_step(is_run_complete(),
+            {{yes(), [=, this] { send_debug_question("Yes", calls); }}, {no(), ask_for_another}});
+}
+
+void DebugAgent::offer_to_go_on_without_run() {
+  show_step(no_run_yet(),
+            {{ui_text("Continue analysis", "继续分析"), [this] { go_on_without_run(); }},
+             {ui_text("Run the program", "去运行程序"), [this] { wait_for_run(no_run_yet()); }}});
+}
+
+void DebugAgent::go_on_without_run() {
+  records_.agent.question_type[1] = "runno";
+  records_.run.collect_call_list_set.clear();
+  records_.run.wait_for_trace_other_start_linenos.clear();
+  send_debug_question();
+}
+
+void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls) {
+  const DebugAgentState& agent = records_.agent;
+  if (agent.question_type == check_with_run && calls.isEmpty()) {
+    end_step();
+    return refuse(ui_text("No code execution information was collected! Analyzer stops.",
+                          "没有收集到代码运行信息！分析停止。"));
+  }
+  std::ranges::sort(calls);
+  send({{"query", "debug agent"},
+        {"question_type", JsonArray(agent.question_type.begin(), agent.question_type.end())},
+        {"question_for_debug_agent", agent.question_for_debug_agent},
+        {"some_codes", given_.additional_info},
+        {"run_complete", run_complete},
+        {"collect_call_list_set", json_of(calls)},
+        {"should_restart", int(given_.should_restart)}});
+}
+
+// --- Answers
+
+void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
+  if (request_ && request.asker == request_.get()) sends_file_ = false;
+  take_answer(answer.to_object(), request);
+  if (!sends_file_ && next_request_) send(*std::exchange(next_request_, std::nullopt));
+}
+
+void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& request) {
+  static const QStringList path_types{"debug agent", "ask_for_paths", "selected_functions",
+                                      "ask_for_paths1", "ask_for_paths10"};
+  if (answer.contains("err info")) return take_error(answer);
+  if (answer["stage"] == "back_answer_for_show" && take_words(answer, request)) return;
+  const QString type = answer["answer_type"].to_string();
+  if (type == "file_content") return take_file_content(answer, request);
+  if (type == "show_result_of_understand_path") return take_understood_path();
+  if (type == "no_path_for_run") return take_missing_path(answer);
+  if (type == "select_functions") return take_functions(answer);
+  const bool can_run =
+      answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
+  if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
+  if (can_run && path_types.contains(type)) return take_path_request(answer);
+  if (!answer.contains("wait_for_new_code"))
+    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
+                         "服务器智能体的回答没有可用的内容。"));
+}
+
+void DebugAgent::take_error(const JsonObject& answer) {
+  next_request_.reset();
+  const QString error = readable_text(answer["err info"]);
+  const UiText text =
+      ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
+          .arg(error);
+  if (!error.contains("No file uploaded or the server was restarted, please upload file first."))
+    return window_.tell(text);
+  const GivenQuestion draft = given_;
+  records_.agent.source_code_info = {};
+  records_.targets.trace_target_file.clear();
+  show_step(text, {{ui_text("Choose File", "选择文件"),
+                    [=, this] { choose_file_for_debug_agent(Situation::First, draft); }}});
+}
+
+bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& request) {
+  const QString text = readable_text(answer["answer"]);
+  if (is_blank(text)) return false;
+  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+  const bool is_own = request_ && request.asker == request_.get();
+  if (is_own && stage.name == "run_for_parameter") stage.step = 10;
+  window_.show_answer(text, request);
+  return true;
+}
+
+void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
+  if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
+  if (!host_.state.vibe_coding && answer.contains("message_for_show"))
+    window_.tell(chang_message_for_show(readable_text(answer["message_for_show"])));
+  // The agent can go on by itself with what it was asked before it had lost the file.
+  if (host_.state.vibe_coding && !next_request_ && !given_.question.isEmpty())
+    relay_.start_receive_type(request);
+}
+
+void DebugAgent::take_understood_path() {
+  restart_debug_again(records_);
+  window_.tell(ui_text("The server agent has understood the path. You can ask the next question.",
+                       "服务器智能体已理解该路径。您可以继续提问。"));
+}
+
+void DebugAgent::take_run_request(const JsonObject& answer) {
+  clear_trace_info(records_.run, records_.targets);
+  collect_ask_for_run_info(answer);
+}
+
+void DebugAgent::take_path_request(const JsonObject& answer) {
+  follow_paths(answer, records_);
+  const QString message = readable_text(answer["message_for_show"]);
+  wait_for_run(is_blank(message)
+                   ? run_wanted()
+                   : chang_message_for_show(message, answer["answer_type"].to_string()));
+}
+
+// The agent has found no way to the fault and proposes lines, if the user wants to choose them.
+void DebugAgent::take_missing_path(const JsonObject& answer) {
+  if (!host_.state.auto_hide_notes)
+    return window_.tell(ui_text("I have reviewed the content that I think is highly relevant.",
+                                "我已经将自己认为高度关联的内容审查完了"));
+  const UiText message = chang_message_for_show(readable_text(answer["message_for_show"]));
+  const OfferedLines lines = offered_lines(answer["linenos_40"]);
+  show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
+                         dialogs_.input_function_lines_dialog(
+                             message, lines, [this, step = step_](const auto&... typed) {
+                               if (step == step_) send_line_range(typed...);
+                             });
+                       }}});
+}
+
+void DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
+  const std::optional<QList<int>> starts = parse_int_list(start_lines);
+  const std::optional<QList<int>> ends = parse_int_list(end_lines);
+  if (!starts || !ends) return refuse(no_number());
+  JsonObject request = request_of("ask_for_paths1");
+  request.set("added_start_linenos", json_of(*starts));
+  request.set("added_end_linenos", json_of(*ends));
+  send(request);
+}
+
+void DebugAgent::take_functions(const JsonObject& answer) {
+  const QList<int> offered = line_numbers(answer["select_functions"]);
+  const auto take = [=, this](const std::optional<SelectedLines>& selected) {
+    if (selected) return send_selection(offered, *selected);
+    leave();
+    refuse(ui_text("The debug process was interrupted and abandoned.", "调试过程已中断并放弃。"));
+  };
+  show_step(ui_text("The server agent wants to know which functions have to do with the fault.",
+                    "服务器智能体想知道哪些函数与问题有关。"),
+            {{ui_text("Choose Functions", "选择函数"), [=, this] {
+                dialogs_.select_function_lines_dialog(
+                    offered_lines(answer["select_functions"]),
+                    [=, this, step = step_](const auto& selected) {
+                      if (step == step_) take(selected);
+                    });
+              }}});
+}
+
+void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selected) {
+  offered.removeIf([&selected](int line) { return selected.removed.contains(line); });
+  const std::optional<QList<int>> added = parse_int_list(selected.added);
+  if (!added) {
+    const auto& [english, chinese] = no_number();
+    refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});
+  }
+  for (const int line : added.value_or(QList<int>()))
+    if (std::ranges::any_of(records_.analyzer.defined_func_and_class_name_lineno,
+                            [line](const auto& known) { return known.first == line; }))
+      offered += line;
+  JsonObject request = request_of("selected_functions");
+  request.set("selected_functions", json_of(offered));
+  send(request);
+}
+
+OfferedLines DebugAgent::offered_lines(const Json& linenos) const {
+  const auto& names = records_.analyzer.defined_func_and_class_name_lineno;
+  OfferedLines lines;
+  for (const int line : line_numbers(linenos)) {
+    const auto known = std::ranges::find(names, line, &std::pair<int, QString>::first);
+    lines.functions.emplaceBack(line, known == names.end() ? QString() : known->second);
+  }
+  return lines;
+}
+
+// The agent sends short names for two texts, or a finished text.
+UiText DebugAgent::chang_message_for_show(const QString& info, const QString& answer_type) {
+  if (info == "ask run done") {
+    if (answer_type != "ask_for_paths10") dialogs_.clear_handle_input_trace_info();
+    return ui_text(
+        "Request to run the program. \nWhen you think the program has finished running the "
+        "corresponding process, \nclick the 'run done' button to start the analysis",
+        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击 run done 按钮开始分析");
+  }
+  if (info == "None left start functions")
+    return ui_text(
+        "I have reviewed the content that I think is highly relevant. \nThere are some functions "
+        "that may be related to the problem. \nYou can select one or more functions as the start "
+        "and end functions of the function. \nWe will rerun and collect information. The following "
+        "are the function line numbers:",
+        "我已经将自己认为高度关联的内容审查完了，有一些运行到的函数，可能与问题相关,"
+        "\n你可以选择一个"
+        "或多个函数作为功能的起止函数，我们重新运行并搜集信息,以下是函数行号:");
+  return {info, info};
+}
+
+// --- Runs
+
+void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict) {
+  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box();
+  send(run_information(records_, host_.state.language));
+}
+
+void DebugAgent::show_ask_for_run_box() {
+  if (host_.state.vibe_coding) return run_and_watch();
+  dialogs_.clear_handle_input_trace_info();
+  wait_for_run(run_wanted());
+}
+
+void DebugAgent::run_for_parameter_again() {
+  records_.agent.debug_agent_stage = {"run_for_parameter", 1};
+  records_.targets.runed_times = 0;
+  host_.state.vibe_coding ? run_and_watch()
+                          : wait_for_run(ui_text("Please run again.", "请再运行一次。"));
+}
+
+void DebugAgent::watch_new_code(const QString& file) {
+  if (!request_ || file != records_.agent.source_code_info.file) return;
+  records_.agent.debug_agent_stage = {"run_for_parameter", 0};
+  records_.agent.info_query_dict_store = {};
+  records_.targets.runed_times = 0;
+  show_watched_run();
+}
+
+void DebugAgent::run_and_watch() {
+  show_watched_run();
+  window_.run_target(records_.agent.source_code_info.file);
+}
+
+void DebugAgent::show_watched_run() {
+  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
+  show_run_step(ui_text("The server agent watches %1 run and goes on when the program has ended.",
+                        "服务器智能体正在观察 %1 的运行，程序结束后会继续。")
+                    .arg(name));
+}
+
+void DebugAgent::wait_for_run(const UiText& text) {
+  records_.agent.wait_for_run_done_flag = true;
+  show_run_step(text);
+}
+
+void DebugAgent::show_run_step(const UiText& text) {
+  const auto run = [this] { window_.run_target(records_.agent.source_code_info.file); };
+  show_step(text, {{ui_text("Run", "运行"), run},
+                   {ui_text("Run Done", "运行完成"), [this] { upload_debug_result(); }}});
+}
+
+void DebugAgent::take_ended_run() {
+  const bool is_told = request_ && relay_.is_asking_for(request_.get());  // by a click
+  if (!is_told) upload_debug_result();
+}
+
+void DebugAgent::upload_debug_result() {
+  if (!can_ask()) return;
+  DebugAgentState& agent = records_.agent;
+  if (agent.source_code_info.file.isEmpty()) return debug_agent();
+  agent.wait_for_run_done_flag = false;
+  const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
+  if (records_.targets.runed_times == 0)
+    return refuse(follows_paths
+                      ? ui_text("Please run program first.", "请先运行程序。")
+                      : ui_text("You haven't run the program yet.", "您还没有运行程序。"));
+  if (follows_paths && !take_paths()) return;
+  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_parameter", 0} &&
+      !records_.run.class_attribute_trace_target.isEmpty())
+    return run_for_parameter_again();
+  if (agent.question_type == check_with_run) return debug_agent();
+  send(run_information(records_, host_.state.language));
+}
+
+// Keeps what has happened on them. False when the agent is not to hear of it now.
+bool DebugAgent::take_paths() {
+  auto& [agent, targets, run, analyzer] = records_;
+  if (agent.debug_agent_stage.step == 1) {
+    refuse(ui_text("The server agent knows of this run. “Continue&More” asks for other paths.",
+                   "服务器智能体已了解这次运行。点击“继续提问”可分析其他路径。"));
+    return false;
+  }
+  agent.path_info_store +=
+      print_trace_info_of_paths_text(targets, run) + '\n' + run.printed_info.text();
+  if (agent.info_query_dict_store.is_null()) {
+    agent.debug_agent_stage.step = 1;
+    return true;
+  }
+  const Json paths_left = std::exchange(agent.info_query_dict_store, {});
+  agent.debug_agent_stage = {};
+  targets.trace_start_lineno = 0;
+  clear_trace_info(run, targets);
+  collect_ask_for_run_info(paths_left);
+  return false;
+}
+
+// --- Further questions
+
+void DebugAgent::try_ask_ai_for_other_possibilities() {
+  if (!can_ask()) return;
+  const DebugAgentState& agent = records_.agent;
+  if (agent.wait_for_run_done_flag)
+    return refuse(ui_text(
+        "This operation will be ignored because it is waiting for the previous run to finish.",
+        "正在等待上一次运行结束，此操作将被忽略。"));
+  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_path_error", 1}) {
+    JsonObject request = request_of("ask_for_paths");
+    request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
+    return send(request);
+  }
+  const QString written = dialogs_.written_question();
+  dialogs_.show_debug_agent_dialog(
+      {.labeltext = ui_text("I will go on from the AI's last answer. The question now is:",
+                            "我将会根据AI上次的回答继续提问，现在的问题是:"),
+       .trace_target_file = agent.source_code_info.file,
+       .question = is_blank(written) ? not_solved() : written,
+       .can_start_anew = false},
+      [this](const GivenQuestion& given) { ask_about_last_answer(given); });
+}
+
+QString DebugAgent::not_solved() const {
+  return ui_text("The problem does not seem to be solved", "问题似乎没有解决")
+      .in(host_.state.language);
+}
+
+void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
+  const QString question = is_blank(given.question) ? not_solved() : given.question;
+  shown_question_ = dialogs_.show_question(question);
+  JsonObject request = request_of("simple_ask_according_to_last_answer");
+  request.set("addtion_info", question + '\n' + given.additional_info);
+  send(request);
+}
+
+// --- Steps
+
+// The agent has to have the file first.
+void DebugAgent::send(const JsonObject& content) {
+  end_step();
+  if (sends_file_ && relay_.is_asking_for(request_.get())) {
+    next_request_ = content;
+    return;
+  }
+  sends_file_ = false;
+  request_ = std::make_unique<QObject>();  // the last one goes with its own
+  relay_.send_dict_info_to_fuwuqi({.content = content,
+                                   .question = shown_question_,
+                                   .target_file = records_.agent.source_code_info.file,
+                                   .asker = request_.get()});
+}
+
+void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
+  ++step_;
+  for (Choice& choice : choices) {
+    choice.take = [=, this, step = step_, take = choice.take] {
+      if (step == step_) take();
+    };
+  }
+  choices += {ui_text("Leave", "离开"), [this] { leave(); }};
+  dialogs_.show_step({text, choices});
+}
+
+void DebugAgent::end_step() {
+  ++step_;
+  dialogs_.show_step({});
+}
+
+void DebugAgent::leave() {
+  end_step();
+  next_request_.reset();
+  sends_file_ = false;
+  request_.reset();
+  leave_debug_question(records_);
+}

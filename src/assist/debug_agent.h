@@ -29,26 +29,28 @@ class DebugAgent : public QObject {
 
  private:
   enum class Situation { First, Changed, Missing };
-
-  // Which file, and what is wrong with it.
   bool can_ask();
   void refuse(const UiText& reason);
+
+  // Which file, and what is wrong with it.
+  void read_target(const QString& file, const std::function<void(const Result<QString>&)>& take);
   void choose_file_for_debug_agent(Situation situation, const GivenQuestion& draft = {});
   void collect_info_of_file_for_trace(const QString& file, const GivenQuestion& draft);
   void ask_for_fault(const GivenQuestion& draft);
   void take_fault(const GivenQuestion& given);
   void simple_ask_before_run();
 
-  // A long file is not looked at as a whole.
+  // What it has to know about a long file.
   void ask_about_long_file();
   void begin_question();
   void ask_for_one_run();
   void confirm_run();
   void offer_to_go_on_without_run();
   void go_on_without_run();
-  void send_debug_question();
+  void send_debug_question(const Json& run_complete = -1, QList<int> calls = {});
 
   // One for each kind of answer.
+  void take_answer(const JsonObject& answer, const AgentRequest& request);
   void take_error(const JsonObject& answer);
   bool take_words(const JsonObject& answer, const AgentRequest& request);
   void take_file_content(const JsonObject& answer, const AgentRequest& request);
@@ -58,22 +60,28 @@ class DebugAgent : public QObject {
   void take_missing_path(const JsonObject& answer);
   void take_functions(const JsonObject& answer);
 
-  void ask_about_last_answer(const GivenQuestion& given);
-  void send_line_range(const QString& start_lines, const QString& end_lines);
-  void send_selection(const JsonArray& offered, const SelectedLines& selected);
   UiText chang_message_for_show(const QString& info, const QString& answer_type = {});
+  OfferedLines offered_lines(const Json& linenos) const;
+  void send_line_range(const QString& start_lines, const QString& end_lines);
+  void send_selection(QList<int> offered, const SelectedLines& selected);
 
-  // Runs.
+  // Runs that it wants to see.
   void collect_ask_for_run_info(const Json& info_query_dict);
   void show_ask_for_run_box();
   void run_for_parameter_again();
-  bool take_paths();
+  void run_and_watch();
+  void show_watched_run();
   void wait_for_run(const UiText& text);
+  void show_run_step(const UiText& text);
+  bool take_paths();
+
+  QString not_solved() const;
+  void ask_about_last_answer(const GivenQuestion& given);
 
   void send(const JsonObject& content);
-  void show_step(const UiText& text, const QList<DebugStep::Choice>& choices);
+  void show_step(const UiText& text, QList<DebugStep::Choice> choices);
+  void end_step();
   void leave();
-  OfferedLines offered_lines(const Json& linenos);
 
   ServerRelay& relay_;
   CanvasHost& host_;
@@ -83,7 +91,7 @@ class DebugAgent : public QObject {
 
   GivenQuestion given_;                     // last
   QString shown_question_;                  // as the AI area shows it
-  std::unique_ptr<QObject> request_;        // that the agent has got last
+  std::unique_ptr<QObject> request_;        // for the one that the agent has got last
   bool sends_file_ = false;                 // by that
   std::optional<JsonObject> next_request_;  // that follows when the agent has the file
   int step_ = 0;                            // an answer to an earlier one does nothing

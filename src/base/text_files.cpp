@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFileInfo>
 #include <algorithm>
+#include <mutex>
 
 #include "base/list_tools.h"
 #include "base/python_literal.h"
@@ -174,4 +175,26 @@ Result<std::optional<NumberedLine>> find_last_nonblank_line(const QString& file_
   const auto last = std::find_if_not(lines.rbegin(), lines.rend(), is_blank);
   if (last == lines.rend()) return none;
   return std::optional(NumberedLine{*last, int(lines.indexOf(*last)) + 1});
+}
+
+Result<QStringList> read_recent_lines(const QString& file_path) {
+  if (!QFileInfo::exists(file_path)) return QStringList();
+  const Result<QByteArray> content = read_file(file_path);
+  if (!content) return Error{content.error()};
+  QStringList lines = with_line_feeds(QString::fromUtf8(*content)).split('\n');
+  lines.removeIf([](const QString& line) {
+    return is_blank(line) || line.contains(QChar::ReplacementCharacter);
+  });
+  return lines;
+}
+
+Result<> add_recent_line(const QString& file_path, const QString& line,
+                         std::optional<int> most_lines) {
+  static std::mutex mutex;  // the user can be faster than the disk
+  const std::scoped_lock lock(mutex);
+  Result<QStringList> lines = read_recent_lines(file_path);
+  if (!lines) return Error{lines.error()};
+  lines->removeOne(line);
+  lines->prepend(line);
+  return write_lines_file(lines->mid(0, most_lines.value_or(-1)), file_path);
 }

@@ -69,3 +69,10 @@ struct NumberedLine {
 // With its line end, and with the number of the first line that is equal. Bytes that are no UTF-8
 // are left out.
 Result<std::optional<NumberedLine>> find_last_nonblank_line(const QString& file_path);
+
+// Files with what was used lately, one in each line, the last one first.
+// None without a file. What is no text is left out.
+Result<QStringList> read_recent_lines(const QString& file_path);
+// The line comes first, in place of an earlier one that is equal.
+Result<> add_recent_line(const QString& file_path, const QString& line,
+                         std::optional<int> most_lines = {});

@@ -8,11 +8,11 @@
 #include "base/files.h"
 #include "base/python_text.h"
 #include "base/system_opener.h"
+#include "base/text_files.h"
 #include "canvas/canvas_view.h"
 #include "canvas/folders/folder_scene.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
-#include "shell/folder_history.h"
 #include "shell/folder_select_dialog.h"
 
 namespace {
@@ -41,7 +41,7 @@ QString ProjectFolder::default_folder() { return QDir::homePath() + "/Desktop/zo
 void ProjectFolder::begin(const QString& input_directory_path) {
   const auto prepare = [history = folder_history_file_path()] {
     QDir().mkpath(default_folder());  // when that fails, the folder canvas tells
-    return read_folder_history(history);
+    return read_recent_lines(history);
   };
   in_background(this, prepare, [=, this](const Result<QStringList>& history) {
     host_.state.folder_path = default_folder();
@@ -56,7 +56,7 @@ void ProjectFolder::open_folder(const QString& directory_path) {
   const QString path = QDir::cleanPath(QDir::current().absoluteFilePath(directory_path));
   const auto check = [path, history = folder_history_file_path()] {
     if (!QFileInfo(path).isDir()) return false;
-    if (const Result<> recorded = update_folder_history(history, path); !recorded)
+    if (const Result<> recorded = add_recent_line(history, path); !recorded)
       log_error(recorded.error().english);
     return true;
   };
@@ -80,7 +80,7 @@ void ProjectFolder::open_folder_renew() {
 }
 
 void ProjectFolder::open_history_of_folder_or_open_input_folder() {
-  const auto read = [path = folder_history_file_path()] { return read_folder_history(path); };
+  const auto read = [path = folder_history_file_path()] { return read_recent_lines(path); };
   in_background(this, read, [this](const Result<QStringList>& history) {
     if (!history) host_.message_box(history.error());
     const QStringList paths = history.value_or({});

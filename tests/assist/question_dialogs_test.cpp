@@ -1,36 +1,33 @@
 #include "assist/question_dialogs.h"
 
-#include <QDialog>
-#include <QDialogButtonBox>
-#include <QLabel>
-#include <QPushButton>
+#include <QCheckBox>
 #include <QTextEdit>
 
-#include "test_registry.h"
+#include "dialog_user.h"
 
 namespace {
 
-// A dialog as a user has it before him, and what was answered.
-struct AskedUser {
+struct AskedUser : DialogUser {
   explicit AskedUser(const QuestionFields& fields = {})
-      : dialog(ask_ai_dialog(&window, Language::English, fields,
-                             [this](const std::optional<QString>& text) { answers += text; })),
-        box(dialog->findChild<QTextEdit*>()) {
-    if (!QTest::qWaitForWindowActive(dialog.data())) qFatal("no dialog");
-  }
-  void press(int key, Qt::KeyboardModifiers modifiers = {}) const {
-    QTest::keyClick(QApplication::focusWidget(), Qt::Key(key), modifiers);
-  }
-  void click(const QString& text) const {
-    for (QAbstractButton* button : dialog->findChild<QDialogButtonBox*>()->buttons())
-      if (button->text() == text) return button->click();
-    qFatal("no such button");
-  }
+      : DialogUser([&, this](QWidget* parent) {
+          return ask_ai_dialog(parent, Language::English, fields,
+                               [this](const std::optional<QString>& text) { answers += text; });
+        }),
+        box(dialog->findChild<QTextEdit*>()) {}
 
-  QWidget window;
   QList<std::optional<QString>> answers;
-  const QPointer<QDialog> dialog;
   const QPointer<QTextEdit> box;
+};
+
+// Is asked for a fault in a program.
+struct AskedDebugger : DialogUser {
+  explicit AskedDebugger(const DebugQuestion& fields)
+      : DialogUser([&, this](QWidget* parent) {
+          return show_debug_agent_dialog(parent, Language::English, fields,
+                                         [this](const GivenQuestion& given) { answers += given; });
+        }) {}
+
+  QList<GivenQuestion> answers;
 };
 
 }  // namespace
@@ -82,6 +79,50 @@ class QuestionDialogsTest : public QObject {
     user.box->clear();
     QTRY_VERIFY(user.box->height() < 50);
     QCOMPARE(user.dialog->height(), others + user.box->height());
+  }
+
+  void a_fault_is_told_in_two_texts() {
+    using Way = std::function<void(const AskedDebugger&)>;
+    struct {
+      Way leave;
+      bool is_heard = true;
+      bool wants_other_file = false;
+    } const ways[] = {
+        {[](const AskedDebugger& user) { user.click("Finish"); }},
+        {[](const AskedDebugger& user) { user.press(Qt::Key_Return, Qt::ControlModifier); }},
+        {[](const AskedDebugger& user) { user.click("Other File ..."); }, true, true},
+        {[](const AskedDebugger& user) { user.click("Cancel"); }, false},
+        {[](const AskedDebugger& user) { user.press(Qt::Key_Escape); }, false}};
+    for (const auto& [leave, is_heard, wants_other_file] : ways) {
+      const AskedDebugger user(
+          {.trace_target_file = "/a.py", .question = "wrong", .additional_info = "since"});
+      user.type(" sum");
+      user.press(Qt::Key_Tab);
+      user.type(" May");
+      user.dialog->findChild<QCheckBox*>()->click();
+      leave(user);
+      QTRY_VERIFY(!user.dialog);
+      QCOMPARE(user.answers.size(), is_heard ? 1 : 0);
+      if (!is_heard) continue;
+      const GivenQuestion& given = user.answers.first();
+      QCOMPARE(given.question, "wrong sum");
+      QCOMPARE(given.additional_info, "since May");
+      QVERIFY(given.should_restart);
+      QCOMPARE(given.wants_other_file, wants_other_file);
+    }
+  }
+
+  void a_further_question_stays_with_its_talk_and_file() {
+    const AskedDebugger user({.trace_target_file = "/a.py", .can_start_anew = false});
+    QVERIFY(!user.dialog->findChild<QCheckBox*>());
+    QVERIFY(!user.button("Other File ..."));
+    user.click("Finish");
+    QVERIFY(!user.answers.value(0).should_restart);
+  }
+
+  void a_long_path_makes_no_wide_window() {
+    const AskedDebugger user({.trace_target_file = '/' + QString("long").repeated(200) + "/a.py"});
+    QCOMPARE(user.dialog->width(), 700);
   }
 };
 

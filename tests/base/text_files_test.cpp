@@ -161,6 +161,33 @@ class TextFilesTest : public QObject {
     QCOMPARE(*read_file(file_), "b\na\n\n");
   }
 
+  void the_last_used_line_comes_first() {
+    QCOMPARE(read_recent_lines(file_).value_or({"error"}), QStringList());
+    const std::pair<QString, QByteArray> cases[] = {
+        {"/潮汐 a", "/潮汐 a\n"},         {"/b", "/b\n/潮汐 a\n"},
+        {"/c", "/c\n/b\n/潮汐 a\n"},      {"/潮汐 a", "/潮汐 a\n/c\n/b\n"},
+        {"/潮汐 a", "/潮汐 a\n/c\n/b\n"},
+    };
+    for (const auto& [line, content] : cases) {
+      QVERIFY(add_recent_line(file_, line));
+      QCOMPARE(read_file(file_).value_or({}), content);
+    }
+    QVERIFY(add_recent_line(file_, "/d", 2));
+    QCOMPARE(*read_file(file_), "/d\n/潮汐 a\n");
+    // As other people's editors leave it.
+    QVERIFY(write_file(file_, "/b\r\n \r\n/a\r\n/a\r\n/c"));
+    QVERIFY(add_recent_line(file_, "/a"));
+    QCOMPARE(*read_recent_lines(file_), QStringList({"/a", "/b", "/a", "/c"}));
+  }
+
+  void recent_lines_survive_damage() {
+    QVERIFY(write_file(file_, "/caf\xe9\n/b\n"));
+    QCOMPARE(*read_recent_lines(file_), QStringList("/b"));
+    QVERIFY(add_recent_line(file_, "/a"));
+    QCOMPARE(*read_file(file_), "/a\n/b\n");
+    QVERIFY(!add_recent_line(folder_->filePath("missing/file.txt"), "/a"));
+  }
+
  private:
   std::unique_ptr<QTemporaryDir> folder_;
   QString file_;
