@@ -65,7 +65,7 @@ struct TracedValue {
 // numbers are the first lines of functions and other texts their names.
 struct TraceTargets {
   QString trace_target_file;
-  int runed_times = 0;       // whether it has run since the agent asked for it
+  int runed_times = 0;       // whether it has taken part in a run since the agent asked for one
   Json trace_shortest_path;  // null: no path is followed
   int trace_start_lineno = 0;
   int trace_end_lineno = 0;
@@ -126,6 +126,7 @@ struct RunRecords {
   QList<int> out_paths;                           // that the run left
 
   QString target_file;                         // whose calls are told
+  QString awaited_file;                        // without it the run doesn't count for the agent
   QHash<int, QString> traced_files;            // by the numbers in the reports
   QMap<QString, QList<int>> trace_line_dict;   // lines that ran, ascending, by file
   bool marks_are_incomplete = false;           // a busy part went on untraced

@@ -57,6 +57,44 @@ Result<> save_paths_text(const QString& text, const QString& folder) {
   return save_text_to_numbered_file(text, folder, "target_paths");
 }
 
+// As the launcher tells it.
+QString real_path(const QString& path) {
+  const QString real = QFileInfo(path).canonicalFilePath();
+  return real.isEmpty() ? path : real;  // the file has gone
+}
+
+bool is_for_agent(const TraceWishes& wishes) {
+  const DebugAgentState& agent = wishes.agent;
+  const QList<DebugAgentState::Stage> told{{"run_for_path_error", 1}, {"run_for_parameter", 10}};
+  // It knows of the last run, and the user may have gone on to other programs.
+  if (told.contains(agent.debug_agent_stage))
+    return real_path(wishes.file) == real_path(agent.source_code_info.file);
+  return !agent.debug_agent_stage.name.isEmpty() ||
+         agent.question_type == QStringList{"check", "runyes", ""};
+}
+
+// The user may have run one of his tools since the agent began to look for the fault.
+QString target_of_run(const TraceWishes& wishes) {
+  if (!is_for_agent(wishes)) return wishes.file;
+  for (const QString& file : {wishes.agent.source_code_info.file, wishes.targets.trace_target_file})
+    if (!file.isEmpty()) return file;
+  return wishes.file;
+}
+
+// Functions that are keys by their names get their first lines.
+Json with_first_lines(const Json& functions, TraceSource& source) {
+  if (functions.type() != Json::Type::Object) return functions;
+  JsonArray lines;
+  for (const auto& [function, names] : functions.to_object()) {
+    if (read_integer(function))
+      lines << function << names;
+    else
+      for (const BlockRecord& block : source.find_functions(function))
+        lines << block.first_line << names;
+  }
+  return lines;
+}
+
 class TracePreparation {
  public:
   explicit TracePreparation(const TraceWishes& wishes);
@@ -64,17 +102,19 @@ class TracePreparation {
 
  private:
   bool agent_waits_in(const char* stage) const {
-    return wishes_.agent.debug_agent_stage.name == stage;
+    return whole_ && wishes_.agent.debug_agent_stage.name == stage;
   }
+  void prepare_for_agent();
   void prepare_paths();
   void prepare_rows();
   void prepare_attribute(const QString& attribute);
   void prepare_agent_names();
   void set_launcher_paths(JsonObject& settings) const;
-  void set_launcher_names(JsonObject& settings) const;
+  void set_launcher_names(JsonObject& settings);
+  JsonArray agent_functions(const Json& functions);
 
   const TraceWishes& wishes_;
-  const bool whole_;  // the agent waits for this run
+  const bool whole_;  // the run is for the agent
   const QString target_;
   TraceSource source_;
   QList<QList<int>> paths_;
@@ -85,11 +125,8 @@ class TracePreparation {
 
 TracePreparation::TracePreparation(const TraceWishes& wishes)
     : wishes_(wishes),
-      whole_(!wishes.agent.debug_agent_stage.name.isEmpty() ||
-             wishes.agent.question_type == QStringList{"check", "runyes", ""}),
-      target_(whole_ && !wishes.targets.trace_target_file.isEmpty()
-                  ? wishes.targets.trace_target_file
-                  : wishes.file),
+      whole_(is_for_agent(wishes)),
+      target_(target_of_run(wishes)),
       source_(target_) {
   trace_.records.target_file = target_;
   trace_.targets = wishes.targets;
@@ -100,6 +137,7 @@ TracePreparation::TracePreparation(const TraceWishes& wishes)
 }
 
 PreparedTrace TracePreparation::run() {
+  if (whole_) prepare_for_agent();
   prepare_paths();
   prepare_rows();
   prepare_agent_names();
@@ -114,6 +152,13 @@ PreparedTrace TracePreparation::run() {
   set_launcher_names(trace_.settings);
   trace_.failures += source_.failures();
   return trace_;
+}
+
+void TracePreparation::prepare_for_agent() {
+  trace_.targets.trace_target_file = target_;
+  trace_.targets.runed_times = 0;  // what an earlier run has told is gone
+  const QString awaited_file = real_path(target_);
+  if (awaited_file != real_path(wishes_.file)) trace_.records.awaited_file = awaited_file;
 }
 
 void TracePreparation::prepare_paths() {
@@ -182,7 +227,7 @@ void TracePreparation::prepare_agent_names() {
   if (!agent_waits_in("run_for_parameter")) return;
   const QList<int> stops = wishes_.trace_stops.value(target_);
   for (const auto& [first_line, names] :
-       texts_by_line(wishes_.targets.func_lineno_var_trace_dict)) {
+       texts_by_line(with_first_lines(wishes_.targets.func_lineno_var_trace_dict, source_))) {
     const QList<BlockRecord> functions = source_.find_functions(QString::number(first_line));
     for (const QString& name : names) {
       for (const int line : QList{first_line} + source_.lines_of_changes(name, functions)) {
@@ -205,7 +250,20 @@ void TracePreparation::set_launcher_paths(JsonObject& settings) const {
   settings.set("starts", starts);
 }
 
-void TracePreparation::set_launcher_names(JsonObject& settings) const {
+// The launcher doesn't know functions as Class.name.
+JsonArray TracePreparation::agent_functions(const Json& functions) {
+  JsonArray known;
+  for (const Json& function : traced_functions(functions)) {
+    if (!function.to_string().contains('.'))
+      known.append(function);
+    else
+      for (const BlockRecord& block : source_.find_functions(function.to_string()))
+        known.append(block.first_line);
+  }
+  return known;
+}
+
+void TracePreparation::set_launcher_names(JsonObject& settings) {
   // What the agent wanted in an earlier run would only slow this one down.
   const TraceTargets targets =
       agent_waits_in("run_for_parameter") ? wishes_.targets : TraceTargets();
@@ -217,8 +275,8 @@ void TracePreparation::set_launcher_names(JsonObject& settings) const {
   JsonObject stops;
   for (const auto& [path, lines] : wishes_.trace_stops.asKeyValueRange())
     stops.set(path, json_array(lines));
-  settings.set("inside", traced_functions(targets.trace_inside_chain_functions));
-  settings.set("chains", traced_functions(targets.trace_functions_called_back_list));
+  settings.set("inside", agent_functions(targets.trace_inside_chain_functions));
+  settings.set("chains", agent_functions(targets.trace_functions_called_back_list));
   settings.set("watches", watches);
   settings.set("locals", locals);
   settings.set("attributes", json_array(attributes_));

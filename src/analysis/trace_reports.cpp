@@ -30,8 +30,12 @@ std::optional<std::pair<int, QString>> numbered_text(const QString& text) {
 }
 
 void take_file(const Report& report) {
-  if (const auto file = numbered_text(report.rest))
-    report.records.traced_files[file->first] = file->second;
+  const auto file = numbered_text(report.rest);
+  if (!file) return;
+  report.records.traced_files[file->first] = file->second;
+  if (file->second != report.records.awaited_file) return;
+  report.records.awaited_file.clear();  // forked programs tell it again
+  report.targets.runed_times = 1;
 }
 
 void take_line(const Report& report) {

@@ -19,7 +19,9 @@ QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
 
 QString TraceSource::function_name(int line) {
   const QList<BlockRecord> functions = records().locate_function(line);
-  return functions.isEmpty() ? "?" : functions.first().name;
+  if (!functions.isEmpty()) return functions.first().name;
+  const QString class_name = class_around(line);
+  return class_name.isEmpty() ? "?" : class_name;
 }
 
 QString TraceSource::class_around(int line) {

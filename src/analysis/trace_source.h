@@ -11,7 +11,7 @@ class TraceSource {
   // By their name, also written Class.name, or first line. An empty text gives one that is as long
   // as the whole file.
   QList<BlockRecord> find_functions(const QString& name_or_line);
-  // The name of the function around a line, or "?".
+  // The name of the function around a line, else of the class, or "?".
   QString function_name(int line);
   // The lines in these functions after which the name can have another value; where they begin when
   // they only read it.

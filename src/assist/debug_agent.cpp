@@ -506,13 +506,20 @@ void DebugAgent::take_ended_run() {
   if (!is_told) upload_debug_result();
 }
 
+// Between two questions the user may run other programs.
+bool DebugAgent::has_run() const {
+  const auto& [agent, targets, run, analyzer] = records_;
+  const QString& file = agent.source_code_info.file;
+  return targets.runed_times > 0 && (run.target_file == file || run.trace_line_dict.contains(file));
+}
+
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
   DebugAgentState& agent = records_.agent;
   if (agent.source_code_info.file.isEmpty()) return debug_agent();
   agent.wait_for_run_done_flag = false;
   const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
-  if (records_.targets.runed_times == 0)
+  if (!has_run())
     return refuse(follows_paths
                       ? ui_text("Please run program first.", "请先运行程序。")
                       : ui_text("You haven't run the program yet.", "您还没有运行程序。"));

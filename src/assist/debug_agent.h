@@ -73,6 +73,7 @@ class DebugAgent : public QObject {
   void show_watched_run();
   void wait_for_run(const UiText& text);
   void show_run_step(const UiText& text);
+  bool has_run() const;
   bool take_paths();
 
   QString not_solved() const;

@@ -123,7 +123,7 @@ void ProjectRunner::run_python_project(const Start& start) {
 ProjectRunner::Preparation ProjectRunner::prepare(const TraceWishes& wishes,
                                                   const QString& scraper_folder) {
   if (!QFileInfo(wishes.file).isFile()) return {.problem = no_python_file_text()};
-  Preparation preparation{.interpreter = get_python_executable()};
+  Preparation preparation{.agent = wishes.agent, .interpreter = get_python_executable()};
   if (preparation.interpreter.isEmpty()) return {.problem = no_interpreter_text()};
   preparation.needs_browser = needs_browser(wishes.file, scraper_folder);
   preparation.trace = prepare_trace(wishes);
@@ -161,6 +161,8 @@ void ProjectRunner::open_browser(const Start& start, const Preparation& preparat
 
 void ProjectRunner::start_program(const Start& start, const Preparation& preparation) {
   if (preparation.interpreter.isEmpty()) return refuse(preparation.problem);
+  // Meanwhile the agent has asked for a run, or for another one.
+  if (preparation.agent != trace.agent) return run_python_project(start);
   ConsoleOutputDock& console = console_();
   console.console_output->clear_content();
   console.show();
@@ -203,7 +205,7 @@ void ProjectRunner::tell_traced(const JsonObject& settings) {
 void ProjectRunner::follow(ChildProgram* program, const Start& start,
                            const std::shared_ptr<const TraceFolder>& folder) {
   connect(program, &ChildProgram::started, this, [this, start] {
-    trace.targets.runed_times = 1;
+    if (trace.records.awaited_file.isEmpty()) trace.targets.runed_times = 1;
     if (trace.targets.trace_target_file.isEmpty()) trace.targets.trace_target_file = start.file;
     tell_running();
   });
@@ -241,7 +243,8 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
   console_().console_output->write_note(end, program.has_failed(exit_code, signal));
   if (!is_shown) return;
   trace.mark_executed_lines();
-  if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits())
+  if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits() &&
+      trace.targets.runed_times == 1)
     emit upload_debug_result_Signal();
 }
 

@@ -60,6 +60,7 @@ class ProjectRunner : public QObject {
     bool is_for_agent = false;
   };
   struct Preparation {
+    DebugAgentState agent = {};  // for which the run is prepared
     QString interpreter = {};
     PreparedTrace trace = {};
     std::shared_ptr<const TraceFolder> folder = {};

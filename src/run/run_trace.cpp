@@ -116,7 +116,10 @@ void RunTrace::clear_trace_record() {
   }
 }
 
-void RunTrace::clear_handle_input_trace_info() { clear_trace_info(records, targets); }
+void RunTrace::clear_handle_input_trace_info() {
+  clear_trace_info(records, targets);
+  if (trace_parameter_dialog_) trace_parameter_dialog_->untick_rows();
+}
 
 QString RunTrace::record_text() const {
   return trace_record_text(records, targets, trace_key_, host_.state.language);

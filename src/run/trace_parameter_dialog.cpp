@@ -66,6 +66,11 @@ TraceParameterDialog::TraceParameterDialog(const UserSettings& settings,
   });
 }
 
+void TraceParameterDialog::untick_rows() {
+  for (TraceRow& row : rows_) row.is_ticked = false;
+  for (const Inputs& inputs : std::as_const(LineEdits_list_)) inputs.is_ticked->setChecked(false);
+}
+
 QWidget* TraceParameterDialog::make_buttons() {
   auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);

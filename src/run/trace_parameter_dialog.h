@@ -17,6 +17,8 @@ class TraceParameterDialog : public QDialog {
 
   // What was accepted last.
   QList<TraceRow> rows() const { return rows_; }
+  // Texts stay, also what is being typed.
+  void untick_rows();
 
  private:
   struct Inputs {

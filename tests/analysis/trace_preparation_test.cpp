@@ -81,6 +81,14 @@ class TracePreparationTest : public QObject {
     QCOMPARE(later.trace_key, "");
   }
 
+  void a_path_can_lead_to_a_class() {
+    write(shop);
+    wishes_.agent.debug_agent_stage = {"run_for_path_error", 0};
+    wishes_.targets.trace_shortest_path = *parse_json(QString("[[12], [2]]"));
+    QCOMPARE(prepare_trace(wishes_).records.target_paths.value(0).last().names,
+             QStringList("Cart"));
+  }
+
   void rows_tell_where_names_are_read_data() {
     QTest::addColumn<QList<TraceRow>>("rows");
     QTest::addColumn<QString>("locals");
@@ -156,6 +164,19 @@ class TracePreparationTest : public QObject {
     // The user wants to see `price` on line 7, and what stands on line 5.
     QCOMPARE(trace.records.agent_values,
              (QSet<std::pair<int, QString>>{{4, "prices"}, {4, "price"}}));
+
+    wishes_.agent.source_code_info.file = file_;
+    targets.trace_target_file = folder_->filePath("tool.py");  // has been clicked meanwhile
+    const PreparedTrace later = prepare_trace(wishes_);
+    QCOMPARE(later.settings["target"], Json(file_));
+    QCOMPARE(later.targets.trace_target_file, file_);
+
+    wishes_.agent.debug_agent_stage.step = 10;  // the agent has explained the fault
+    const PreparedTrace other_program = prepare_trace(wishes_);
+    QCOMPARE(other_program.settings["target"], Json(wishes_.file));
+    QCOMPARE(setting(other_program, "watches"), "[]");
+    wishes_.file = file_;
+    QCOMPARE(setting(prepare_trace(wishes_), "watches"), R"([[7,["price > 1"]]])");
   }
 
   void python_is_asked_only_when_names_are_watched() {

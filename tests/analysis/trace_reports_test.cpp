@@ -53,6 +53,18 @@ class TraceReportsTest : public QObject {
              (QMap<QString, QList<int>>{{"/tmp/my shop.py", {1, 2, 3, 12}}, {"/tmp/b.py", {7}}}));
   }
 
+  void the_file_for_which_the_agent_waits_counts_once() {
+    Run run({});
+    run.records.awaited_file = "/tmp/a.py";
+    run.take({"file 1 /tmp/b.py"});
+    QCOMPARE(run.targets.runed_times, 0);
+    run.take({"file 2 /tmp/a.py"});
+    QCOMPARE(run.targets.runed_times, 1);
+    run.targets.runed_times = 0;  // the agent asks for another run
+    run.take({"file 2 /tmp/a.py"});
+    QCOMPARE(run.targets.runed_times, 0);
+  }
+
   void calls_grow_the_graph() {
     Run run({"settrace_call : 1 77 check -1 2", "settrace_call : 2 77 load 4 8", "start_trace 8 4",
              "settrace_call : 3 77 load 4 8", "settrace_call : 4 78 check 9 2"});

@@ -92,6 +92,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void run_target(const QString& path) override {
     events += "run " + path_text(path);
     targets.runed_times = 1;
+    run.target_file = path;
   }
   void write_canvases(const std::function<void()>& written) override { written(); }
 

@@ -99,6 +99,34 @@ call numbers 7 1
 call load 3 4
 ran main.py 1 2 3 4 5 6 7
 )"},
+    {"paths to classes, of which one has no code to begin with", R"(class Cart:
+    def __init__(self, count):
+        self.count = count
+class Box:
+    pass
+def check(x):
+    if x > 3:
+        return Cart(x)
+    return Box()
+check(1)
+check(5)
+)",
+     R"({"paths": [[6, 8, 1], [9, 4], [4, 4]], "starts": [1]})", R"(
+parameter = check(x=1)
+path -1 0 0 6 7 8 9
+condition = x > 3 is false (x=1)
+whole finished 9 1
+path -2 0 0 6 9 8
+path 10 10
+parameter = check(x=5)
+start_trace 1 8 11
+parameter = __init__(self=<__main__.Cart object>, count=5)
+whole finished 1 0
+call check 10 6
+call check 11 6
+call __init__ 8 2
+ran main.py 1 2 3 4 5 6 7 8 9 10 11
+)"},
     {"path through decorators", R"(import functools
 from helper import kept
 @kept

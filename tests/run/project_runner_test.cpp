@@ -465,6 +465,53 @@ print([read_answer()])
     runs({{false, true}});
   }
 
+  void a_run_counts_for_the_agent_when_its_file_takes_part_data() {
+    QTest::addColumn<QByteArray>("program");
+    QTest::addColumn<QString>("agent_file");
+    QTest::addColumn<QString>("stage");
+    QTest::addColumn<bool>("counts");
+    const auto row = [](const char* name, const QByteArray& program, const char* agent_file,
+                        bool counts, const char* stage = "run_for_parameter") {
+      QTest::newRow(name) << program << QString(agent_file) << QString(stage) << counts;
+    };
+    row("imported", "import shop", "shop.py", true);
+    row("started, with a mistake", "import shop +", "program.py", true);
+    row("another program", "import os", "shop.py", false);
+    row("a file that has gone", "import os", "gone.py", false);
+    row("no agent waits", "import os", "shop.py", true, "");
+  }
+
+  void a_run_counts_for_the_agent_when_its_file_takes_part() {
+    QFETCH(QByteArray, program);
+    QFETCH(QString, agent_file);
+    QFETCH(QString, stage);
+    QFETCH(bool, counts);
+    Project project(program);
+    project.add("shop.py", "price = 2\n");
+    QVERIFY(QFile::link(project.folder.path(), project.folder.filePath("link")));
+    project.canvas.host().state.vibe_coding = true;
+    RunTrace& trace = project.runner.trace;
+    trace.agent.source_code_info.file = project.folder.filePath("link/" + agent_file);
+    trace.agent.debug_agent_stage = {stage, 0};
+    trace.targets.trace_target_file = project.file;
+    trace.targets.runed_times = !counts;
+    const QSignalSpy uploads(&project.runner, &ProjectRunner::upload_debug_result_Signal);
+    project.runner.try_run_python_project();
+    QTRY_VERIFY(project.output().contains("[Finished, exit code "));
+    QCOMPARE(trace.targets.runed_times, int(counts));
+    QCOMPARE(uploads.size(), counts && !stage.isEmpty());
+  }
+
+  void a_run_watches_what_the_agent_asks_for_before_it_begins() {
+    Project project("price = 2\n");
+    project.press("Run File");
+    RunTrace& trace = project.runner.trace;
+    trace.agent.debug_agent_stage = {"run_for_parameter", 0};
+    trace.targets.eval_expression_list_dict = *parse_json(QString(R"({"0": [1, ["price"], -1]})"));
+    QTRY_COMPARE(project.output(), "[Finished, exit code 0]\n");
+    QCOMPARE(trace.targets.trace_eval_info, "eval expresstion: lineno 1 price value:2\n");
+  }
+
   void other_programs_need_no_browser_and_get_no_answers_data() {
     QTest::addColumn<QString>("scraper_folder");
     QTest::addColumn<QByteArray>("question");

@@ -65,6 +65,19 @@ class TraceParameterDialogTest : public QObject {
     QCOMPARE(read_trace_history(history_file).size(), 1);
   }
 
+  void rows_that_are_no_longer_wanted_keep_their_texts() {
+    const QTemporaryDir folder;
+    TestDialog dialog(folder.filePath("trace_history.txt"));
+    dialog.type(0, "load");
+    dialog.press(QDialogButtonBox::AcceptRole);
+    dialog.show();
+    dialog.type(0, "other");
+    dialog.untick_rows();
+    QVERIFY(!dialog.tick(0)->isChecked());
+    QCOMPARE(dialog.input(0)->text(), "other");
+    QCOMPARE(dialog.rows(), (QList<TraceRow>{{"load", "", "", "", false}}));
+  }
+
   void it_begins_with_what_was_accepted_last() {
     const QTemporaryDir folder;
     const QString history_file = folder.filePath("trace_history.txt");

@@ -51,6 +51,36 @@ price [prices.py] after line 2: 4
 Not found: totl (buy)
 )";
 
+constexpr const char* cart = R"(import functools
+rates = {"tea": 2}
+@functools.lru_cache(None)
+def price_of(name):
+    price = len(name)
+    price *= rates.get(name, 1)
+    return price
+class Cart:
+    def __init__(self):
+        self.total = 0
+    def add(self, name):
+        self.total += price_of(name)
+        return self
+)";
+
+constexpr const char* cart_values = R"(eval expresstion: lineno 2 rates value:{'tea': 2}
+After line local value: lineno 11 self.total value:0
+After line local value: lineno 11 name value:'tea'
+After line local value: lineno 5 price value:3
+After line local value: lineno 6 price value:6
+eval expresstion: lineno 6 price > 5 value:True
+After line local value: lineno 12 self.total value:6
+After line local value: lineno 11 self.total value:6
+After line local value: lineno 11 name value:'milk'
+After line local value: lineno 5 price value:4
+After line local value: lineno 6 price value:4
+eval expresstion: lineno 6 price > 5 value:False
+After line local value: lineno 12 self.total value:10
+)";
+
 }  // namespace
 
 class TracedRunTest : public QObject {
@@ -58,17 +88,53 @@ class TracedRunTest : public QObject {
  private slots:
   void initTestCase() { QVERIFY(folder_.isValid()); }
 
+  void a_path_that_the_agent_follows_is_told_data() {
+    QTest::addColumn<QString>("trace_shortest_path");
+    QTest::newRow("steps") << R"([[2, "check"], ["4"], [8]])";
+    QTest::newRow("paths in a record") << R"([["2", "check", "load", [["2", "4", "8"]]]])";
+  }
+
   void a_path_that_the_agent_follows_is_told() {
-    write("main.py", path_program);
+    QFETCH(QString, trace_shortest_path);
+    write("shop.py", path_program);
+    write("main.py", "import shop\n");
     TraceWishes wishes = wishes_for("main.py");
+    wishes.agent.source_code_info.file = folder_.filePath("shop.py");
     wishes.agent.debug_agent_stage = {"run_for_path_error", 0};
-    wishes.targets.trace_shortest_path = *parse_json(QString("[[2], [4], [8]]"));
+    wishes.targets.trace_shortest_path = *parse_json(trace_shortest_path);
     wishes.targets.trace_start_lineno = 2;
     const PreparedTrace trace = run(wishes);
     QVERIFY(trace.records.store_trace_info == path_story());
     QVERIFY(trace.records.store_trace_info_finished ==
             QList{PathRecord({PathRecord::Finished, {8, 0}, {}})});
     QCOMPARE(trace.records.collect_call_list_set, QSet({2, 8}));
+    QCOMPARE(trace.records.target_paths.value(0).last().names, QStringList("load"));
+  }
+
+  void what_the_agent_wants_to_see_is_told() {
+    write("shop.py", cart);
+    write("main.py", "import shop\nprint(shop.Cart().add('tea').add('milk').total)\n");
+    TraceWishes wishes = wishes_for("main.py");
+    wishes.agent.source_code_info.file = folder_.filePath("shop.py");
+    wishes.agent.debug_agent_stage = {"run_for_parameter", 0};
+    const auto json = [](const char* text) { return *parse_json(QString(text)); };
+    TraceTargets& targets = wishes.targets;
+    targets.trace_inside_chain_functions = json(R"(["4", "Cart.__init__"])");
+    targets.trace_functions_called_back_list = json(R"([["price_of"]])");
+    targets.func_lineno_var_trace_dict = json(R"({"4": ["price"], "add": ["self.total", "name"]})");
+    targets.eval_expression_list_dict =
+        json(R"({"4": [6, ["price > 5", "prise"], -1], "0": [2, ["rates"], -1]})");
+    const PreparedTrace trace = run(wishes);
+    QCOMPARE(trace.targets.trace_eval_info, cart_values);
+    QVERIFY(trace.targets.sub_trace_info_dict.isEmpty());  // the user has not asked for them
+    const QList<std::pair<TraceTargets::Function, QList<int>>> inside{
+        {{"__init__", 9}, {10}}, {{"price_of", 4}, {5, 6, 7, 5, 6, 7}}};
+    QCOMPARE(trace.targets.trace_inside_line_dict, inside);
+    QCOMPARE(trace.targets.trace_functions_called_back_list_info,
+             QStringList("add(12) -> price_of(4)"));
+    QCOMPARE(trace.records.eval_expresstion_err_list,
+             QStringList("lineno 6 prise error:NameError: name 'prise' is not defined"));
+    QCOMPARE(trace.records.collect_call_list_set, QSet({4, 9, 11}));
   }
 
   void rows_and_trace_stops_show_values() {

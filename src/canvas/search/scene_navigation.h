@@ -20,6 +20,9 @@ class SceneNavigation {
 
   // Shows a line of the file and marks it. False when the file has no such line.
   bool jump_to_pylineno(int number);
+  // The same for dialogs, which keep the keyboard. Gives the number, or 0 when there is no such
+  // line.
+  int jump_to_lineno_from_outside(int number) { return jump_to_pylineno(number) ? number : 0; }
   void jump_to_line(const LinePtr& line);
   // The user can also type on there, at a name or at the beginning.
   bool go_to(int line_number, const QString& name = {});

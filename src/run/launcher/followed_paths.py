@@ -15,13 +15,14 @@ class FollowedPath:
         self.report = report
         self.number = number
         self.steps = plan["paths"][number]
+        self.asked_steps = plan["asked_paths"][number]  # with the lines of classes
         self.definitions = plan["definitions"]
         self.last_lines = plan["last_lines"]  # of statements
         self.branches = plan["branches"]
         self.told_moves = set()
         # One for each frame on the path, by id(): a frame that is held keeps its variables alive.
         self.positions = {}
-        self.is_finished = False
+        self.is_finished = not self.steps  # none of them can be seen
 
     def enter(self, frame, definition):
         """Tells whether the path leads into this function."""
@@ -44,12 +45,12 @@ class FollowedPath:
                 return position
         return None
 
-    def finish(self, frame, line):
+    def finish(self, frame):
         position = self.positions.get(id(frame))  # none when another thread was first
         if position and position.step == len(self.steps) - 1:
             self.is_finished = True
             self.positions.clear()
-            self.report.write("whole finished %d %d" % (line, self.number))
+            self.report.write("whole finished %d %d" % (self.asked_steps[-1], self.number))
 
     def reach(self, frame, code, before, line):
         """In a frame, one line has ended and another begins."""
@@ -59,6 +60,7 @@ class FollowedPath:
         if not position:
             if self.steps[0] == line and line not in self.definitions:
                 self.positions[id(frame)] = Position(0)
+                self.finish(frame)
             return
         wanted = self.steps[position.step + 1]
         if wanted in self.definitions:
@@ -67,7 +69,7 @@ class FollowedPath:
         elif wanted == line:
             position.step += 1
             position.went_on = False
-            self.finish(frame, line)
+            self.finish(frame)
         else:
             self.find_turn(position, frame, code, before, line)
 
@@ -91,7 +93,7 @@ class FollowedPath:
         self.told_moves.add(move)
 
     def report_turn(self, position, code, header, line):
-        turn = header, self.steps[position.step + 1], line
+        turn = header, self.asked_steps[position.step + 1], line
         is_reported = self.report.allows(3, self.number, position.step, turn)
         if is_reported:
             place = self.number, position.step, code.definition
@@ -105,7 +107,8 @@ class FollowedPath:
             return False
         if not self.report.allows(3, self.number, position.step, last, "left"):
             return False
-        place = self.number, position.step, code.definition, last, self.steps[position.step + 1]
+        wanted = self.asked_steps[position.step + 1]
+        place = self.number, position.step, code.definition, last, wanted
         self.report.write("path -2 %d %d %d %d %d" % place)
         if error:
             self.report.write("condition = " + error)

@@ -17,7 +17,7 @@ class FollowedTargets:
         self.report = program.report
         self.paths = [FollowedPath(self.report, k, plan) for k in range(len(plan["paths"]))]
         self.starts = plan["starts"]
-        self.steps = self.starts.union(*plan["paths"])
+        self.steps = set(self.starts).union(*plan["paths"])
         self.places = set(self.steps)  # where a path can go on or turn off
         for (first, last), *_ in plan["branches"]:
             self.places.update(range(first, last + 1))
@@ -68,7 +68,7 @@ class FollowedTargets:
             values = named_values(code.parameters, frame)
             self.report.write("parameter = %s(%s)" % (code.name, values))
         for path in paths:
-            path.finish(frame, code.definition)
+            path.finish(frame)
 
     def add_chain(self, frame, code):
         calls = [(above.f_code.co_name, above.f_lineno) for above in self.callers(frame)]
@@ -87,7 +87,7 @@ class FollowedTargets:
 
     def reach_start(self, frame, line):
         if line in self.starts and self.report.allows(1, "start", line):
-            lines = [line] + [caller.f_lineno for caller in self.callers(frame)]
+            lines = [self.starts[line]] + [caller.f_lineno for caller in self.callers(frame)]
             self.report.write("start_trace " + " ".join(map(str, lines)))
 
     def reach(self, frame, code, before, line):

@@ -20,20 +20,42 @@ def plan_targets(settings):
     for line, expressions in settings.get("watches", []):
         for text in expressions:
             watches.add_expression(line, "eval expresstion", text.strip(), text)
+    begins = find_beginnings(watches.target.tree)
     return {
         "watches": watches.by_file,
         "errors": watches.errors,
-        **{key: set(settings.get(key, [])) for key in ("starts", "inside", "chains")},
-        **plan_paths(watches.target, [path for path in settings.get("paths", []) if len(path) > 1]),
+        "starts": {begins.get(line) or line: line for line in settings.get("starts", [])},
+        **{
+            key: {begins.get(function) or function for function in settings.get(key, [])}
+            for key in ("inside", "chains")
+        },
+        **plan_paths(
+            watches.target, begins, [path for path in settings.get("paths", []) if len(path) > 1]
+        ),
     }
 
 
-def plan_paths(file, paths):
+def find_beginnings(tree):
+    """By the line of each class where a call of it begins to run, or None when that is elsewhere."""
+    return {
+        node.lineno: next(
+            (part.lineno for part in node.body if getattr(part, "name", "") == "__init__"), None
+        )
+        for node in ast.walk(tree)
+        if isinstance(node, ast.ClassDef)
+    }
+
+
+def plan_paths(file, begins, asked_paths):
+    # Nobody sees the call of a class that has no `__init__`, so its step is left out.
+    asked_paths = [[line for line in path if begins.get(line, line)] for path in asked_paths]
+    paths = [[begins.get(line, line) for line in path] for path in asked_paths]
     lines = {line for path in paths for line in path}
     functions = (ast.FunctionDef, ast.AsyncFunctionDef)
     definitions = {node.lineno for node in ast.walk(file.tree) if isinstance(node, functions)}
     return {
         "paths": paths,
+        "asked_paths": asked_paths,
         "definitions": lines & definitions,
         "last_lines": {line: file.last_lines.get(line, line) for line in lines},
         "branches": find_branches(file, lines),

@@ -1,3 +1,6 @@
+#include <QDialog>
+#include <QLineEdit>
+
 #include "base/files.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/test_canvas.h"
@@ -165,6 +168,23 @@ class SceneNavigationTest : public QObject {
                                            {-1, "ba120 = 1"},
                                            {-1, "ba280 = 1"}})
       QCOMPARE(step(direction), place);
+  }
+
+  void a_dialog_shows_lines_and_keeps_the_keyboard() {
+    ShownCanvas canvas("|" + QString("a = 1\n").repeated(300));
+    QDialog dialog(&canvas.widget);
+    QLineEdit input(&dialog);
+    dialog.show();
+    dialog.activateWindow();
+    input.setFocus();
+    QTRY_COMPARE(QApplication::focusWidget(), &input);
+    SceneNavigation& navigation = canvas.scene().navigation();
+    QCOMPARE(navigation.jump_to_lineno_from_outside(250), 250);
+    QCOMPARE(navigation.matched_item_need_show, canvas.line(250));
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(250)));
+    for (const int number : {-1, 0, 400})
+      QCOMPARE(navigation.jump_to_lineno_from_outside(number), 0);
+    QCOMPARE(QApplication::focusWidget(), &input);
   }
 
   void the_users_of_a_function_are_listed() {
