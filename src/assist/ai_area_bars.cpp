@@ -18,6 +18,18 @@ QPushButton* make_bar_button(const UiText& text, Language language) {
   return button;
 }
 
+QPushButton* make_agent_button(const UiText& text, const UiText& tool_tip, Language language) {
+  QPushButton* button = make_bar_button(text, language);
+  button->setToolTip(tool_tip.in(language));
+  return button;
+}
+
+QHBoxLayout* make_row(std::initializer_list<QWidget*> widgets) {
+  auto* row = new QHBoxLayout;
+  for (QWidget* widget : widgets) row->addWidget(widget);
+  return row;
+}
+
 // In one short line.
 QString menu_text(const QString& prompt) {
   constexpr int longest = 60;
@@ -49,6 +61,18 @@ AiAreaTopBar::AiAreaTopBar(Language language)
 AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const PromptList& prompts,
                                  Language language)
     : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI"), language)),
+      debug_button(make_agent_button(
+          ui_text("Run&&Debug", "运行并调试"),
+          ui_text("An agent looks for a fault in your program", "由智能体查找您程序中的错误"),
+          language)),
+      run_done_button(make_agent_button(ui_text("Run Done", "运行完成"),
+                                        ui_text("The program has run as the agent asked (run done)",
+                                                "已按智能体的要求运行完程序 (run done)"),
+                                        language)),
+      more_button(make_agent_button(
+          ui_text("Continue&&More", "继续提问"),
+          ui_text("Ask the agent about its last answer", "根据智能体上次的回答继续提问"),
+          language)),
       prompt_button(new QToolButton),
       chrome_button(make_bar_button(ui_text("Open Chrome", "打开chrome浏览器"), language)),
       highlight_button(make_bar_button(ui_text("Web Highlight", "网页高亮"), language)),
@@ -72,8 +96,8 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const Pr
   corners->setContentsMargins(10, 6, 10, 8);
   corners->setSpacing(6);
   corners->setColumnStretch(1, 1);
-  corners->addWidget(ask_button, 0, 0);
-  corners->addWidget(prompt_button, 1, 0);
+  corners->addLayout(make_row({ask_button, debug_button, run_done_button}), 0, 0, Qt::AlignLeft);
+  corners->addLayout(make_row({more_button, prompt_button}), 1, 0, Qt::AlignLeft);
   corners->addWidget(chrome_button, 0, 2);
   corners->addWidget(highlight_button, 1, 2);
   column->addLayout(corners);

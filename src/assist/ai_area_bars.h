@@ -31,6 +31,9 @@ class AiAreaBottomBar : public QWidget {
                   Language language);
 
   QPushButton* const ask_button;  // disabled while the AI is asked
+  QPushButton* const debug_button;
+  QPushButton* const run_done_button;
+  QPushButton* const more_button;
   QToolButton* const prompt_button;
   QPushButton* const chrome_button;
   QPushButton* const highlight_button;

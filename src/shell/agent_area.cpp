@@ -1,5 +1,14 @@
 #include "shell/agent_area.h"
 
+#include <QDialog>
+
+#include "assist/debug_file_dialog.h"
+#include "base/python_text.h"
+#include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/conversation.h"
+#include "canvas/editing/ai_lines.h"
+#include "canvas/search/scene_navigation.h"
 #include "run/canvas_writing.h"
 #include "shell/ai_area.h"
 #include "shell/bottom_docks.h"
@@ -8,6 +17,26 @@ namespace {
 
 DebugRecords records_of(RunTrace& trace) {
   return {trace.agent, trace.targets, trace.records, trace.analyzer};
+}
+
+// Of a conversation, what stands below the last answer.
+QString last_question(const QString& conversation) {
+  QStringList lines;
+  TalkLine talk_line = TalkLine::None;
+  for (const QString& line : conversation.split('\n')) {
+    talk_line = talk_line_of(line, talk_line);
+    if (talk_line != TalkLine::Question || line.trimmed() == question_head)
+      lines.clear();
+    else if (!lines.isEmpty() || !is_blank(line))
+      lines += line;
+  }
+  return strip_right(lines.join('\n'));
+}
+
+void put_away(QDialog* dialog) {
+  if (!dialog) return;
+  dialog->hide();  // without an answer
+  dialog->deleteLater();
 }
 
 }  // namespace
@@ -19,6 +48,10 @@ AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
       host_(host),
       ai_area_(ai_area),
       docks_(docks) {
+  connect(&ai_area, &AiArea::debugging_wanted, &debug_agent, &DebugAgent::debug_agent);
+  connect(&ai_area, &AiArea::other_possibilities_wanted, &debug_agent,
+          &DebugAgent::try_ask_ai_for_other_possibilities);
+  connect(&ai_area, &AiArea::run_done, &debug_agent, &DebugAgent::upload_debug_result);
   connect(&answers, &AgentAnswers::other_answered, &debug_agent, &DebugAgent::process_fuwuqi_info);
   connect(&answers, &AgentAnswers::code_changed, &debug_agent, &DebugAgent::watch_new_code);
   connect(&docks.project_runner, &ProjectRunner::upload_debug_result_Signal, &debug_agent,
@@ -55,28 +88,77 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
   timer->start(10);
 }
 
-void AgentArea::show_step(const DebugStep&) {}
+void AgentArea::show_step(const DebugStep& step) { ai_area_.dock.show_step(step); }
 
-QString AgentArea::show_question(const QString& question) { return question; }
+QString AgentArea::show_question(const QString& question) {
+  return ai_area_.show_question(question);
+}
 
-QString AgentArea::written_question() { return {}; }
+QString AgentArea::written_question() { return last_question(ai_area_text(ai_area_.dock.scene())); }
 
-void AgentArea::choose_file_for_debug_agent(const UiText&, const QString&,
-                                            const std::function<void(const QString&)>&) {}
+void AgentArea::choose_file_for_debug_agent(const UiText& window_title, const QString& file,
+                                            const std::function<void(const QString&)>& chosen) {
+  put_away(file_dialog_);
+  const auto working_file = [this] {
+    const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+    return scene ? scene->canvas_widget()->widget_file_path : QString();
+  };
+  const CanvasHostState& state = host_.state;
+  file_dialog_ = choose_debug_file(
+      host_.window(), state.language,
+      {.window_title = window_title,
+       .file = file,
+       .working_file = working_file,
+       .folder = state.folder_path,
+       .history_file = state.up_res_path + "/Plenwick_res/choose_debug_file_history.txt"},
+      chosen);
+}
 
 void AgentArea::show_debug_agent_dialog(const DebugQuestion& question,
                                         const std::function<void(const GivenQuestion&)>& given) {
-  ::show_debug_agent_dialog(host_.window(), host_.state.language, question, given);
+  const bool is_open = question_dialog_ && question_dialog_->isVisible();
+  if (is_open && question.trace_target_file == file_in_question_) {
+    question_dialog_->raise();  // the user may have written much in it
+    return question_dialog_->activateWindow();
+  }
+  put_away(question_dialog_);
+  file_in_question_ = question.trace_target_file;
+  question_dialog_ =
+      ::show_debug_agent_dialog(host_.window(), host_.state.language, question, given);
 }
 
 void AgentArea::input_function_lines_dialog(const UiText& labeltext, const OfferedLines& lines,
                                             const GivenLineRange& given) {
-  ::input_function_lines_dialog(host_.window(), host_.state.language, labeltext, lines, given);
+  put_away(lines_dialog_);
+  lines_dialog_ = ::input_function_lines_dialog(host_.window(), host_.state.language, labeltext,
+                                                shown_lines(lines), given);
 }
 
 void AgentArea::select_function_lines_dialog(const OfferedLines& lines,
                                              const GivenSelection& given) {
-  ::select_function_lines_dialog(host_.window(), host_.state.language, lines, given);
+  put_away(lines_dialog_);
+  lines_dialog_ = ::select_function_lines_dialog(host_.window(), host_.state.language,
+                                                 shown_lines(lines), given);
+}
+
+// Their file comes into sight, where the user can look at each of them.
+OfferedLines AgentArea::shown_lines(OfferedLines lines) {
+  if (!lines.functions.isEmpty())
+    host_.open_py_file(docks_.project_runner.trace.agent.source_code_info.file, {});
+  lines.jump_to_lineno_from_outside = [this](int lineno) {
+    return jump_to_lineno_from_outside(lineno);
+  };
+  return lines;
+}
+
+int AgentArea::jump_to_lineno_from_outside(int lineno) {
+  CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
+  for (const CanvasWidget* canvas : host_.canvas_widgets())
+    if (canvas->widget_file_path == docks_.project_runner.trace.agent.source_code_info.file)
+      scene = canvas->canvas_scene();
+  if (!scene) return 0;
+  host_.show_hidden_canvas(scene->canvas_widget());
+  return scene->navigation().jump_to_lineno_from_outside(lineno);
 }
 
 void AgentArea::clear_handle_input_trace_info() {

@@ -1,14 +1,17 @@
 #pragma once
 
+#include <QPointer>
+
 #include "assist/agent_answers.h"
 #include "assist/debug_agent.h"
 
 class AiArea;
 class BottomDocks;
+class QDialog;
 
 // What the server agent changes in this window: the user's tools, their functions while they run,
 // and the programs in which it looks for faults.
-class AgentArea : public QObject, private AgentWindow, private DebugAgentWindow {
+class AgentArea : public QObject, private AgentWindow, public DebugAgentWindow {
   Q_OBJECT
  public:
   AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks, const QString& scraper_folder);
@@ -43,7 +46,14 @@ class AgentArea : public QObject, private AgentWindow, private DebugAgentWindow 
                                     const GivenSelection& given) override;
   void clear_handle_input_trace_info() override;
 
+  OfferedLines shown_lines(OfferedLines lines);
+  int jump_to_lineno_from_outside(int lineno);
+
   CanvasHost& host_;
   AiArea& ai_area_;
   BottomDocks& docks_;
+  QPointer<QDialog> file_dialog_;
+  QPointer<QDialog> question_dialog_;
+  QString file_in_question_;  // there
+  QPointer<QDialog> lines_dialog_;
 };

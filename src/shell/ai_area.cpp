@@ -81,6 +81,9 @@ QWidget* AiArea::make_bottom_bar() {
   auto* bar = new AiAreaBottomBar(client, relay, prompts, host_.state.language);
   connect(bar->ask_button, &QPushButton::clicked, this, &AiArea::ask_ai_from_text);
   connect(bar, &AiAreaBottomBar::prompt_chosen, this, &AiArea::write_in_prompt);
+  connect(bar->debug_button, &QPushButton::clicked, this, &AiArea::debugging_wanted);
+  connect(bar->more_button, &QPushButton::clicked, this, &AiArea::other_possibilities_wanted);
+  connect(bar->run_done_button, &QPushButton::clicked, this, &AiArea::run_done);
   connect(bar->chrome_button, &QPushButton::clicked, this, &AiArea::chromium_wanted);
   connect(bar->highlight_button, &QPushButton::clicked, this, &AiArea::web_highlight_wanted);
   return bar;

@@ -42,12 +42,18 @@ class AiArea : public QObject {
   // The same for code alone.
   void receive_new_code(const QString& code, const AgentRequest& request, bool offers_comparison);
   void forget_new_code();
+  // Gives it back as it stands there.
+  QString show_question(const QString& question);
   // The user works on another file now.
   void name_compared_file();
 
  signals:
   void chromium_wanted();
   void web_highlight_wanted();
+  // Of the agent that looks for faults: that it begins, goes on, hears that the program has run.
+  void debugging_wanted();
+  void other_possibilities_wanted();
+  void run_done();
 
  private:
   void show_what_to_do();
@@ -60,7 +66,6 @@ class AiArea : public QObject {
   void ask_model(const QString& question);
   void ask_agent(const JsonObject& content, const QString& question);
   void start_vibe_task(const QString& question);
-  QString show_question(const QString& question);
   QString broken_question(const QString& question);
   void keep_new_code(const QString& code, const QString& target_file);
   void offer_comparison();

@@ -249,6 +249,18 @@ void AiAreaDock::tell(const UiText& text) {
                                         [note = told_.get()] { note->put_away(); }}});
 }
 
+void AiAreaDock::show_step(const DebugStep& step) {
+  if (step_) step_->put_away();
+  const Language language = host_.state.language;
+  const QString text = step.text.in(language);
+  if (text.isEmpty()) return;
+  QList<NoteBar::Answer> answers;
+  for (const auto& [name, take] : step.choices) answers += {name.in(language), take};
+  step_ = add_note();
+  step_->show_note(text, answers);
+  QApplication::alert(&window_);  // the user may be in the program that he was to run
+}
+
 void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no,
                      const std::function<void(bool)>& answer, const QObject* subject) {
   NoteBar* note = add_note();

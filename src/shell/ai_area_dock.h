@@ -1,6 +1,7 @@
 #pragma once
 
 #include "assist/ai_area_history.h"
+#include "assist/debug_agent_window.h"
 #include "canvas/canvas_host.h"
 
 class AiAreaTopBar;
@@ -52,6 +53,8 @@ class AiAreaDock : public QObject {
   void refuse_questions();
   // A note that stays likewise, until the user closes it or a newer one comes.
   void tell(const UiText& text);
+  // What an agent waits for, in a note that stays until the next one takes its place.
+  void show_step(const DebugStep& step);
 
  signals:
   void file_saved();  // in the project's folder
@@ -84,5 +87,6 @@ class AiAreaDock : public QObject {
   QList<NoteBar*> notes_;  // the newest last
   QPointer<NoteBar> note_;
   QPointer<NoteBar> told_;
+  QPointer<NoteBar> step_;
   QHash<NoteBar*, std::function<void(bool)>> questions_;  // that are open
 };

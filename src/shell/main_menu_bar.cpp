@@ -54,7 +54,7 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
           [this] { setActiveAction(file_menu->menuAction()); });
   const std::pair<DisplayMode, UiText> modes[] = {
       {&UserSettings::vibe_coding, ui_text("Vibe Coding", "Vibe 编程")},
-      {&UserSettings::auto_hide_notes, ui_text("Auto Hide Notes", "自动隐藏注释")},
+      {&UserSettings::auto_hide_notes, ui_text("Choose Lines in Analysis", "分析时选择行")},
       {&UserSettings::always_show_function_name_background,
        ui_text("Function Name Background", "函数名背景")},
       {&UserSettings::always_show_function_border, ui_text("Function Border", "函数边框")},

@@ -6,6 +6,7 @@
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
+#include "canvas/search/scene_navigation.h"
 #include "changed_variable.h"
 #include "shell/ai_window.h"
 #include "shell/canvas_sub_window.h"
@@ -73,8 +74,10 @@ struct OpeningHost : TestHost {
   void open_py_file(const QString& path, const std::function<void(CanvasWidget*)>&) override {
     opened_file = path;
   }
+  QList<CanvasWidget*> canvas_widgets() override { return canvases; }
 
   QString opened_file;
+  QList<CanvasWidget*> canvases;
 };
 
 // An AI area without the rest of the window.
@@ -93,6 +96,9 @@ struct LoneArea {
   const MainMenuBar menu_bar{host.state, folder.path()};
   NameDialog name_dialog{window, host.state};
   AiArea area{window, menu_bar, host, host.messenger, name_dialog, folder.path()};
+  BottomDocks docks{window, menu_bar, host};
+  AgentArea agent_area{host, area, docks, folder.path()};
+  DebugAgentWindow& dialogs = agent_area;
 };
 
 }  // namespace
@@ -277,6 +283,120 @@ class AgentAreaTest : public QObject {
     QVERIFY(!is_answered);
     QTest::mouseClick(run_button, Qt::LeftButton);
     QVERIFY(is_answered);
+  }
+
+  void a_step_of_the_agent_stays_until_the_next_one() {
+    LoneArea test;
+    test.window.resize(800, 800);
+    test.window.show();
+    QLineEdit elsewhere(&test.window);
+    elsewhere.show();
+    elsewhere.setFocus();
+    QStringList chosen;
+    const auto choice = [&chosen](const QString& name) {
+      return DebugStep::Choice{ui_text(name, ""), [&chosen, name] { chosen += name; }};
+    };
+    const auto notes = [&test] { return test.window.findChildren<NoteBar*>().size(); };
+    test.dialogs.show_step({ui_text("Run it.", ""), {choice("Run"), choice("Leave")}});
+    QCOMPARE(test.window.focusWidget(), &elsewhere);
+    test.dialogs.show_question("Why?");
+    test.press("Clear");
+    test.press("Run");
+    QCOMPARE(chosen, QStringList{"Run"});
+    QCOMPARE(notes(), 1);
+
+    test.dialogs.show_step({ui_text("Once more.", ""), {choice("Run again"), choice("Leave")}});
+    QTRY_COMPARE(notes(), 1);
+    test.press("Run again");
+    QCOMPARE(chosen, QStringList({"Run", "Run again"}));
+    test.dialogs.show_step({});
+    QTRY_COMPARE(notes(), 0);
+  }
+
+  void many_choices_leave_the_area_as_narrow_as_it_was() {
+    LoneArea test;
+    test.area.dock.show_text("Why?");
+    test.window.show();
+    const QWidget& area = *test.window.findChild<QDockWidget*>("AiArea");
+    const int least_width = area.minimumSizeHint().width();
+    const DebugStep::Choice choice{ui_text("Go on without a run", ""), {}};
+    test.dialogs.show_step({ui_text("Run it.", ""), QList<DebugStep::Choice>(5, choice)});
+    test.window.resizeDocks({test.window.findChild<QDockWidget*>("AiArea")}, {least_width},
+                            Qt::Horizontal);
+    QTRY_COMPARE(area.width(), least_width);
+    const auto* note = test.window.findChild<NoteBar*>();
+    const auto* text = note->findChild<QLabel*>();
+    for (const QPushButton* button : note->findChildren<QPushButton*>()) {
+      QTRY_VERIFY(note->rect().contains(button->geometry()));
+      QTRY_VERIFY(button->y() > text->geometry().bottom());
+      QVERIFY(button->width() >= button->minimumSizeHint().width());
+    }
+  }
+
+  void offers_what_the_user_has_begun_to_ask_data() {
+    QTest::addColumn<QString>("text");
+    QTest::addColumn<QString>("question");
+    QTest::newRow("nothing") << ""
+                             << "";
+    QTest::newRow("no answer yet") << "\n  a = 1\n\nWhy?\n"
+                                   << "  a = 1\n\nWhy?";
+    QTest::newRow("answered") << "Why?\n\nAi answer:\nSo."
+                              << "";
+    QTest::newRow("the next one") << "Why?\n\nAi answer:\nSo.\n\nMy question:\n\nAnd how?\nWhen?"
+                                  << "And how?\nWhen?";
+  }
+  void offers_what_the_user_has_begun_to_ask() {
+    LoneArea test;
+    QFETCH(QString, text);
+    test.area.dock.show_text(text);
+    QTEST(test.dialogs.written_question(), "question");
+  }
+
+  void what_the_agent_asks_for_comes_once() {
+    LoneArea test;
+    test.window.show();
+    const auto titles = [&test] {
+      QStringList shown;
+      for (const QDialog* dialog : test.window.findChildren<QDialog*>())
+        if (dialog->isVisible()) shown += dialog->windowTitle();
+      return shown;
+    };
+    for (const QString title : {"Choose", "It has changed"})
+      test.dialogs.choose_file_for_debug_agent(ui_text(title, ""), {}, {});
+    QCOMPARE(titles(), QStringList{"It has changed"});
+
+    QStringList given;
+    const auto take = [&given](const GivenQuestion& question) { given += question.question; };
+    test.dialogs.show_debug_agent_dialog({.question = "Why"}, take);
+    test.window.findChild<QTextEdit*>()->insertPlainText("Say: ");
+    test.dialogs.show_debug_agent_dialog({.question = "Why"}, take);
+    QCOMPARE(titles().size(), 2);
+    test.press("Finish");
+    QCOMPARE(given.size(), 1);
+    QVERIFY(given[0].contains("Say: "));
+    // The last one is not deleted yet, and the next one is about another file.
+    for (const QString file : {"boats.py", "tides.py"}) {
+      test.dialogs.show_debug_agent_dialog({.trace_target_file = file}, take);
+      QCOMPARE(titles().size(), 2);
+    }
+    QCOMPARE(given.size(), 1);
+  }
+
+  void offered_functions_can_be_looked_at_in_their_file() {
+    LoneArea test;
+    test.window.show();
+    CanvasWidget boats(test.host);
+    CanvasWidget other(test.host);
+    for (CanvasWidget* canvas : {&boats, &other})
+      canvas->canvas_scene()->create_canvas_scene_content_from_py("a = 1\ndef sail():\n    pass\n");
+    boats.widget_file_path = "/far/boats.py";
+    test.host.canvases = {&boats, &other};
+    test.docks.project_runner.trace.agent.source_code_info.file = "/far/boats.py";
+    test.dialogs.input_function_lines_dialog({}, {{{2, "sail"}}, {}}, {});
+    QCOMPARE(test.host.opened_file, "/far/boats.py");
+    test.press("sail 2");
+    QVERIFY(boats.canvas_scene()->navigation().matched_item_need_show);
+    QVERIFY(!other.canvas_scene()->navigation().matched_item_need_show);
   }
 
   void a_running_program_gets_a_better_function() {

@@ -5,6 +5,8 @@
 #include <QPushButton>
 #include <QRegularExpression>
 
+#include "canvas/widgets/wrapping_layout.h"
+
 namespace {
 
 // A label breaks no word, such as a long file name, and would cut it.
@@ -23,13 +25,15 @@ struct AnswerButton : QPushButton {
 
 }  // namespace
 
-NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_(new QHBoxLayout) {
+NoteBar::NoteBar(QWidget* parent)
+    : QFrame(parent), label_(new QLabel), answers_(new WrappingLayout) {
   setStyleSheet(
       "NoteBar { background: #232527; border-left: 3px solid #ff7b6b; }"
       "NoteBar QLabel { color: #e6eaed; }");
   label_->setWordWrap(true);
   QSizePolicy policy = label_->sizePolicy();
   policy.setHorizontalPolicy(QSizePolicy::Expanding);
+  policy.setHorizontalStretch(1);  // the answers take no more than they need
   label_->setSizePolicy(policy);
   auto* row = new QHBoxLayout(this);
   row->setContentsMargins(10, 4, 4, 4);
@@ -38,6 +42,7 @@ NoteBar::NoteBar(QWidget* parent) : QFrame(parent), label_(new QLabel), answers_
   row->addLayout(answers_);
   connect(label_, &QLabel::linkActivated, this, &NoteBar::address_clicked);
   answers_->setAlignment(Qt::AlignRight);
+  answers_->setSpacing(6);
   static_cast<QVBoxLayout*>(parent->layout())->insertWidget(0, this);
 }
 

@@ -4,8 +4,8 @@
 #include <QUrl>
 #include <functional>
 
-class QHBoxLayout;
 class QLabel;
+class WrappingLayout;
 
 // Tells what the user has to decide, without waiting for it: a row above what it is about. Neither
 // the row nor a click on its buttons takes the keyboard from whoever types.
@@ -33,6 +33,6 @@ class NoteBar : public QFrame {
 
  private:
   QLabel* const label_;
-  QHBoxLayout* const answers_;
+  WrappingLayout* const answers_;
   QList<QWidget*> buttons_;
 };

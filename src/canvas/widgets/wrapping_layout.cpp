@@ -79,6 +79,7 @@ int WrappingLayout::width_of(const Row& row) const {
 void WrappingLayout::place(const Row& row, QRect room) const {
   int left_over = std::max(0, room.width() - width_of(row));
   auto growing = std::ranges::count_if(row, can_grow);
+  if (growing == 0 && alignment() & Qt::AlignRight) room.setLeft(room.left() + left_over);
   for (QLayoutItem* item : row) {
     int width = std::min(item->minimumSize().width(), room.width());
     if (can_grow(item)) {

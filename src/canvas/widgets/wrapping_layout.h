@@ -5,7 +5,7 @@
 #include <vector>
 
 // Widgets side by side, in as few rows as the width allows. Those that can grow share what is left
-// of their row.
+// of their row; without any, the alignment tells where it stands.
 class WrappingLayout : public QLayout {
  public:
   using QLayout::QLayout;
