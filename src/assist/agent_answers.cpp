@@ -49,6 +49,14 @@ UiText new_text_question() {
       "服务器智能体发来了“%1”的代码。要写入该文件并运行吗？每个文件只询问一次。");
 }
 
+UiText changed_text_question() {
+  return ui_text(
+      "The server agent has sent code for \"%1\", but has not seen what you have changed there. "
+      "Replace your text and run the new one? Undo brings yours back.",
+      "服务器智能体发来了“%1”的代码，但没有看到您的修改。要替换您的文本并运行新代码吗？"
+      "撤销可恢复您的文本。");
+}
+
 // The user may have another file with the same name, which stays as it is.
 UiText new_tool_question() {
   return ui_text(
@@ -154,10 +162,30 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
     return offer_tool(tool_file_name(answer["create_file_name"]), code);
-  ask_to_run(request.target_file, new_text_question(),
-             [=, this, file = request.target_file](bool agreed) {
-               if (agreed) change_and_run(file, code);
-             });
+  if (trusted_files_.contains(request.target_file)) return change_again(code, request);
+  offer_code(new_text_question(), code, request);
+}
+
+// It comes by itself, and somebody may have worked on the file since the agent has seen it.
+void AgentAnswers::change_again(const QString& code, const AgentRequest& request) {
+  const QString& file = request.target_file;
+  host_.open_behind(file, [=, this, asker = QPointer(request.asker)](CanvasWidget* canvas) {
+    if (!asker) return;  // the user has left the agent
+    const QString text = canvas->canvas_scene()->document().text();
+    if (text == trusted_files_.value(file) || text == request.target_text)
+      return change_and_run(file, code);
+    trusted_files_.remove(file);
+    offer_code(changed_text_question(), code, request);
+  });
+}
+
+// The question goes when the user asks the agent something else.
+void AgentAnswers::offer_code(const UiText& question, const QString& code,
+                              const AgentRequest& request) {
+  const auto take = [=, this, file = request.target_file](bool agreed) {
+    if (agreed) change_and_run(file, code);
+  };
+  ask_to_run(request.target_file, question, take, request.asker);
 }
 
 void AgentAnswers::offer_tool(const QString& file_name, const QString& code) {
@@ -165,7 +193,7 @@ void AgentAnswers::offer_tool(const QString& file_name, const QString& code) {
     return new_scraper_project_path(folder, file_name);
   };
   in_background(this, find_path, [=, this](const QString& free_path) {
-    trusted_files_ -= free_path;  // the file for which the user has agreed is gone
+    trusted_files_.remove(free_path);  // the file for which the user has agreed is gone
     ask_to_run(free_path, new_tool_question(), [=, this](bool agreed) {
       if (agreed) make_tool(QFileInfo(free_path).fileName(), code);
     });
@@ -178,7 +206,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
   };
   in_background(this, make, [=, this](const Result<QString>& path) {
     if (!path) return window_.tell(path.error());
-    trusted_files_ += *path;  // it may be written in another way
+    trusted_files_.insert(*path, {});  // it may be written in another way
     window_.tool_made();
     // One may still show an earlier file with this name.
     for (const CanvasWidget* canvas : host_.canvas_widgets())
@@ -190,6 +218,7 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
 void AgentAnswers::change_and_run(const QString& file, const QString& code) {
   host_.open_behind(file, [=, this](CanvasWidget* canvas) {
     change_text(*canvas->canvas_scene(), code);
+    trusted_files_[file] = code;
     canvas->canvas_scene()->saving().write_soon();  // also when it has shown the same code before
     emit code_changed(file);
     window_.run_target(file);
@@ -197,14 +226,14 @@ void AgentAnswers::change_and_run(const QString& file, const QString& code) {
 }
 
 void AgentAnswers::ask_to_run(const QString& file, const UiText& question,
-                              const std::function<void(bool)>& answer, const QObject* program) {
+                              const std::function<void(bool)>& answer, const QObject* asker) {
   if (trusted_files_.contains(file)) return answer(true);
   relay_.ask_user(
       question.arg(QFileInfo(file).fileName()), ui_text("Run", "运行"), ui_text("Cancel", "取消"),
       [this, guard = QPointer(this), file, answer](bool agreed) {
         if (!guard) return;
-        if (agreed) trusted_files_ += file;
+        if (agreed) trusted_files_.insert(file, {});
         answer(agreed);
       },
-      program);
+      asker);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QSet>
+#include <QHash>
 
 #include "assist/agent_window.h"
 
@@ -33,15 +33,17 @@ class AgentAnswers : public QObject {
   void take_new_code(const Json& answer, const AgentRequest& request);
   void offer_tool(const QString& file_name, const QString& code);
   void make_tool(const QString& file_name, const QString& code);
+  void change_again(const QString& code, const AgentRequest& request);
+  void offer_code(const UiText& question, const QString& code, const AgentRequest& request);
   void change_and_run(const QString& file, const QString& code);
-  // Asks the user unless he has agreed before. The question goes when the program does that waits.
+  // Asks the user unless he has agreed before. The question goes together with `asker`.
   void ask_to_run(const QString& file, const UiText& question,
-                  const std::function<void(bool)>& answer, const QObject* program = nullptr);
+                  const std::function<void(bool)>& answer, const QObject* asker = nullptr);
 
   ServerRelay& relay_;
   CanvasHost& host_;
   AgentWindow& window_;
   const QString scraper_folder_;
-  QSet<QString> trusted_files_;              // whose new code may run
+  QHash<QString, QString> trusted_files_;    // whose new code may run; the last of it
   QPointer<const QObject> refused_program_;  // goes on with its old functions
 };

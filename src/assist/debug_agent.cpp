@@ -489,9 +489,12 @@ void DebugAgent::run_and_watch() {
 
 void DebugAgent::show_watched_run() {
   const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
-  show_run_step(ui_text("The server agent watches %1 run and goes on when the program has ended.",
-                        "服务器智能体正在观察 %1 的运行，程序结束后会继续。")
-                    .arg(name));
+  show_run_step(
+      ui_text("The server agent watches %1 run and goes on when the program has ended. "
+              "If you have stopped it or run another one, click “Run”.",
+              "服务器智能体正在观察 %1 的运行，程序结束后会继续。如果您停止了它或运行了其他程序，"
+              "请点击“运行”。")
+          .arg(name));
 }
 
 void DebugAgent::wait_for_run(const UiText& text) {
@@ -507,7 +510,17 @@ void DebugAgent::show_run_step(const UiText& text) {
 
 void DebugAgent::take_ended_run() {
   const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
-  if (!awaits_answer) upload_debug_result();
+  if (awaits_answer) return;
+  if (!relay_.is_asking()) return upload_debug_result();
+  // The user has asked something else, in whose place this would come.
+  const auto try_again = [this, step = step_] {
+    if (step == step_) take_ended_run();
+  };
+  connect(&relay_, &ServerRelay::asking_changed, this, try_again, Qt::SingleShotConnection);
+}
+
+void DebugAgent::end_rounds() {
+  if (host_.state.vibe_coding && request_ && relay_.is_asking_for(request_.get())) leave();
 }
 
 // Between two questions the user may run other programs.
@@ -610,6 +623,7 @@ void DebugAgent::send(const JsonObject& content) {
   relay_.send_dict_info_to_fuwuqi({.content = content,
                                    .question = shown_question_,
                                    .target_file = records_.agent.source_code_info.file,
+                                   .target_text = records_.agent.source_code_info.text,
                                    .asker = request_.get()});
 }
 

@@ -15,6 +15,7 @@ struct AgentRequest {
   JsonObject content;              // begins with "query", its kind
   QString question = {};           // as the AI area shows it
   QString target_file = {};        // for which it is asked; empty for none
+  QString target_text = {};        // of that file, as the agent knows it
   FunctionAnswer program = {};     // of the program that asks; empty when the user does
   const QObject* asker = nullptr;  // with which the request goes, if any
 };

@@ -260,7 +260,10 @@ void ProjectRunner::close_input() {
   if (ChildProgram* program = running_program()) program->close_input();
 }
 
-void ProjectRunner::stop() { console_().close_processes(); }
+void ProjectRunner::stop() {
+  if (!running_program() && !console_().findChild<ChildProgram*>()) emit stopped_without_program();
+  console_().close_processes();
+}
 
 void ProjectRunner::close_processes() {
   ++start_number_;

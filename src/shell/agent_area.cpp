@@ -56,6 +56,8 @@ AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
   connect(&answers, &AgentAnswers::code_changed, &debug_agent, &DebugAgent::watch_new_code);
   connect(&docks.project_runner, &ProjectRunner::upload_debug_result_Signal, &debug_agent,
           &DebugAgent::take_ended_run);
+  connect(&docks.project_runner, &ProjectRunner::stopped_without_program, &debug_agent,
+          &DebugAgent::end_rounds);
 }
 
 void AgentArea::tell(const UiText& text) { ai_area_.dock.tell(text); }

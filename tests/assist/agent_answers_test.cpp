@@ -5,6 +5,8 @@
 #include "base/background.h"
 #include "base/files.h"
 #include "base/state_file_names.h"
+#include "canvas/editing/text_change.h"
+#include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 
@@ -140,7 +142,7 @@ class AgentAnswersTest : public QObject {
     Desk desk;
     const auto answer = [&desk](const QString& code) {
       return desk.take(JsonObject{{"answer_type", "new_code"}, {"new_code", code}},
-                       {.content = {}, .target_file = desk.shop});
+                       {.content = {}, .target_file = desk.shop, .asker = &desk.relay});
     };
     desk.agrees = false;
     QCOMPARE(answer("a = 1"), QStringList({"show a = 1", "ask about shop.py"}));
@@ -156,6 +158,29 @@ class AgentAnswersTest : public QObject {
     desk.scene().undo().undo();
     QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
     QCOMPARE(desk.read("shop.py"), old_program);
+  }
+
+  void what_the_agent_has_not_seen_is_replaced_only_when_the_user_agrees() {
+    Desk desk;
+    const auto answer = [&desk](const QString& code, const QString& target_text = {}) {
+      return desk.take(JsonObject{{"answer_type", "new_code"}, {"new_code", code}},
+                       {.content = {},
+                        .target_file = desk.shop,
+                        .target_text = target_text,
+                        .asker = &desk.relay});
+    };
+    QVERIFY(answer("a = 1").contains("ask about shop.py"));
+    desk.scene().edit().enter({desk.line(1), -1});
+    desk.scene().edit().in_edit_text_item->insert_text("2");
+    desk.agrees = false;
+    QCOMPARE(answer("a = 3"), QStringList({"show a = 3", "ask about shop.py"}));
+    QCOMPARE(desk.asked_for, &desk.relay);
+    QCOMPARE(desk.scene().document().text(), "a = 12");
+
+    desk.agrees = true;
+    QVERIFY(answer("a = 3").contains("ask about shop.py"));
+    change_text(desk.scene(), "a = 4");
+    QCOMPARE(answer("a = 5", "a = 4"), QStringList({"show a = 5", "run shop.py"}));
   }
 
   void a_new_tool_gets_a_file_of_its_own_data() {

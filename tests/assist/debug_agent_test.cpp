@@ -256,6 +256,32 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
   }
 
+  void a_run_that_tells_of_itself_waits_for_what_the_user_has_asked() {
+    DebugDesk desk;
+    desk.host().state.vibe_coding = true;
+    desk.begin();
+    desk.answer(wants_run);
+    desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
+    desk.agent.take_ended_run();
+    QCOMPARE(desk.next_request()["query"], "ask_ai_from_text");
+    desk.answer(words);
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+  }
+
+  void stop_ends_the_rounds_also_between_two_runs() {
+    DebugDesk desk;
+    desk.host().state.vibe_coding = true;
+    desk.begin();
+    desk.answer(wants_run);
+    desk.agent.end_rounds();  // with it the user has ended the program, and may go on later
+    QVERIFY(!desk.step.choices.isEmpty());
+    desk.agent.take_ended_run();
+    desk.next_request();
+    desk.agent.end_rounds();
+    QVERIFY(!desk.relay.is_asking());
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+  }
+
   void each_path_has_a_run_of_its_own() {
     DebugDesk desk;
     desk.begin();
