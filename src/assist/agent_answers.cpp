@@ -51,10 +51,9 @@ UiText new_text_question() {
 
 UiText changed_text_question() {
   return ui_text(
-      "The server agent has sent code for \"%1\", but has not seen what you have changed there. "
-      "Replace your text and run the new one? Undo brings yours back.",
-      "服务器智能体发来了“%1”的代码，但没有看到您的修改。要替换您的文本并运行新代码吗？"
-      "撤销可恢复您的文本。");
+      "The server agent has sent code for \"%1\", but has not seen the latest changes there. "
+      "Replace them and run it? Undo brings them back.",
+      "服务器智能体发来了“%1”的代码，但没有看到其中的最新修改。要替换它们并运行吗？撤销可恢复。");
 }
 
 // The user may have another file with the same name, which stays as it is.

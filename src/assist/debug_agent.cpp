@@ -490,10 +490,10 @@ void DebugAgent::run_and_watch() {
 void DebugAgent::show_watched_run() {
   const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
   show_run_step(
-      ui_text("The server agent watches %1 run and goes on when the program has ended. "
-              "If you have stopped it or run another one, click “Run”.",
-              "服务器智能体正在观察 %1 的运行，程序结束后会继续。如果您停止了它或运行了其他程序，"
-              "请点击“运行”。")
+      ui_text(
+          "The server agent watches %1 run and goes on when it has ended. "
+          "After “Stop” or another program, click “Run”.",
+          "服务器智能体正在观察 %1 的运行，结束后会继续。停止它或运行其他程序后，请点击“运行”。")
           .arg(name));
 }
 
