@@ -339,8 +339,8 @@ void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest&
   const QString message = readable_text(answer["message_for_show"]);
   if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
   // The agent can go on by itself with what it was asked before it had lost the file.
-  if (host_.state.vibe_coding && !next_request_ && !given_.question.isEmpty())
-    relay_.start_receive_type(request);
+  const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
+  if (host_.state.vibe_coding && !next_request_ && was_asked) relay_.start_receive_type(request);
 }
 
 void DebugAgent::take_understood_path() {
@@ -523,11 +523,8 @@ void DebugAgent::end_rounds() {
   if (host_.state.vibe_coding && request_ && relay_.is_asking_for(request_.get())) leave();
 }
 
-// Between two questions the user may run other programs.
 bool DebugAgent::has_run() const {
-  const auto& [agent, targets, run, analyzer] = records_;
-  const QString& file = agent.source_code_info.file;
-  return targets.runed_times > 0 && (run.target_file == file || run.trace_line_dict.contains(file));
+  return records_.targets.runed_times > 0 && is_last_run_of_file(records_);
 }
 
 void DebugAgent::upload_debug_result() {
