@@ -216,9 +216,11 @@ void AgentAnswers::make_tool(const QString& file_name, const QString& code) {
 
 void AgentAnswers::change_and_run(const QString& file, const QString& code) {
   host_.open_behind(file, [=, this](CanvasWidget* canvas) {
-    change_text(*canvas->canvas_scene(), code);
+    CanvasScene& scene = *canvas->canvas_scene();
+    if (scene.document().text() != trusted_files_.value(file)) scene.saving().copy_again();
+    change_text(scene, code);
     trusted_files_[file] = code;
-    canvas->canvas_scene()->saving().write_soon();  // also when it has shown the same code before
+    scene.saving().write_soon();  // also when it has shown the same code before
     emit code_changed(file);
     window_.run_target(file);
   });

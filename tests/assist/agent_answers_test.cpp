@@ -177,8 +177,11 @@ class AgentAnswersTest : public QObject {
     QCOMPARE(desk.asked_for, &desk.relay);
     QCOMPARE(desk.scene().document().text(), "a = 12");
 
+    QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
     desk.agrees = true;
     QVERIFY(answer("a = 3").contains("ask about shop.py"));
+    QVERIFY(desk.scene().saving().canvas_scene_to_py_complete());
+    QCOMPARE(*read_text(backup_file_path(desk.host().state.up_res_path, desk.shop)), "a = 12");
     change_text(desk.scene(), "a = 4");
     QCOMPARE(answer("a = 5", "a = 4"), QStringList({"show a = 5", "run shop.py"}));
   }

@@ -12,6 +12,7 @@
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QSaveFile>
+#include <atomic>
 #include <cerrno>
 #include <filesystem>
 #include <map>
@@ -186,6 +187,8 @@ struct PyFileStore::File {
   Content foreign;          // what another program has put in its place
   bool overwrites = false;  // what the next write finds there
   QByteArray to_copy;       // old content that has no safety copy yet
+  // From any thread: what the next write replaces needs one.
+  std::atomic<bool> copies_again = false;
 };
 
 FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString& backup_path) {
@@ -212,6 +215,7 @@ FileWriter::Outcome PyFileStore::File::write(const QString& text, const QString&
                         .arg(path)},
               true};
     }
+    if (copies_again.exchange(false) && *old && !(*old)->isEmpty()) to_copy = **old;
     copy_old_content(backup_path);
     const Result<bool> replaced = replace_content(file, *old, content);
     if (!replaced) return {Error{replaced.error()}};
@@ -273,6 +277,8 @@ void PyFileStore::follow_file(const QString& path, const QString& backup_path) {
   if (const std::unique_lock lock(file_->place->mutex, std::try_to_lock); lock)
     file_->place->path = path;
 }
+
+void PyFileStore::copy_again() { file_->copies_again = true; }
 
 Result<QString> PyFileStore::read() {
   const Result<> written = writer_.finish_writing();

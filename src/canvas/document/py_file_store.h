@@ -31,6 +31,8 @@ class PyFileStore : public QObject {
   // given up: the caller shows the file's own text from now on.
   Result<QString> read();
 
+  // What the next write replaces becomes the safety copy, as with the first one.
+  void copy_again();
   // Returns at once; the newest text ends up on disk.
   void write(const QString& text);
   bool is_writing() const { return writer_.is_writing(); }

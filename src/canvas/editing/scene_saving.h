@@ -35,6 +35,11 @@ class SceneSaving : public QObject {
   void follow_typing() {
     if (has_typed_) write_soon();
   }
+  // Somebody else is about to replace what the user has written: the next write keeps it as the
+  // safety copy.
+  void copy_again() const {
+    if (file_) file_->copy_again();
+  }
   // Hands over the recorded text after the present event, when the canvas has been painted: in a
   // long file that takes longer than the edit.
   void write_soon();
