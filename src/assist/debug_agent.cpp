@@ -519,8 +519,11 @@ void DebugAgent::take_ended_run() {
   connect(&relay_, &ServerRelay::asking_changed, this, try_again, Qt::SingleShotConnection);
 }
 
-void DebugAgent::end_rounds() {
-  if (host_.state.vibe_coding && request_ && relay_.is_asking_for(request_.get())) leave();
+void DebugAgent::end_rounds(const QString& stopped_file) {
+  const bool is_own =
+      stopped_file.isEmpty() || stopped_file == records_.agent.source_code_info.file;
+  const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
+  if (is_own && awaits_answer && host_.state.vibe_coding) leave();
 }
 
 bool DebugAgent::has_run() const {

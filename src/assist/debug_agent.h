@@ -22,8 +22,8 @@ class DebugAgent : public QObject {
 
   // A program for which the agent waits has ended by itself.
   void take_ended_run();
-  // The user has pressed "Stop" while nothing ran: no new code is to come by itself.
-  void end_rounds();
+  // The user has pressed "Stop" while this program ran, or none: no new code is to come by itself.
+  void end_rounds(const QString& stopped_file);
   // The agent's new code is about to run in this file. It sees that, too.
   void watch_new_code(const QString& file);
   // Whatever the agent has said but functions and new code.

@@ -261,7 +261,9 @@ void ProjectRunner::close_input() {
 }
 
 void ProjectRunner::stop() {
-  if (!running_program() && !console_().findChild<ChildProgram*>()) emit stopped_without_program();
+  const ChildProgram* program = running_program();
+  const bool runs_command = !program && console_().findChild<ChildProgram*>();
+  if (!runs_command) emit stop_wanted(program ? program->objectName() : QString());
   console_().close_processes();
 }
 

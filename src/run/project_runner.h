@@ -33,8 +33,7 @@ class ProjectRunner : public QObject {
   bool write_line(const QString& line);
   void close_input();
 
-  // Ends all that the console shows, commands as well. Whoever starts programs by himself hears
-  // when there was none to end.
+  // Ends all that the console shows, commands as well.
   void stop();
   // Asks all programs to end; who does not is killed.
   void close_processes();
@@ -51,7 +50,8 @@ class ProjectRunner : public QObject {
   void traced(bool has_values, bool has_paths);
   // A program wants to show this over everything; empty when the user leaves the program.
   void top_text_told(const QString& text);
-  void stopped_without_program();
+  // The user wants to stop this program; empty when none runs.
+  void stop_wanted(const QString& file);
   // The agent waits for what the run has told.
   void upload_debug_result_Signal();
 

@@ -56,7 +56,7 @@ AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
   connect(&answers, &AgentAnswers::code_changed, &debug_agent, &DebugAgent::watch_new_code);
   connect(&docks.project_runner, &ProjectRunner::upload_debug_result_Signal, &debug_agent,
           &DebugAgent::take_ended_run);
-  connect(&docks.project_runner, &ProjectRunner::stopped_without_program, &debug_agent,
+  connect(&docks.project_runner, &ProjectRunner::stop_wanted, &debug_agent,
           &DebugAgent::end_rounds);
 }
 

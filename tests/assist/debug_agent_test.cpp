@@ -273,11 +273,13 @@ class DebugAgentTest : public QObject {
     desk.host().state.vibe_coding = true;
     desk.begin();
     desk.answer(wants_run);
-    desk.agent.end_rounds();  // with it the user has ended the program, and may go on later
+    desk.agent.end_rounds(desk.file);  // he may go on with this run later
     QVERIFY(!desk.step.choices.isEmpty());
     desk.agent.take_ended_run();
     desk.next_request();
-    desk.agent.end_rounds();
+    desk.agent.end_rounds("tool.py");
+    QVERIFY(desk.relay.is_asking());
+    desk.agent.end_rounds({});
     QVERIFY(!desk.relay.is_asking());
     QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
   }

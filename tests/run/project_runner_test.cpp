@@ -172,12 +172,12 @@ class ProjectRunnerTest : public QObject {
     project.add("other.py", "import time\nprint('waits')\ntime.sleep(100)\n");
     project.runner.try_run_python_project(project.folder.filePath("other.py"));
     QTRY_COMPARE(project.output(), "waits\n");
-    const QSignalSpy vain_stops(&project.runner, &ProjectRunner::stopped_without_program);
+    QSignalSpy stops(&project.runner, &ProjectRunner::stop_wanted);
     project.press("Stop");
     QTRY_COMPARE(project.output(), "waits\n[Stopped]\n");
-    QCOMPARE(vain_stops.size(), 0);
+    QCOMPARE(stops.takeFirst(), QVariantList{project.folder.filePath("other.py")});
     project.press("Stop");
-    QCOMPARE(vain_stops.size(), 1);
+    QCOMPARE(stops.takeFirst(), QVariantList{QString()});
     QVERIFY(!project.runner.in_running_program);
     project.type("kept");
     QCOMPARE(project.dock.findChild<QLineEdit*>()->text(), "kept");
