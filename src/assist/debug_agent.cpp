@@ -84,6 +84,12 @@ UiText run_wanted() {
       "请运行一次程序，我将搜集信息，然后继续与AI交流");
 }
 
+// With the same text as before, the last run would seem to have been in vain.
+UiText another_look_wanted() {
+  return ui_text("Please run again. The server agent wants to see more.",
+                 "请再运行一次，服务器智能体想了解更多信息。");
+}
+
 UiText no_number() {
   return ui_text("Error: Input string contains non-integer values", "错误：输入中含有非整数内容");
 }
@@ -148,7 +154,9 @@ void DebugAgent::choose_file_for_debug_agent(Situation situation, const GivenQue
   const QString file =
       situation == Situation::Changed ? records_.agent.source_code_info.file : QString();
   dialogs_.choose_file_for_debug_agent(window_title, file, [=, this](const QString& chosen) {
-    collect_info_of_file_for_trace(chosen, draft);
+    if (!chosen.isEmpty()) return collect_info_of_file_for_trace(chosen, draft);
+    const bool has_file = !records_.agent.source_code_info.file.isEmpty();
+    if (draft.wants_other_file && has_file) ask_for_fault(draft);  // he may have written much
   });
 }
 
@@ -453,21 +461,21 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
 // --- Runs
 
 void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict) {
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box();
+  const UiText wish = has_run() ? another_look_wanted() : run_wanted();
+  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(wish);
   send(run_information(records_, host_.state.language));
 }
 
-void DebugAgent::show_ask_for_run_box() {
+void DebugAgent::show_ask_for_run_box(const UiText& text) {
   if (host_.state.vibe_coding) return run_and_watch();
   dialogs_.clear_handle_input_trace_info();
-  wait_for_run(run_wanted());
+  wait_for_run(text);
 }
 
 void DebugAgent::run_for_parameter_again() {
   records_.agent.debug_agent_stage = {"run_for_parameter", 1};
   records_.targets.runed_times = 0;
-  host_.state.vibe_coding ? run_and_watch()
-                          : wait_for_run(ui_text("Please run again.", "请再运行一次。"));
+  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted());
 }
 
 void DebugAgent::watch_new_code(const QString& file) {
@@ -492,7 +500,12 @@ void DebugAgent::show_watched_run() {
 
 void DebugAgent::wait_for_run(const UiText& text) {
   records_.agent.wait_for_run_done_flag = true;
-  show_run_step(text);
+  if (text.english.contains("run done")) return show_run_step(text);
+  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
+  const UiText way_on =
+      ui_text("\nClick “Run Done” when %1 has ended.", "\n%1 运行结束后，请点击“运行完成”。")
+          .arg(name);
+  show_run_step({text.english + way_on.english, text.chinese + way_on.chinese});
 }
 
 void DebugAgent::show_run_step(const UiText& text) {
@@ -503,7 +516,7 @@ void DebugAgent::show_run_step(const UiText& text) {
 
 void DebugAgent::take_ended_run() {
   const bool is_told = request_ && relay_.is_asking_for(request_.get());  // by a click
-  if (!is_told) upload_debug_result();
+  if (!is_told) take_run();
 }
 
 // Between two questions the user may run other programs.
@@ -515,8 +528,20 @@ bool DebugAgent::has_run() const {
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
+  const auto [file, known_text] = records_.agent.source_code_info;
+  const bool has_question = request_ && !file.isEmpty();
+  if (!has_question) return debug_agent();
+  if (host_.state.vibe_coding || !has_run()) return take_run();
+  // What was watched stands in other lines of a changed file.
+  read_target(file, [this, known_text = known_text, step = step_](const Result<QString>& text) {
+    if (step != step_) return;  // clicked twice
+    if (text && *text == known_text) return take_run();
+    choose_file_for_debug_agent(text ? Situation::Changed : Situation::Missing, given_);
+  });
+}
+
+void DebugAgent::take_run() {
   DebugAgentState& agent = records_.agent;
-  if (agent.source_code_info.file.isEmpty()) return debug_agent();
   agent.wait_for_run_done_flag = false;
   const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
   if (!has_run())

@@ -67,13 +67,14 @@ class DebugAgent : public QObject {
 
   // Runs that it wants to see.
   void collect_ask_for_run_info(const Json& info_query_dict);
-  void show_ask_for_run_box();
+  void show_ask_for_run_box(const UiText& text);
   void run_for_parameter_again();
   void run_and_watch();
   void show_watched_run();
   void wait_for_run(const UiText& text);
   void show_run_step(const UiText& text);
   bool has_run() const;
+  void take_run();
   bool take_paths();
 
   QString not_solved() const;

@@ -112,6 +112,7 @@ void AgentArea::choose_file_for_debug_agent(const UiText& window_title, const QS
        .folder = state.folder_path,
        .history_file = state.up_res_path + "/Plenwick_res/choose_debug_file_history.txt"},
       chosen);
+  connect(file_dialog_, &QDialog::rejected, this, [chosen] { chosen({}); });
 }
 
 void AgentArea::show_debug_agent_dialog(const DebugQuestion& question,

@@ -102,6 +102,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void choose_file_for_debug_agent(const UiText& window_title, const QString& path,
                                    const std::function<void(const QString&)>& chosen) override {
     events += window_title.english + path_text(path);
+    if (std::exchange(fault.wants_other_file, false)) return chosen({});  // thinks better of it
     if (QFile::exists(file)) chosen(file);
   }
   void show_debug_agent_dialog(const DebugQuestion& question,
@@ -170,6 +171,7 @@ class DebugAgentTest : public QObject {
     desk.choose("Run");
     QCOMPARE(desk.take_events(), QStringList("run shop.py"));
     desk.choose("Run Done");
+    desk.choose("Run Done");  // a double click
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
     QCOMPARE(desk.step.text, UiText());
 
@@ -193,6 +195,15 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["file_content"], "print(3)\n");
     QCOMPARE(desk.take_events().first(),
              "The debug file content has changed. Please re-upload to update.shop.py");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    desk.next_request();
+    desk.answer(wants_run);
+    desk.choose("Run");
+    QVERIFY(write_file(desk.file, "\nprint(3)\n"));
+    desk.take_events();
+    desk.choose("Run Done");
+    QCOMPARE(desk.next_request()["file_content"], "\nprint(3)\n");
+    QCOMPARE(desk.take_events().value(1), "What is wrong in shop.py? Wrong sum");
     const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
     desk.answer(JsonObject{{"err info", no_file}});
     QVERIFY(desk.take_events().isEmpty());
@@ -251,6 +262,8 @@ class DebugAgentTest : public QObject {
       QCOMPARE(desk.take_events(), QStringList("run shop.py"));
       desk.run.printed_info.append(u"3");
       desk.choose("Run Done");
+      QTRY_COMPARE(desk.targets.runed_times, 0);
+      QVERIFY(desk.step.text.english.startsWith("Please run again."));
     }
     QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 0}));
     desk.choose("Run");
@@ -286,6 +299,7 @@ class DebugAgentTest : public QObject {
     desk.answer(words);
     desk.take_events();
     desk.agent.upload_debug_result();
+    QTRY_VERIFY(!desk.messages.isEmpty());
     QVERIFY(desk.take_events().value(0).startsWith("The server agent knows of this run."));
     desk.agent.try_ask_ai_for_other_possibilities();
     QCOMPARE(desk.next_request(), JsonObject({{"query", "ask_for_paths"},
@@ -373,8 +387,14 @@ class DebugAgentTest : public QObject {
     old_step.choices.first().take();
     QVERIFY(desk.take_events().isEmpty());
 
-    desk.agent.debug_agent();
-    desk.next_request();
+    desk.targets.runed_times = 1;
+    desk.run.target_file = desk.file;
+    desk.fault.wants_other_file = true;
+    desk.agent.upload_debug_result();  // of what, nobody would know
+    QCOMPARE(desk.next_request()["question_for_debug_agent"], "Wrong sum");
+    QCOMPARE(desk.take_events(),
+             QStringList({"What is wrong in shop.py? ", "Choose aim file to Debug",
+                          "What is wrong in shop.py? Wrong sum"}));
     desk.relay.give_up();
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
