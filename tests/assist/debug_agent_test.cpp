@@ -171,7 +171,6 @@ class DebugAgentTest : public QObject {
     desk.choose("Run");
     QCOMPARE(desk.take_events(), QStringList("run shop.py"));
     desk.choose("Run Done");
-    desk.choose("Run Done");  // a double click
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
     QCOMPARE(desk.step.text, UiText());
 
@@ -262,6 +261,7 @@ class DebugAgentTest : public QObject {
       QCOMPARE(desk.take_events(), QStringList("run shop.py"));
       desk.run.printed_info.append(u"3");
       desk.choose("Run Done");
+      desk.choose("Run Done");  // a double click
       QTRY_COMPARE(desk.targets.runed_times, 0);
       QVERIFY(desk.step.text.english.startsWith("Please run again."));
     }
