@@ -154,11 +154,11 @@ void DebugAgent::choose_file_for_debug_agent(Situation situation, const GivenQue
 
 void DebugAgent::collect_info_of_file_for_trace(const QString& file, const GivenQuestion& draft) {
   read_target(file, [=, this](const Result<QString>& text) {
-    leave();
     if (!text) {
       host_.show_message(host_.window(), text.error(), 3000);
       return choose_file_for_debug_agent(Situation::Missing, draft);
     }
+    leave();
     host_.show_message(host_.window(), ui_text("The trace_target_file has been specified.",
                                                "已指定要调试的文件。"));
     begin_debug_target({file, *text}, records_);
@@ -184,6 +184,9 @@ void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
 
 void DebugAgent::take_fault(const GivenQuestion& given) {
   DebugAgentState& agent = records_.agent;
+  // The file has failed to reach the agent while the user wrote.
+  if (agent.source_code_info.file.isEmpty())
+    return choose_file_for_debug_agent(Situation::First, given);
   given_ = given;
   agent.question_for_debug_agent = given.question;
   agent.debug_agent_stage = {};
@@ -291,7 +294,7 @@ void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& req
 void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& request) {
   static const QStringList path_types{"debug agent", "ask_for_paths", "selected_functions",
                                       "ask_for_paths1", "ask_for_paths10"};
-  if (answer.contains("err info")) return take_error(answer);
+  if (answer.contains("err info")) return take_error(answer, request);
   if (answer["stage"] == "back_answer_for_show" && take_words(answer, request)) return;
   const QString type = answer["answer_type"].to_string();
   if (type == "file_content") return take_file_content(answer, request);
@@ -307,14 +310,16 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
                          "服务器智能体的回答没有可用的内容。"));
 }
 
-void DebugAgent::take_error(const JsonObject& answer) {
+void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
   next_request_.reset();
   const QString error = readable_text(answer["err info"]);
   const UiText text =
       ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
           .arg(error);
-  if (!error.contains("No file uploaded or the server was restarted, please upload file first."))
-    return window_.tell(text);
+  const bool has_file =
+      request.content["query"] != "file_content" &&
+      !error.contains("No file uploaded or the server was restarted, please upload file first.");
+  if (has_file) return window_.tell(text);
   const GivenQuestion draft = given_;
   records_.agent.source_code_info = {};
   records_.targets.trace_target_file.clear();
@@ -325,17 +330,14 @@ void DebugAgent::take_error(const JsonObject& answer) {
 bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& request) {
   const QString text = readable_text(answer["answer"]);
   if (is_blank(text)) return false;
-  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  const bool is_own = request_ && request.asker == request_.get();
-  if (is_own && stage.name == "run_for_parameter") stage.step = 10;
   window_.show_answer(text, request);
   return true;
 }
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
-  if (!host_.state.vibe_coding && answer.contains("message_for_show"))
-    window_.tell(chang_message_for_show(readable_text(answer["message_for_show"])));
+  const QString message = readable_text(answer["message_for_show"]);
+  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
   // The agent can go on by itself with what it was asked before it had lost the file.
   if (host_.state.vibe_coding && !next_request_ && !given_.question.isEmpty())
     relay_.start_receive_type(request);
@@ -365,7 +367,9 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
   if (!host_.state.auto_hide_notes)
     return window_.tell(ui_text("I have reviewed the content that I think is highly relevant.",
                                 "我已经将自己认为高度关联的内容审查完了"));
-  const UiText message = chang_message_for_show(readable_text(answer["message_for_show"]));
+  const QString given = readable_text(answer["message_for_show"]);
+  const UiText message =
+      chang_message_for_show(is_blank(given) ? "None left start functions" : given);
   const OfferedLines lines = offered_lines(answer["linenos_40"]);
   show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
                          dialogs_.input_function_lines_dialog(
@@ -502,8 +506,8 @@ void DebugAgent::show_run_step(const UiText& text) {
 }
 
 void DebugAgent::take_ended_run() {
-  const bool is_told = request_ && relay_.is_asking_for(request_.get());  // by a click
-  if (!is_told) upload_debug_result();
+  const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
+  if (!awaits_answer) upload_debug_result();
 }
 
 // Between two questions the user may run other programs.
@@ -595,6 +599,8 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
+  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
   if (sends_file_ && relay_.is_asking_for(request_.get())) {
     next_request_ = content;
     return;

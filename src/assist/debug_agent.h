@@ -51,7 +51,7 @@ class DebugAgent : public QObject {
 
   // One for each kind of answer.
   void take_answer(const JsonObject& answer, const AgentRequest& request);
-  void take_error(const JsonObject& answer);
+  void take_error(const JsonObject& answer, const AgentRequest& request);
   bool take_words(const JsonObject& answer, const AgentRequest& request);
   void take_file_content(const JsonObject& answer, const AgentRequest& request);
   void take_understood_path();
@@ -92,8 +92,8 @@ class DebugAgent : public QObject {
 
   GivenQuestion given_;                     // last
   QString shown_question_;                  // as the AI area shows it
-  std::unique_ptr<QObject> request_;        // for the one that the agent has got last
-  bool sends_file_ = false;                 // by that
-  std::optional<JsonObject> next_request_;  // that follows when the agent has the file
+  std::unique_ptr<QObject> request_;        // the asker of the last request, which goes with it
+  bool sends_file_ = false;                 // that request is on its way with the file
+  std::optional<JsonObject> next_request_;  // waits until the agent has the file
   int step_ = 0;                            // an answer to an earlier one does nothing
 };

@@ -122,8 +122,9 @@ void DebugFileDialog::look_for_file() {
 
 void DebugFileDialog::accept() {
   const QString typed = strip(input_->currentText());
-  const QString file =
-      typed.isEmpty() ? fields_.working_file() : QDir(fields_.folder).absoluteFilePath(typed);
+  const QString file = typed.isEmpty()
+                           ? fields_.working_file()
+                           : QDir::cleanPath(QDir(fields_.folder).absoluteFilePath(typed));
   if (file.isEmpty()) return no_file_label_->show();
   in_background([path = fields_.history_file, file] {
     constexpr int most_files = 50;

@@ -152,13 +152,13 @@ OfferedLines AgentArea::shown_lines(OfferedLines lines) {
 }
 
 int AgentArea::jump_to_lineno_from_outside(int lineno) {
-  CanvasScene* scene = host_.get_non_folder_the_last_paint_scene();
-  for (const CanvasWidget* canvas : host_.canvas_widgets())
-    if (canvas->widget_file_path == docks_.project_runner.trace.agent.source_code_info.file)
-      scene = canvas->canvas_scene();
-  if (!scene) return 0;
-  host_.show_hidden_canvas(scene->canvas_widget());
-  return scene->navigation().jump_to_lineno_from_outside(lineno);
+  const QString& file = docks_.project_runner.trace.agent.source_code_info.file;
+  for (CanvasWidget* canvas : host_.canvas_widgets()) {
+    if (canvas->widget_file_path != file) continue;
+    host_.show_hidden_canvas(canvas);
+    return canvas->canvas_scene()->navigation().jump_to_lineno_from_outside(lineno);
+  }
+  return 0;
 }
 
 void AgentArea::clear_handle_input_trace_info() {

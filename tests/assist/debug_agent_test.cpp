@@ -33,8 +33,9 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
 
   // The next request, without what the relay adds.
   JsonObject next_request() {
-    if (!QTest::qWaitFor([this] { return store.questions().size() > requests_; }, 10'000))
-      qFatal("no request");
+    QSignalSpy sent(&relay, &ServerRelay::message_sent);
+    while (store.questions().size() <= requests_)
+      if (!sent.wait(10'000)) qFatal("no request");
     JsonObject request = parse_json(store.questions()[requests_++]).value_or({}).to_object();
     for (const char* added : {"vibe_coding", "person_interval", "language", "id"})
       request.remove(added);
@@ -42,12 +43,9 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   }
   // Until it has been taken.
   void answer(const Json& answer) {
-    bool is_taken = false;
-    const auto connection =
-        QObject::connect(&relay, &ServerRelay::answered, &agent, [&is_taken] { is_taken = true; });
+    QSignalSpy answered(&relay, &ServerRelay::answered);
     store.answer(json_text(answer).toUtf8());
-    if (!QTest::qWaitFor([&is_taken] { return is_taken; }, 10'000)) qFatal("no answer taken");
-    QObject::disconnect(connection);
+    if (!answered.wait(10'000)) qFatal("no answer taken");
   }
   // The user has described a fault in a file with this text, and the agent knows both.
   void begin(const QByteArray& text = program) {
@@ -70,6 +68,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   QStringList events;
   DebugStep step;
   GivenQuestion fault{.question = "Wrong sum", .additional_info = "One is missing"};
+  std::function<void(const GivenQuestion&)> describe;  // later, without a fault
 
   DebugAgentState state;
   TraceTargets targets;
@@ -108,6 +107,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
                                const std::function<void(const GivenQuestion&)>& given) override {
     events +=
         "What is wrong in " + path_text(question.trace_target_file) + "? " + question.question;
+    describe = given;
     if (!fault.question.isEmpty()) given(fault);
   }
   void input_function_lines_dialog(const UiText& labeltext, const OfferedLines& lines,
@@ -172,6 +172,8 @@ class DebugAgentTest : public QObject {
     desk.choose("Run Done");
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
     QCOMPARE(desk.step.text, UiText());
+    // Whatever the answer is, the user's next runs are his own.
+    QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 10}));
 
     desk.answer(words);
     QCOMPARE(desk.take_events(), QStringList("Wrong sum: It begins at 1."));
@@ -193,13 +195,20 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["file_content"], "print(3)\n");
     QCOMPARE(desk.take_events().first(),
              "The debug file content has changed. Please re-upload to update.shop.py");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    desk.next_request();
     const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
-    desk.answer(JsonObject{{"err info", no_file}});
-    QVERIFY(desk.take_events().isEmpty());
-    QVERIFY(desk.step.text.english.endsWith("\nError will make analysis process stop."));
-    desk.choose("Choose File");
-    QCOMPARE(desk.next_request()["query"], "file_content");
-    QCOMPARE(desk.take_events()[1], "What is wrong in shop.py? Wrong sum");
+    for (const char* error : {no_file, "Too long."}) {  // the second comes for the file itself
+      desk.take_events();
+      desk.answer(JsonObject{{"err info", error}});
+      QVERIFY(desk.take_events().isEmpty());
+      QVERIFY(desk.step.text.english.endsWith("\nError will make analysis process stop."));
+      desk.choose("Choose File");
+      QCOMPARE(desk.next_request()["query"], "file_content");
+      QCOMPARE(desk.take_events()[1], "What is wrong in shop.py? Wrong sum");
+    }
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    desk.next_request();
     desk.answer(JsonObject{{"err info", "Too long."}});
     QCOMPARE(desk.take_events(),
              QStringList("tell Too long.\nError will make analysis process stop."));
@@ -210,6 +219,20 @@ class DebugAgentTest : public QObject {
     QTRY_VERIFY(!desk.events.isEmpty());
     QCOMPARE(desk.events.first(),
              "Failed to find or an error occurred while reading the debug file.");
+  }
+
+  void a_file_that_has_not_arrived_is_asked_for_again() {
+    DebugDesk desk;
+    const GivenQuestion fault = std::exchange(desk.fault, {});
+    desk.agent.debug_agent();
+    desk.next_request();
+    desk.relay.give_up();
+    QTRY_COMPARE(desk.state.source_code_info.file, "");
+    desk.take_events();
+    desk.describe(fault);
+    QCOMPARE(desk.next_request()["query"], "file_content");
+    QCOMPARE(desk.take_events().mid(0, 2),
+             QStringList({"Choose aim file to Debug", "What is wrong in shop.py? Wrong sum"}));
   }
 
   void with_vibe_coding_runs_begin_and_are_told_by_themselves() {
@@ -231,8 +254,6 @@ class DebugAgentTest : public QObject {
     desk.targets.runed_times = 1;
     desk.agent.take_ended_run();
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
-    desk.answer(words);
-    QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 10}));
   }
 
   void each_path_has_a_run_of_its_own() {
@@ -298,7 +319,6 @@ class DebugAgentTest : public QObject {
     desk.begin();
     desk.analyzer.defined_func_and_class_name_lineno = {{10, "load"}, {25, "Boat"}, {12, "sail"}};
     const JsonObject no_path{{"answer_type", "no_path_for_run"},
-                             {"message_for_show", "None left start functions"},
                              {"linenos_40", JsonArray{10, "25", 30}}};
     desk.host().state.auto_hide_notes = false;
     desk.answer(no_path);

@@ -39,7 +39,7 @@ class DebugFileDialogTest : public QObject {
 
   void takes_the_typed_file_or_the_one_in_work() {
     const std::pair<QString, QString> cases[] = {
-        {"", "/w/working.py"}, {" /b c.py ", "/b c.py"}, {"d/e.py", "/project/d/e.py"}};
+        {"", "/w/working.py"}, {" /b c.py ", "/b c.py"}, {"./x/../d/e.py", "/project/d/e.py"}};
     for (const auto& [typed, file] : cases) {
       const FileChooser user(fields_);
       QCOMPARE(user.input->lineEdit()->placeholderText(), "working.py");

@@ -29,6 +29,17 @@ QByteArray answer_in_words(const QString& text) {
   return json_text(JsonObject{{"stage", "back_answer_for_show"}, {"answer", text}}).toUtf8();
 }
 
+constexpr char wrong_program[] =
+    "def total(prices):\n"
+    "    return sum(prices[1:])\n"
+    "print(total([1, 2]))\n";
+const QByteArray wants_run =
+    json_text(
+        JsonObject{{"answer_type", "simple_ask_before_run"},
+                   {"stage", "ask_for_run"},
+                   {"eval_expression_list", JsonArray{JsonArray{2, JsonArray{"len(prices)"}}}}})
+        .toUtf8();
+
 // A window with a server agent and without a model.
 struct AgentTestWindow : AiWindow {
   explicit AgentTestWindow(const PlayedStore& store) : AiWindow("relay.txt", store.relay_file()) {
@@ -66,6 +77,30 @@ struct AgentTestWindow : AiWindow {
     return nullptr;
   }
   QString output() const { return console() ? console()->toPlainText() : QString(); }
+
+  CanvasScene& open_wrong_program() const {
+    if (!write_file(path("boats.py"), wrong_program)) qFatal("no disk");
+    open("boats.py");
+    return *view()->canvas_scene();
+  }
+  // The agent has the open file and the question, and wants to see a run.
+  void describe_fault(PlayedStore& store) const {
+    press("Run&&Debug");
+    QTRY_VERIFY(dialog());
+    dialog()->findChild<QDialogButtonBox*>()->buttons().first()->click();  // the open file
+    QTRY_VERIFY(dialog() && dialog()->findChild<QTextEdit*>());
+    give("Wrong sum");
+    QTRY_COMPARE(store.questions().size(), 1);
+    store.answer(R"({"answer_type": "file_content"})");
+    QTRY_COMPARE(store.questions().size(), 2);
+    store.answer(wants_run);
+  }
+  // What a run has told, with the next question.
+  static Json told(PlayedStore& store, qsizetype question) {
+    if (!QTest::qWaitFor([&] { return store.questions().size() > question; }, 20'000))
+      qFatal("nothing told");
+    return parse_json(store.questions()[question]).value_or({});
+  }
 };
 
 struct OpeningHost : TestHost {
@@ -283,6 +318,48 @@ class AgentAreaTest : public QObject {
     QVERIFY(!is_answered);
     QTest::mouseClick(run_button, Qt::LeftButton);
     QVERIFY(is_answered);
+  }
+
+  void a_fault_is_found_by_a_run() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    CanvasScene& boats = window.open_wrong_program();
+    window.choose("Vibe Coding");
+    window.describe_fault(store);
+    QTRY_VERIFY(window.answer_button("Run"));
+    window.answer_button("Run")->click();
+    QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
+    window.press("Run Done");
+    const Json run = AgentTestWindow::told(store, 2);
+    QCOMPARE(run["printed_info"], "2\n");
+    QVERIFY(run["eval_info"].to_string().endsWith("@1: 2"));
+    QVERIFY(!window.answer_button("Run"));
+
+    const QString code = QString(wrong_program).remove("[1:]");
+    store.answer(new_code(code));
+    QTRY_VERIFY(window.answer_button("Compare"));
+    window.answer_button("Compare")->click();
+    QTRY_VERIFY(boats.compare().in_compare_content());
+    boats.compare().accept_diff_info_all();
+    QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
+  }
+
+  void vibe_coding_goes_on_until_the_fault_is_gone() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    window.open_wrong_program();
+    window.describe_fault(store);
+    QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
+    store.answer(new_code(QString(wrong_program).replace("1:", "2:")));
+    QTRY_VERIFY(window.answer_button("Run"));
+    QCOMPARE(read_file(window.path("boats.py")).value_or({}), wrong_program);
+    window.answer_button("Run")->click();
+    QCOMPARE(AgentTestWindow::told(store, 3)["printed_info"], "0\n");
+    store.answer(new_code(QString(wrong_program).remove("[1:]")));  // he has agreed
+    QCOMPARE(AgentTestWindow::told(store, 4)["printed_info"], "3\n");
+    store.answer(answer_in_words("It was the slice."));
+    QTRY_VERIFY(window.AiWindow::text().endsWith("It was the slice."));
+    QVERIFY(!window.answer_button("Run"));
   }
 
   void a_step_of_the_agent_stays_until_the_next_one() {
