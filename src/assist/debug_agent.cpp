@@ -84,6 +84,13 @@ UiText run_wanted() {
       "请运行一次程序，我将搜集信息，然后继续与AI交流");
 }
 
+UiText another_such_run_wanted() { return ui_text("Please run again.", "请再运行一次。"); }
+
+UiText useless_answer() {
+  return ui_text("The server agent's answer says nothing that can be used here.",
+                 "服务器智能体的回答没有可用的内容。");
+}
+
 UiText no_number() {
   return ui_text("Error: Input string contains non-integer values", "错误：输入中含有非整数内容");
 }
@@ -305,9 +312,7 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
       answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
   if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
   if (can_run && path_types.contains(type)) return take_path_request(answer);
-  if (!answer.contains("wait_for_new_code"))
-    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器智能体的回答没有可用的内容。"));
+  if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer());
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
@@ -336,11 +341,16 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
+  if (host_.state.vibe_coding) {
+    // The agent can go on by itself with what it was asked before it had lost the file.
+    if (!next_request_ && !given_.question.isEmpty()) relay_.start_receive_type(request);
+    return;
+  }
   const QString message = readable_text(answer["message_for_show"]);
-  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
-  // The agent can go on by itself with what it was asked before it had lost the file.
-  if (host_.state.vibe_coding && !next_request_ && !given_.question.isEmpty())
-    relay_.start_receive_type(request);
+  if (!is_blank(message))
+    window_.tell(chang_message_for_show(message));
+  else if (request.content["query"] != "file_content")
+    window_.tell(useless_answer());
 }
 
 void DebugAgent::take_understood_path() {
@@ -351,7 +361,7 @@ void DebugAgent::take_understood_path() {
 
 void DebugAgent::take_run_request(const JsonObject& answer) {
   clear_trace_info(records_.run, records_.targets);
-  collect_ask_for_run_info(answer);
+  collect_ask_for_run_info(answer, run_wanted());
 }
 
 void DebugAgent::take_path_request(const JsonObject& answer) {
@@ -374,19 +384,24 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
   show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
                          dialogs_.input_function_lines_dialog(
                              message, lines, [this, step = step_](const auto&... typed) {
-                               if (step == step_) send_line_range(typed...);
+                               return step != step_ || send_line_range(typed...);
                              });
                        }}});
 }
 
-void DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
+// False when the user has to correct them.
+bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
   const std::optional<QList<int>> starts = parse_int_list(start_lines);
   const std::optional<QList<int>> ends = parse_int_list(end_lines);
-  if (!starts || !ends) return refuse(no_number());
+  if (!starts || !ends) {
+    refuse(no_number());
+    return false;
+  }
   JsonObject request = request_of("ask_for_paths1");
   request.set("added_start_linenos", json_of(*starts));
   request.set("added_end_linenos", json_of(*ends));
   send(request);
+  return true;
 }
 
 void DebugAgent::take_functions(const JsonObject& answer) {
@@ -456,22 +471,21 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
 
 // --- Runs
 
-void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict) {
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box();
+void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict, const UiText& text) {
+  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
   send(run_information(records_, host_.state.language));
 }
 
-void DebugAgent::show_ask_for_run_box() {
+void DebugAgent::show_ask_for_run_box(const UiText& text) {
   if (host_.state.vibe_coding) return run_and_watch();
   dialogs_.clear_handle_input_trace_info();
-  wait_for_run(run_wanted());
+  wait_for_run(text);
 }
 
 void DebugAgent::run_for_parameter_again() {
   records_.agent.debug_agent_stage = {"run_for_parameter", 1};
   records_.targets.runed_times = 0;
-  host_.state.vibe_coding ? run_and_watch()
-                          : wait_for_run(ui_text("Please run again.", "请再运行一次。"));
+  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_such_run_wanted());
 }
 
 void DebugAgent::watch_new_code(const QString& file) {
@@ -553,7 +567,7 @@ bool DebugAgent::take_paths() {
   agent.debug_agent_stage = {};
   targets.trace_start_lineno = 0;
   clear_trace_info(run, targets);
-  collect_ask_for_run_info(paths_left);
+  collect_ask_for_run_info(paths_left, another_such_run_wanted());
   return false;
 }
 

@@ -62,12 +62,12 @@ class DebugAgent : public QObject {
 
   UiText chang_message_for_show(const QString& info, const QString& answer_type = {});
   OfferedLines offered_lines(const Json& linenos) const;
-  void send_line_range(const QString& start_lines, const QString& end_lines);
+  bool send_line_range(const QString& start_lines, const QString& end_lines);
   void send_selection(QList<int> offered, const SelectedLines& selected);
 
   // Runs that it wants to see.
-  void collect_ask_for_run_info(const Json& info_query_dict);
-  void show_ask_for_run_box();
+  void collect_ask_for_run_info(const Json& info_query_dict, const UiText& text);
+  void show_ask_for_run_box(const UiText& text);
   void run_for_parameter_again();
   void run_and_watch();
   void show_watched_run();
