@@ -553,8 +553,8 @@ void DebugAgent::upload_debug_result() {
 bool DebugAgent::take_paths() {
   auto& [agent, targets, run, analyzer] = records_;
   if (agent.debug_agent_stage.step == 1) {
-    refuse(ui_text("The server agent knows of this run. “Continue&More” asks for other paths.",
-                   "服务器智能体已了解这次运行。点击“继续提问”可分析其他路径。"));
+    refuse(ui_text("The server agent waits for no run. “Continue&More” asks for other paths.",
+                   "服务器智能体没有在等待运行。点击“继续提问”可分析其他路径。"));
     return false;
   }
   agent.path_info_store +=

@@ -307,7 +307,7 @@ class DebugAgentTest : public QObject {
     desk.answer(words);
     desk.take_events();
     desk.agent.upload_debug_result();
-    QVERIFY(desk.take_events().value(0).startsWith("The server agent knows of this run."));
+    QVERIFY(desk.take_events().value(0).startsWith("The server agent waits for no run."));
     desk.agent.try_ask_ai_for_other_possibilities();
     QCOMPARE(desk.next_request(), JsonObject({{"query", "ask_for_paths"},
                                               {"question_type", "ask_for_paths"},

@@ -429,17 +429,23 @@ def main():
     check()
     load()
 main()
+class Boat:
+    def __init__(self):
+        pass
+Boat()
 )",
-     R"({"chains": ["load"]})", R"(
+     R"({"chains": ["load", "Boat"]})", R"(
 call_chain <module>(9) -> main(7) -> check(4) -> load(1)
 call_chain <module>(9) -> main(7) -> check(5) -> load(1)
 call_chain <module>(9) -> main(8) -> load(1)
+call_chain <module>(13) -> __init__(11)
 call main 9 6
 call check 7 3
 call load 4 1
 call load 5 1
 call load 8 1
-ran main.py 1 2 3 4 5 6 7 8 9
+call __init__ 13 11
+ran main.py 1 2 3 4 5 6 7 8 9 10 11 12 13
 )"},
     {"lines inside functions", R"(def count(n):
     for i in range(n):

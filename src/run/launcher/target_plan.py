@@ -37,13 +37,14 @@ def plan_targets(settings):
 
 
 def find_beginnings(tree):
-    """By the line of each class where a call of it begins to run, or None when that is elsewhere."""
+    """By line and name of each class where a call of it begins to run, or None when elsewhere."""
     return {
-        node.lineno: next(
+        key: next(
             (part.lineno for part in node.body if getattr(part, "name", "") == "__init__"), None
         )
         for node in ast.walk(tree)
         if isinstance(node, ast.ClassDef)
+        for key in (node.lineno, node.name)
     }
 
 
