@@ -343,7 +343,8 @@ void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest&
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
   if (host_.state.vibe_coding) {
     // The agent can go on by itself with what it was asked before it had lost the file.
-    if (!next_request_ && !given_.question.isEmpty()) relay_.start_receive_type(request);
+    const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
+    if (!next_request_ && was_asked) relay_.start_receive_type(request);
     return;
   }
   const QString message = readable_text(answer["message_for_show"]);
@@ -524,11 +525,8 @@ void DebugAgent::take_ended_run() {
   if (!awaits_answer) upload_debug_result();
 }
 
-// Between two questions the user may run other programs.
 bool DebugAgent::has_run() const {
-  const auto& [agent, targets, run, analyzer] = records_;
-  const QString& file = agent.source_code_info.file;
-  return targets.runed_times > 0 && (run.target_file == file || run.trace_line_dict.contains(file));
+  return records_.targets.runed_times > 0 && is_last_run_of_file(records_);
 }
 
 void DebugAgent::upload_debug_result() {

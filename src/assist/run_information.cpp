@@ -30,6 +30,13 @@ bool is_read_at_once(const DebugAgentState& agent) {
   return character_count(agent.source_code_info.text) <= most_characters_at_once;
 }
 
+bool is_last_run_of_file(const DebugRecords& records) {
+  const RunRecords& run = records.run;
+  const QString& file = records.agent.source_code_info.file;
+  return run.awaited_file.isEmpty() &&
+         (run.target_file == file || run.trace_line_dict.contains(file));
+}
+
 JsonObject run_information(const DebugRecords& records, Language language) {
   const TraceTargets& targets = records.targets;
   const QString& values = targets.trace_eval_info;
@@ -43,7 +50,8 @@ JsonObject run_information(const DebugRecords& records, Language language) {
   const QStringList errors = std::exchange(records.run.eval_expresstion_err_list, {});
   if (!errors.isEmpty()) information.set("eval_err", errors.join('\n'));
   information.set("path_info_store", records.agent.path_info_store);
-  information.set("printed_info", records.run.printed_info.text());
+  information.set("printed_info",
+                  is_last_run_of_file(records) ? records.run.printed_info.text() : "");
 
   const bool at_once = is_read_at_once(records.agent);
   const QString query = at_once ? "simple_ask_before_run" : "debug agent";

@@ -7,6 +7,10 @@
 constexpr qsizetype most_characters_at_once = 100'000;
 bool is_read_at_once(const DebugAgentState& agent);
 
+// Whether the agent's file has taken part in it: between two questions the user may run other
+// programs.
+bool is_last_run_of_file(const DebugRecords& records);
+
 // All that the last run has told, as a request to the agent. Errors in its expressions are told
 // once.
 JsonObject run_information(const DebugRecords& records, Language language);

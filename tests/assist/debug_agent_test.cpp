@@ -256,6 +256,19 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
   }
 
+  void nothing_is_awaited_while_the_user_thinks_about_another_file() {
+    DebugDesk desk;
+    desk.host().state.vibe_coding = true;
+    desk.begin();
+    desk.fault = {};
+    desk.agent.debug_agent();
+    QTRY_VERIFY(!desk.events.isEmpty());
+    desk.describe({.question = "Wrong", .wants_other_file = true});
+    QCOMPARE(desk.next_request()["query"], "file_content");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QVERIFY(!desk.relay.is_asking());
+  }
+
   void each_path_has_a_run_of_its_own() {
     DebugDesk desk;
     desk.begin();

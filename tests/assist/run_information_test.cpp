@@ -47,6 +47,19 @@ class RunInformationTest : public QObject {
     QVERIFY(!run_information(records_, Language::Chinese).contains("eval_err"));
   }
 
+  void what_other_programs_print_is_not_told() {
+    agent_.source_code_info.file = run_.target_file = "/boats.py";
+    run_.printed_info.append(u"5\n");
+    QCOMPARE(run_information(records_, Language::English)["printed_info"], "5\n");
+    run_.awaited_file = "/boats.py";  // the program hasn't used it
+    QCOMPARE(run_information(records_, Language::English)["printed_info"], "");
+    run_.awaited_file.clear();
+    run_.target_file = "/letters.py";
+    QCOMPARE(run_information(records_, Language::English)["printed_info"], "");
+    run_.trace_line_dict["/boats.py"] = {1};
+    QCOMPARE(run_information(records_, Language::English)["printed_info"], "5\n");
+  }
+
   void a_run_that_tells_nothing_of_a_long_file() {
     agent_.source_code_info.text = QString("😀").repeated(most_characters_at_once);
     QVERIFY(is_read_at_once(agent_));
