@@ -474,7 +474,7 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
 
 void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict, const UiText& text) {
   if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
-  send(run_information(records_, host_.state.language));
+  send_run_information();
 }
 
 void DebugAgent::show_ask_for_run_box(const UiText& text) {
@@ -544,7 +544,15 @@ void DebugAgent::upload_debug_result() {
       !records_.run.class_attribute_trace_target.isEmpty())
     return run_for_parameter_again();
   if (agent.question_type == check_with_run) return debug_agent();
-  send(run_information(records_, host_.state.language));
+  send_run_information();
+}
+
+void DebugAgent::send_run_information() {
+  end_step();
+  in_background(this, run_information(records_, host_.state.language),
+                [this, step = step_](const JsonObject& information) {
+                  if (step == step_) send(information);
+                });
 }
 
 // Keeps what has happened on them. False when the agent is not to hear of it now.
@@ -611,8 +619,6 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
-  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
   if (sends_file_ && relay_.is_asking_for(request_.get())) {
     next_request_ = content;
     return;
@@ -639,6 +645,8 @@ void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
 void DebugAgent::end_step() {
   ++step_;
   dialogs_.show_step({});
+  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
 }
 
 void DebugAgent::leave() {

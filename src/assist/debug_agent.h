@@ -74,6 +74,7 @@ class DebugAgent : public QObject {
   void wait_for_run(const UiText& text);
   void show_run_step(const UiText& text);
   bool has_run() const;
+  void send_run_information();
   bool take_paths();
 
   QString not_solved() const;
