@@ -49,9 +49,9 @@ UiText one_run_wanted() {
       "\nIf this is an unfamiliar program and you don't know how to operate it,\n or if this is a "
       "simple program with a clear structure, \nplease click 'Continue directly' and I will "
       "analyze it directly.",
-      "请运行一遍程序,运行完程序后点击'run "
-      "done'"
-      "按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰的简单程序，\n请"
+      "请运行一遍程序,"
+      "运行完程序后点击“运行完成”按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结"
+      "构清晰的简单程序，\n请"
       "点击 'Continue directly' 我将直接分析。");
 }
 
@@ -456,7 +456,7 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
     return ui_text(
         "Request to run the program. \nWhen you think the program has finished running the "
         "corresponding process, \nclick the 'run done' button to start the analysis",
-        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击 run done 按钮开始分析");
+        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击“运行完成”按钮开始分析");
   }
   if (info == "None left start functions")
     return ui_text(
