@@ -49,9 +49,9 @@ UiText one_run_wanted() {
       "\nIf this is an unfamiliar program and you don't know how to operate it,\n or if this is a "
       "simple program with a clear structure, \nplease click 'Continue directly' and I will "
       "analyze it directly.",
-      "请运行一遍程序,运行完程序后点击'run "
-      "done'"
-      "按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰的简单程序，\n请"
+      "请运行一遍程序,"
+      "运行完程序后点击“运行完成”按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结"
+      "构清晰的简单程序，\n请"
       "点击 'Continue directly' 我将直接分析。");
 }
 
@@ -88,6 +88,11 @@ UiText run_wanted() {
 UiText another_look_wanted() {
   return ui_text("Please run again. The server agent wants to see more.",
                  "请再运行一次，服务器智能体想了解更多信息。");
+}
+
+UiText useless_answer() {
+  return ui_text("The server agent's answer says nothing that can be used here.",
+                 "服务器智能体的回答没有可用的内容。");
 }
 
 UiText no_number() {
@@ -320,9 +325,7 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
       answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
   if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
   if (can_run && path_types.contains(type)) return take_path_request(answer);
-  if (!answer.contains("wait_for_new_code"))
-    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器智能体的回答没有可用的内容。"));
+  if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer());
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
@@ -351,11 +354,17 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
+  if (host_.state.vibe_coding) {
+    // The agent can go on by itself with what it was asked before it had lost the file.
+    const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
+    if (!next_request_ && was_asked) relay_.start_receive_type(request);
+    return;
+  }
   const QString message = readable_text(answer["message_for_show"]);
-  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
-  // The agent can go on by itself with what it was asked before it had lost the file.
-  const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
-  if (host_.state.vibe_coding && !next_request_ && was_asked) relay_.start_receive_type(request);
+  if (!is_blank(message))
+    window_.tell(chang_message_for_show(message));
+  else if (request.content["query"] != "file_content")
+    window_.tell(useless_answer());
 }
 
 void DebugAgent::take_understood_path() {
@@ -366,7 +375,7 @@ void DebugAgent::take_understood_path() {
 
 void DebugAgent::take_run_request(const JsonObject& answer) {
   clear_trace_info(records_.run, records_.targets);
-  collect_ask_for_run_info(answer);
+  collect_ask_for_run_info(answer, has_run() ? another_look_wanted() : run_wanted());
 }
 
 void DebugAgent::take_path_request(const JsonObject& answer) {
@@ -389,19 +398,24 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
   show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
                          dialogs_.input_function_lines_dialog(
                              message, lines, [this, step = step_](const auto&... typed) {
-                               if (step == step_) send_line_range(typed...);
+                               return step != step_ || send_line_range(typed...);
                              });
                        }}});
 }
 
-void DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
+// False when the user has to correct them.
+bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
   const std::optional<QList<int>> starts = parse_int_list(start_lines);
   const std::optional<QList<int>> ends = parse_int_list(end_lines);
-  if (!starts || !ends) return refuse(no_number());
+  if (!starts || !ends) {
+    refuse(no_number());
+    return false;
+  }
   JsonObject request = request_of("ask_for_paths1");
   request.set("added_start_linenos", json_of(*starts));
   request.set("added_end_linenos", json_of(*ends));
   send(request);
+  return true;
 }
 
 void DebugAgent::take_functions(const JsonObject& answer) {
@@ -455,7 +469,7 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
     return ui_text(
         "Request to run the program. \nWhen you think the program has finished running the "
         "corresponding process, \nclick the 'run done' button to start the analysis",
-        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击 run done 按钮开始分析");
+        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击“运行完成”按钮开始分析");
   }
   if (info == "None left start functions")
     return ui_text(
@@ -471,10 +485,9 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
 
 // --- Runs
 
-void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict) {
-  const UiText wish = has_run() ? another_look_wanted() : run_wanted();
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(wish);
-  send(run_information(records_, host_.state.language));
+void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict, const UiText& text) {
+  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
+  send_run_information();
 }
 
 void DebugAgent::show_ask_for_run_box(const UiText& text) {
@@ -511,7 +524,7 @@ void DebugAgent::show_watched_run() {
 
 void DebugAgent::wait_for_run(const UiText& text) {
   records_.agent.wait_for_run_done_flag = true;
-  if (text.english.contains("run done")) return show_run_step(text);
+  if (text.english.contains("run done")) return show_run_step(text);  // says it, too
   const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
   const UiText way_on =
       ui_text("\nClick “Run Done” when %1 has ended.", "\n%1 运行结束后，请点击“运行完成”。")
@@ -567,15 +580,23 @@ void DebugAgent::take_run() {
       !records_.run.class_attribute_trace_target.isEmpty())
     return run_for_parameter_again();
   if (agent.question_type == check_with_run) return debug_agent();
-  send(run_information(records_, host_.state.language));
+  send_run_information();
+}
+
+void DebugAgent::send_run_information() {
+  end_step();
+  in_background(this, run_information(records_, host_.state.language),
+                [this, step = step_](const JsonObject& information) {
+                  if (step == step_) send(information);
+                });
 }
 
 // Keeps what has happened on them. False when the agent is not to hear of it now.
 bool DebugAgent::take_paths() {
   auto& [agent, targets, run, analyzer] = records_;
   if (agent.debug_agent_stage.step == 1) {
-    refuse(ui_text("The server agent knows of this run. “Continue&More” asks for other paths.",
-                   "服务器智能体已了解这次运行。点击“继续提问”可分析其他路径。"));
+    refuse(ui_text("The server agent waits for no run. “Continue&More” asks for other paths.",
+                   "服务器智能体没有在等待运行。点击“继续提问”可分析其他路径。"));
     return false;
   }
   agent.path_info_store +=
@@ -588,7 +609,7 @@ bool DebugAgent::take_paths() {
   agent.debug_agent_stage = {};
   targets.trace_start_lineno = 0;
   clear_trace_info(run, targets);
-  collect_ask_for_run_info(paths_left);
+  collect_ask_for_run_info(paths_left, another_look_wanted());
   return false;
 }
 
@@ -634,8 +655,6 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
-  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
   if (sends_file_ && relay_.is_asking_for(request_.get())) {
     next_request_ = content;
     return;
@@ -662,6 +681,8 @@ void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
 void DebugAgent::end_step() {
   ++step_;
   dialogs_.show_step({});
+  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
 }
 
 void DebugAgent::leave() {

@@ -62,11 +62,11 @@ class DebugAgent : public QObject {
 
   UiText chang_message_for_show(const QString& info, const QString& answer_type = {});
   OfferedLines offered_lines(const Json& linenos) const;
-  void send_line_range(const QString& start_lines, const QString& end_lines);
+  bool send_line_range(const QString& start_lines, const QString& end_lines);
   void send_selection(QList<int> offered, const SelectedLines& selected);
 
   // Runs that it wants to see.
-  void collect_ask_for_run_info(const Json& info_query_dict);
+  void collect_ask_for_run_info(const Json& info_query_dict, const UiText& text);
   void show_ask_for_run_box(const UiText& text);
   void run_for_parameter_again();
   void run_and_watch();
@@ -76,6 +76,7 @@ class DebugAgent : public QObject {
   bool has_run() const;
   bool knows(const QString& text) const;
   void take_run();
+  void send_run_information();
   bool take_paths();
 
   QString not_solved() const;

@@ -88,7 +88,10 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
   timer->start(10);
 }
 
-void AgentArea::show_step(const DebugStep& step) { ai_area_.dock.show_step(step); }
+void AgentArea::show_step(const DebugStep& step) {
+  put_away(lines_dialog_);  // it belongs to the last one
+  ai_area_.dock.show_step(step);
+}
 
 QString AgentArea::show_question(const QString& question) {
   return ai_area_.show_question(question);

@@ -114,7 +114,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void input_function_lines_dialog(const UiText& labeltext, const OfferedLines& lines,
                                    const GivenLineRange& given) override {
     events += labeltext.english + " " + text_of(lines);
-    given("1", "2, 3");
+    if (!given("1", "2, x")) given("1", "2, 3");
   }
   void select_function_lines_dialog(const OfferedLines& lines,
                                     const GivenSelection& given) override {
@@ -340,11 +340,15 @@ class DebugAgentTest : public QObject {
     desk.take_events();
     desk.agent.upload_debug_result();
     QTRY_VERIFY(!desk.messages.isEmpty());
-    QVERIFY(desk.take_events().value(0).startsWith("The server agent knows of this run."));
+    QVERIFY(desk.take_events().value(0).startsWith("The server agent waits for no run."));
     desk.agent.try_ask_ai_for_other_possibilities();
     QCOMPARE(desk.next_request(), JsonObject({{"query", "ask_for_paths"},
                                               {"question_type", "ask_for_paths"},
                                               {"other_start_linenos", JsonArray{3, 1}}}));
+    desk.answer(JsonObject{{"answer_type", "ask_for_paths"},
+                           {"stage", "ask_for_run"},
+                           {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
+    QCOMPARE(desk.targets.trace_start_lineno, 2);
   }
 
   void the_user_chooses_lines_and_functions() {
@@ -437,6 +441,33 @@ class DebugAgentTest : public QObject {
     desk.relay.give_up();
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
+  }
+
+  void no_answer_leaves_the_user_without_a_word() {
+    DebugDesk desk;
+    desk.begin();
+    const Json wrong = JsonArray{Json(), JsonArray{"x"}, 5};
+    const JsonObject wants_paths{{"answer_type", "debug agent"}, {"stage", "ask_for_run"}};
+    JsonObject wants_wrong_paths = wants_paths;
+    for (const char* key : {"trace_start_lineno", "trace_shortest_path", "other_start_linenos"})
+      wants_wrong_paths.set(key, wrong);
+    const JsonObject answers[] = {{{"answer_type", wrong}},
+                                  {{"answer_type", "file_content"}, {"all_functions", wrong}},
+                                  {{"answer_type", "no_path_for_run"}, {"linenos_40", wrong}},
+                                  {{"answer_type", "select_functions"}},
+                                  {{"err info", Json()}},
+                                  {{"stage", "back_answer_for_show"}, {"answer", ""}},
+                                  {{"stage", "back_answer_for_show"}, {"answer", wrong}},
+                                  wants_paths,
+                                  wants_wrong_paths};
+    for (const JsonObject& answer : answers) {
+      desk.agent.debug_agent();
+      desk.next_request();
+      desk.take_events();
+      desk.answer(answer);
+      const bool is_told = desk.step.text != UiText() || !desk.take_events().isEmpty();
+      QVERIFY2(is_told, qPrintable(json_text(answer)));
+    }
   }
 
   void without_a_relay_it_says_what_it_needs() {
