@@ -4,8 +4,10 @@
 #include "base/python_text.h"
 
 std::optional<int> line_number(const Json& value) {
-  if (value.type() == Json::Type::Integer) return int(value.to_integer());
-  return read_integer(value.to_string());
+  const std::optional<qint64> number =
+      value.type() == Json::Type::Integer ? value.to_integer() : read_integer(value.to_string());
+  if (!number || *number != int(*number)) return std::nullopt;
+  return int(*number);
 }
 
 QList<int> line_numbers(const Json& values) {

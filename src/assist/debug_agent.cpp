@@ -49,9 +49,9 @@ UiText one_run_wanted() {
       "\nIf this is an unfamiliar program and you don't know how to operate it,\n or if this is a "
       "simple program with a clear structure, \nplease click 'Continue directly' and I will "
       "analyze it directly.",
-      "请运行一遍程序,运行完程序后点击'run "
-      "done'"
-      "按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰的简单程序，\n请"
+      "请运行一遍程序,"
+      "运行完程序后点击“运行完成”按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结"
+      "构清晰的简单程序，\n请"
       "点击 'Continue directly' 我将直接分析。");
 }
 
@@ -84,6 +84,17 @@ UiText run_wanted() {
       "请运行一次程序，我将搜集信息，然后继续与AI交流");
 }
 
+// With the same text as before, the last run would seem to have been in vain.
+UiText another_look_wanted() {
+  return ui_text("Please run again. The server agent wants to see more.",
+                 "请再运行一次，服务器智能体想了解更多信息。");
+}
+
+UiText useless_answer() {
+  return ui_text("The server agent's answer says nothing that can be used here.",
+                 "服务器智能体的回答没有可用的内容。");
+}
+
 UiText no_number() {
   return ui_text("Error: Input string contains non-integer values", "错误：输入中含有非整数内容");
 }
@@ -102,6 +113,12 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
     if (sends_file_) records_.agent.source_code_info = {};  // perhaps it has never arrived
     leave();
   });
+  connect(&relay, &ServerRelay::answered, this,
+          [this](const Json& answer, const AgentRequest& request) {
+            const JsonObject content = answer.to_object();
+            const bool is_own = request_ && request.asker == request_.get();
+            if (is_own && content.contains("new_code")) new_code_ = content["new_code"].to_string();
+          });
 }
 
 bool DebugAgent::can_ask() {
@@ -148,7 +165,9 @@ void DebugAgent::choose_file_for_debug_agent(Situation situation, const GivenQue
   const QString file =
       situation == Situation::Changed ? records_.agent.source_code_info.file : QString();
   dialogs_.choose_file_for_debug_agent(window_title, file, [=, this](const QString& chosen) {
-    collect_info_of_file_for_trace(chosen, draft);
+    if (!chosen.isEmpty()) return collect_info_of_file_for_trace(chosen, draft);
+    const bool has_file = !records_.agent.source_code_info.file.isEmpty();
+    if (draft.wants_other_file && has_file) ask_for_fault(draft);  // he may have written much
   });
 }
 
@@ -163,6 +182,7 @@ void DebugAgent::collect_info_of_file_for_trace(const QString& file, const Given
                                                "已指定要调试的文件。"));
     begin_debug_target({file, *text}, records_);
     given_ = draft;
+    new_code_.clear();
     send({{"query", "file_content"}, {"file_content", *text}, {"renew_ask_ai", 0}});
     sends_file_ = true;
     ask_for_fault(draft);
@@ -305,9 +325,7 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
       answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
   if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
   if (can_run && path_types.contains(type)) return take_path_request(answer);
-  if (!answer.contains("wait_for_new_code"))
-    window_.tell(ui_text("The server agent's answer says nothing that can be used here.",
-                         "服务器智能体的回答没有可用的内容。"));
+  if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer());
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
@@ -336,11 +354,17 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
+  if (host_.state.vibe_coding) {
+    // The agent can go on by itself with what it was asked before it had lost the file.
+    const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
+    if (!next_request_ && was_asked) relay_.start_receive_type(request);
+    return;
+  }
   const QString message = readable_text(answer["message_for_show"]);
-  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
-  // The agent can go on by itself with what it was asked before it had lost the file.
-  const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
-  if (host_.state.vibe_coding && !next_request_ && was_asked) relay_.start_receive_type(request);
+  if (!is_blank(message))
+    window_.tell(chang_message_for_show(message));
+  else if (request.content["query"] != "file_content")
+    window_.tell(useless_answer());
 }
 
 void DebugAgent::take_understood_path() {
@@ -351,7 +375,7 @@ void DebugAgent::take_understood_path() {
 
 void DebugAgent::take_run_request(const JsonObject& answer) {
   clear_trace_info(records_.run, records_.targets);
-  collect_ask_for_run_info(answer);
+  collect_ask_for_run_info(answer, has_run() ? another_look_wanted() : run_wanted());
 }
 
 void DebugAgent::take_path_request(const JsonObject& answer) {
@@ -374,19 +398,24 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
   show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
                          dialogs_.input_function_lines_dialog(
                              message, lines, [this, step = step_](const auto&... typed) {
-                               if (step == step_) send_line_range(typed...);
+                               return step != step_ || send_line_range(typed...);
                              });
                        }}});
 }
 
-void DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
+// False when the user has to correct them.
+bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
   const std::optional<QList<int>> starts = parse_int_list(start_lines);
   const std::optional<QList<int>> ends = parse_int_list(end_lines);
-  if (!starts || !ends) return refuse(no_number());
+  if (!starts || !ends) {
+    refuse(no_number());
+    return false;
+  }
   JsonObject request = request_of("ask_for_paths1");
   request.set("added_start_linenos", json_of(*starts));
   request.set("added_end_linenos", json_of(*ends));
   send(request);
+  return true;
 }
 
 void DebugAgent::take_functions(const JsonObject& answer) {
@@ -440,7 +469,7 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
     return ui_text(
         "Request to run the program. \nWhen you think the program has finished running the "
         "corresponding process, \nclick the 'run done' button to start the analysis",
-        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击 run done 按钮开始分析");
+        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击“运行完成”按钮开始分析");
   }
   if (info == "None left start functions")
     return ui_text(
@@ -456,22 +485,21 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
 
 // --- Runs
 
-void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict) {
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box();
-  send(run_information(records_, host_.state.language));
+void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict, const UiText& text) {
+  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
+  send_run_information();
 }
 
-void DebugAgent::show_ask_for_run_box() {
+void DebugAgent::show_ask_for_run_box(const UiText& text) {
   if (host_.state.vibe_coding) return run_and_watch();
   dialogs_.clear_handle_input_trace_info();
-  wait_for_run(run_wanted());
+  wait_for_run(text);
 }
 
 void DebugAgent::run_for_parameter_again() {
   records_.agent.debug_agent_stage = {"run_for_parameter", 1};
   records_.targets.runed_times = 0;
-  host_.state.vibe_coding ? run_and_watch()
-                          : wait_for_run(ui_text("Please run again.", "请再运行一次。"));
+  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted());
 }
 
 void DebugAgent::watch_new_code(const QString& file) {
@@ -499,7 +527,12 @@ void DebugAgent::show_watched_run() {
 
 void DebugAgent::wait_for_run(const UiText& text) {
   records_.agent.wait_for_run_done_flag = true;
-  show_run_step(text);
+  if (text.english.contains("run done")) return show_run_step(text);  // says it, too
+  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
+  const UiText way_on =
+      ui_text("\nClick “Run Done” when %1 has ended.", "\n%1 运行结束后，请点击“运行完成”。")
+          .arg(name);
+  show_run_step({text.english + way_on.english, text.chinese + way_on.chinese});
 }
 
 void DebugAgent::show_run_step(const UiText& text) {
@@ -511,7 +544,7 @@ void DebugAgent::show_run_step(const UiText& text) {
 void DebugAgent::take_ended_run() {
   const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
   if (awaits_answer) return;
-  if (!relay_.is_asking()) return upload_debug_result();
+  if (!relay_.is_asking()) return take_run();
   // The user has asked something else, in whose place this would come.
   const auto try_again = [this, step = step_] {
     if (step == step_) take_ended_run();
@@ -522,8 +555,8 @@ void DebugAgent::take_ended_run() {
 void DebugAgent::end_rounds(const QString& stopped_file) {
   const bool is_own =
       stopped_file.isEmpty() || stopped_file == records_.agent.source_code_info.file;
-  const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
-  if (is_own && awaits_answer && host_.state.vibe_coding) leave();
+  const bool goes_on = step_ == telling_step_ || (request_ && relay_.is_asking_for(request_.get()));
+  if (is_own && goes_on && host_.state.vibe_coding) leave();
 }
 
 bool DebugAgent::has_run() const {
@@ -532,8 +565,26 @@ bool DebugAgent::has_run() const {
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
+  const QString& file = records_.agent.source_code_info.file;
+  const bool has_question = request_ && !file.isEmpty();
+  if (!has_question) return debug_agent();
+  if (host_.state.vibe_coding || !has_run()) return take_run();
+  // What was watched stands in other lines of a changed file.
+  read_target(file, [this, step = step_](const Result<QString>& text) {
+    if (step != step_) return;  // clicked twice
+    if (text && knows(*text)) return take_run();
+    choose_file_for_debug_agent(text ? Situation::Changed : Situation::Missing, given_);
+  });
+}
+
+// The user may have accepted the code that it has proposed.
+bool DebugAgent::knows(const QString& text) const {
+  return text == records_.agent.source_code_info.text ||
+         (!is_blank(text) && strip_right(text) == strip_right(new_code_));
+}
+
+void DebugAgent::take_run() {
   DebugAgentState& agent = records_.agent;
-  if (agent.source_code_info.file.isEmpty()) return debug_agent();
   agent.wait_for_run_done_flag = false;
   const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
   if (!has_run())
@@ -545,15 +596,24 @@ void DebugAgent::upload_debug_result() {
       !records_.run.class_attribute_trace_target.isEmpty())
     return run_for_parameter_again();
   if (agent.question_type == check_with_run) return debug_agent();
-  send(run_information(records_, host_.state.language));
+  send_run_information();
+}
+
+void DebugAgent::send_run_information() {
+  end_step();
+  telling_step_ = step_;
+  in_background(this, run_information(records_, host_.state.language),
+                [this, step = step_](const JsonObject& information) {
+                  if (step == step_) send(information);
+                });
 }
 
 // Keeps what has happened on them. False when the agent is not to hear of it now.
 bool DebugAgent::take_paths() {
   auto& [agent, targets, run, analyzer] = records_;
   if (agent.debug_agent_stage.step == 1) {
-    refuse(ui_text("The server agent knows of this run. “Continue&More” asks for other paths.",
-                   "服务器智能体已了解这次运行。点击“继续提问”可分析其他路径。"));
+    refuse(ui_text("The server agent waits for no run. “Continue&More” asks for other paths.",
+                   "服务器智能体没有在等待运行。点击“继续提问”可分析其他路径。"));
     return false;
   }
   agent.path_info_store +=
@@ -566,7 +626,7 @@ bool DebugAgent::take_paths() {
   agent.debug_agent_stage = {};
   targets.trace_start_lineno = 0;
   clear_trace_info(run, targets);
-  collect_ask_for_run_info(paths_left);
+  collect_ask_for_run_info(paths_left, another_look_wanted());
   return false;
 }
 
@@ -612,8 +672,6 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
-  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
   if (sends_file_ && relay_.is_asking_for(request_.get())) {
     next_request_ = content;
     return;
@@ -641,6 +699,8 @@ void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
 void DebugAgent::end_step() {
   ++step_;
   dialogs_.show_step({});
+  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
+  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
 }
 
 void DebugAgent::leave() {

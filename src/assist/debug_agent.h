@@ -64,18 +64,21 @@ class DebugAgent : public QObject {
 
   UiText chang_message_for_show(const QString& info, const QString& answer_type = {});
   OfferedLines offered_lines(const Json& linenos) const;
-  void send_line_range(const QString& start_lines, const QString& end_lines);
+  bool send_line_range(const QString& start_lines, const QString& end_lines);
   void send_selection(QList<int> offered, const SelectedLines& selected);
 
   // Runs that it wants to see.
-  void collect_ask_for_run_info(const Json& info_query_dict);
-  void show_ask_for_run_box();
+  void collect_ask_for_run_info(const Json& info_query_dict, const UiText& text);
+  void show_ask_for_run_box(const UiText& text);
   void run_for_parameter_again();
   void run_and_watch();
   void show_watched_run();
   void wait_for_run(const UiText& text);
   void show_run_step(const UiText& text);
   bool has_run() const;
+  bool knows(const QString& text) const;
+  void take_run();
+  void send_run_information();
   bool take_paths();
 
   QString not_solved() const;
@@ -93,9 +96,11 @@ class DebugAgent : public QObject {
   const DebugRecords records_;
 
   GivenQuestion given_;                     // last
+  QString new_code_;                        // that the agent has proposed last for the file
   QString shown_question_;                  // as the AI area shows it
   std::unique_ptr<QObject> request_;        // the asker of the last request, which goes with it
   bool sends_file_ = false;                 // that request is on its way with the file
   std::optional<JsonObject> next_request_;  // waits until the agent has the file
   int step_ = 0;                            // an answer to an earlier one does nothing
+  int telling_step_ = -1;                   // in which a run is put into words
 };

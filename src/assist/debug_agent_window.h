@@ -29,7 +29,7 @@ class DebugAgentWindow {
   virtual QString written_question() = 0;
 
   // These dialogs come when the user has asked for them, and he can go on working meanwhile. Who
-  // cancels them is not heard of, unless the answer can be none.
+  // cancels them is not heard of, unless the answer can be none. A file is empty then.
   virtual void choose_file_for_debug_agent(const UiText& window_title, const QString& file,
                                            const std::function<void(const QString&)>& chosen) = 0;
   virtual void show_debug_agent_dialog(const DebugQuestion& question,

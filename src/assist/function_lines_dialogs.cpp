@@ -32,6 +32,11 @@ class FunctionLinesDialog : public QDialog {
   QString typed_lines(int field) const { return fields_[field]->text(); }
   const QList<int>& removed_lines() const { return removed_lines_; }
 
+  std::function<bool()> take_lines = [] { return true; };  // false: they have to be corrected
+  void accept() override {
+    if (take_lines()) QDialog::accept();
+  }
+
  private:
   QWidget* make_functions(const QList<std::pair<int, QString>>& functions);
   QPushButton* make_function_button(int lineno, const QString& name);
@@ -162,8 +167,7 @@ QDialog* input_function_lines_dialog(QWidget* parent, Language language, const U
       .accept_text = ui_text("Finish", "完成"),
       .cancel_text = ui_text("Cancel", "取消")};
   auto* dialog = new FunctionLinesDialog(question, lines, language, parent);
-  QObject::connect(dialog, &QDialog::accepted, dialog,
-                   [=] { given(dialog->typed_lines(0), dialog->typed_lines(1)); });
+  dialog->take_lines = [=] { return given(dialog->typed_lines(0), dialog->typed_lines(1)); };
   show_lines_dialog(dialog);
   return dialog;
 }

@@ -16,8 +16,8 @@ struct OfferedLines {
 };
 
 // Asks where a function of the program begins and ends. Returns at once, and the dialog deletes
-// itself; who cancels it is not heard of.
-using GivenLineRange = std::function<void(const QString& start_lines, const QString& end_lines)>;
+// itself; who cancels it is not heard of. It stays open when `given` cannot use the lines.
+using GivenLineRange = std::function<bool(const QString& start_lines, const QString& end_lines)>;
 QDialog* input_function_lines_dialog(QWidget* parent, Language language, const UiText& labeltext,
                                      const OfferedLines& lines, const GivenLineRange& given);
 

@@ -50,19 +50,21 @@ void ObjectStore::delete_object(const QString& key, const Done& done) {
 void ObjectStore::send(const QByteArray& method, const QString& key, const QByteArray& content,
                        const Done& done) {
   const QUrl address = object_address(access_, key);
-  in_background(
-      this, [address] { return find_proxy(address); },
-      [=, this](const QNetworkProxy& proxy) {
-        network_.setProxy(proxy);
-        QNetworkRequest request = web_request(address);
-        // Another address needs another signature.
-        request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
-                             QNetworkRequest::ManualRedirectPolicy);
-        const QDateTime now = QDateTime::currentDateTimeUtc();
-        for (const auto& [name, value] : signed_headers(access_, method, address, content, now))
-          request.setRawHeader(name, value);
-        receive(network_.sendCustomRequest(request, method, content), done);
-      });
+  const auto prepare = [=, access = access_] {
+    const QNetworkProxy proxy = find_proxy(address);
+    const QDateTime now = QDateTime::currentDateTimeUtc();
+    return std::pair(proxy, signed_headers(access, method, address, content, now));
+  };
+  in_background(this, prepare, [=, this](const auto& prepared) {
+    const auto& [proxy, headers] = prepared;
+    network_.setProxy(proxy);
+    QNetworkRequest request = web_request(address);
+    // Another address needs another signature.
+    request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
+                         QNetworkRequest::ManualRedirectPolicy);
+    for (const auto& [name, value] : headers) request.setRawHeader(name, value);
+    receive(network_.sendCustomRequest(request, method, content), done);
+  });
 }
 
 void ObjectStore::receive(QNetworkReply* reply, const Done& done) {

@@ -37,15 +37,14 @@ bool is_last_run_of_file(const DebugRecords& records) {
          (run.target_file == file || run.trace_line_dict.contains(file));
 }
 
-JsonObject run_information(const DebugRecords& records, Language language) {
+std::function<JsonObject()> run_information(const DebugRecords& records, Language language) {
   const TraceTargets& targets = records.targets;
-  const QString& values = targets.trace_eval_info;
   JsonObject information{
       {"trace_inside_line", inside_lines_text(targets)},
       {"trace_functions_called_back_list_info",
        call_chains_text(targets.trace_functions_called_back_list_info)},
       {"question_for_debug_agent", records.agent.question_for_debug_agent},
-      {"eval_info", values.isEmpty() ? "no info" : simplify_trace_log(values)},
+      {"eval_info", "no info"},
       {"trace_value_info", collect_trace_value_info(records.run, targets, language)}};
   const QStringList errors = std::exchange(records.run.eval_expresstion_err_list, {});
   if (!errors.isEmpty()) information.set("eval_err", errors.join('\n'));
@@ -60,5 +59,8 @@ JsonObject run_information(const DebugRecords& records, Language language) {
   information.set("message_type", "update_run_info");
   information.set("some_codes", "");
   information.set("run_complete", "Yes");
-  return information;
+  return [information, values = targets.trace_eval_info]() mutable {
+    if (!values.isEmpty()) information.set("eval_info", simplify_trace_log(values));
+    return information;
+  };
 }

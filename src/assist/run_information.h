@@ -1,5 +1,7 @@
 #pragma once
 
+#include <functional>
+
 #include "analysis/run_records.h"
 
 // How long a file can be for the agent to look at it as a whole, in characters. Of a longer one it
@@ -12,5 +14,5 @@ bool is_read_at_once(const DebugAgentState& agent);
 bool is_last_run_of_file(const DebugRecords& records);
 
 // All that the last run has told, as a request to the agent. Errors in its expressions are told
-// once.
-JsonObject run_information(const DebugRecords& records, Language language);
+// once. What is returned makes the request on any thread: the log of a run can be long.
+std::function<JsonObject()> run_information(const DebugRecords& records, Language language);

@@ -7,10 +7,14 @@
 
 namespace {
 
-void wait_for_paths(const Json& trace_shortest_path, const DebugRecords& records) {
+// It begins at its first line unless the agent says otherwise.
+void wait_for_paths(const Json& trace_shortest_path, const Json& start,
+                    const DebugRecords& records) {
+  const int first_line = line_number(trace_shortest_path[0][0]).value_or(0);
   records.agent.debug_agent_stage = {"run_for_path_error", 0};
   records.agent.wait_for_run_done_flag = true;
   records.targets.trace_shortest_path = trace_shortest_path;
+  records.targets.trace_start_lineno = line_number(start).value_or(first_line);
   records.targets.runed_times = 0;
   clear_trace_info(records.run, records.targets);
 }
@@ -40,8 +44,7 @@ bool collect_ask_for_run_info(const Json& info_query_dict, const DebugRecords& r
   JsonArray paths = info_query_dict["trace_shortest_path_list"].to_array();
   if (!paths.isEmpty()) {
     const Json path = paths.takeLast();
-    wait_for_paths(path, records);
-    targets.trace_start_lineno = line_number(path[0][0]).value_or(0);
+    wait_for_paths(path, {}, records);
     targets.other_start_linenos.clear();
     JsonObject rest = info_query_dict.to_object();
     rest.set("trace_shortest_path_list", paths);
@@ -63,8 +66,7 @@ bool collect_ask_for_run_info(const Json& info_query_dict, const DebugRecords& r
 }
 
 void follow_paths(const Json& answer, const DebugRecords& records) {
-  wait_for_paths(answer["trace_shortest_path"], records);
+  wait_for_paths(answer["trace_shortest_path"], answer["trace_start_lineno"], records);
   records.agent.info_query_dict_store = {};
-  records.targets.trace_start_lineno = line_number(answer["trace_start_lineno"]).value_or(0);
   records.targets.other_start_linenos = line_numbers(answer["other_start_linenos"]);
 }

@@ -4,6 +4,7 @@
 #include <QPointer>
 #include <algorithm>
 
+#include "base/background.h"
 #include "base/fernet.h"
 
 namespace {
@@ -148,14 +149,21 @@ void ServerRelay::send_next() {
 }
 
 void ServerRelay::send() {
-  const Result<QByteArray> question = encrypted_question(current_->content, settings_, config_);
-  if (!question) return ask_to_send_again(Outcome::Failed);
+  const auto encrypt = [content = current_->content, settings = settings_, config = config_] {
+    return encrypted_question(content, settings, config);
+  };
+  in_background(store_.get(), encrypt, [this](const Result<QByteArray>& question) {
+    question ? put(*question) : ask_to_send_again(Outcome::Failed);
+  });
+}
+
+void ServerRelay::put(const QByteArray& question) {
   const auto sent = [this](Outcome outcome, const QByteArray&) {
     if (outcome != Outcome::Done) return ask_to_send_again(outcome);
     pause_.start();
     emit message_sent();
   };
-  const auto put = [=, this] { store_->put_object(question_key(config_), *question, sent); };
+  const auto put = [=, this] { store_->put_object(question_key(config_), question, sent); };
   // What is left of an earlier answer would be taken for the new one.
   store_->delete_object(answer_key(config_), [=, this](Outcome outcome, const QByteArray&) {
     if (outcome == Outcome::Failed) return ask_to_send_again(outcome);

@@ -82,6 +82,7 @@ class ServerRelay : public AnswerSource {
   void send_next();
 
   void send();
+  void put(const QByteArray& question);
   void ask_to_send_again(Outcome outcome, int times = 2);
   void look();
   void take(Outcome outcome, const QByteArray& token);

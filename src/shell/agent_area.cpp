@@ -90,7 +90,10 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
   timer->start(10);
 }
 
-void AgentArea::show_step(const DebugStep& step) { ai_area_.dock.show_step(step); }
+void AgentArea::show_step(const DebugStep& step) {
+  put_away(lines_dialog_);  // it belongs to the last one
+  ai_area_.dock.show_step(step);
+}
 
 QString AgentArea::show_question(const QString& question) {
   return ai_area_.show_question(question);
@@ -114,6 +117,7 @@ void AgentArea::choose_file_for_debug_agent(const UiText& window_title, const QS
        .folder = state.folder_path,
        .history_file = state.up_res_path + "/Plenwick_res/choose_debug_file_history.txt"},
       chosen);
+  connect(file_dialog_, &QDialog::rejected, this, [chosen] { chosen({}); });
 }
 
 void AgentArea::show_debug_agent_dialog(const DebugQuestion& question,

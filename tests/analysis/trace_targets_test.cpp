@@ -20,6 +20,7 @@ class TraceTargetsTest : public QObject {
         {{2, 4}, {3, 1}});
     row("no path at all in the records", "[[2, 0, 0, []], [4, 0, 0, []]]", {});
     row("no lines", R"(["2", {"a": 1}, [null], ["x"]])", {});
+    row("lines that no file has", R"([[4294967298], ["4294967300"], [2], [4]])", {{2, 4}});
   }
 
   void both_shapes_give_plain_paths() {

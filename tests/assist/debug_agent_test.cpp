@@ -101,6 +101,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void choose_file_for_debug_agent(const UiText& window_title, const QString& path,
                                    const std::function<void(const QString&)>& chosen) override {
     events += window_title.english + path_text(path);
+    if (std::exchange(fault.wants_other_file, false)) return chosen({});  // thinks better of it
     if (QFile::exists(file)) chosen(file);
   }
   void show_debug_agent_dialog(const DebugQuestion& question,
@@ -113,7 +114,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void input_function_lines_dialog(const UiText& labeltext, const OfferedLines& lines,
                                    const GivenLineRange& given) override {
     events += labeltext.english + " " + text_of(lines);
-    given("1", "2, 3");
+    if (!given("1", "2, x")) given("1", "2, 3");
   }
   void select_function_lines_dialog(const OfferedLines& lines,
                                     const GivenSelection& given) override {
@@ -197,6 +198,21 @@ class DebugAgentTest : public QObject {
              "The debug file content has changed. Please re-upload to update.shop.py");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     desk.next_request();
+    desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(4)"}});
+    QVERIFY(write_file(desk.file, "print(4)\n"));
+    desk.agent.try_ask_ai_for_other_possibilities();
+    desk.next_request();
+    desk.answer(wants_run);
+    desk.choose("Run");
+    desk.choose("Run Done");
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    desk.answer(wants_run);
+    desk.choose("Run");
+    QVERIFY(write_file(desk.file, "\nprint(3)\n"));
+    desk.take_events();
+    desk.choose("Run Done");
+    QCOMPARE(desk.next_request()["file_content"], "\nprint(3)\n");
+    QCOMPARE(desk.take_events().value(1), "What is wrong in shop.py? Wrong sum");
     const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
     for (const char* error : {no_file, "Too long."}) {  // the second comes for the file itself
       desk.take_events();
@@ -276,6 +292,13 @@ class DebugAgentTest : public QObject {
     desk.agent.end_rounds(desk.file);  // he may go on with this run later
     QVERIFY(!desk.step.choices.isEmpty());
     desk.agent.take_ended_run();
+    desk.agent.end_rounds({});
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+
+    desk.agent.debug_agent();
+    desk.next_request();
+    desk.answer(wants_run);
+    desk.agent.take_ended_run();
     desk.next_request();
     desk.agent.end_rounds("tool.py");
     QVERIFY(desk.relay.is_asking());
@@ -313,6 +336,9 @@ class DebugAgentTest : public QObject {
       QCOMPARE(desk.take_events(), QStringList("run shop.py"));
       desk.run.printed_info.append(u"3");
       desk.choose("Run Done");
+      desk.choose("Run Done");  // a double click
+      QTRY_COMPARE(desk.targets.runed_times, 0);
+      QVERIFY(desk.step.text.english.startsWith("Please run again."));
     }
     QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 0}));
     desk.choose("Run");
@@ -348,11 +374,16 @@ class DebugAgentTest : public QObject {
     desk.answer(words);
     desk.take_events();
     desk.agent.upload_debug_result();
-    QVERIFY(desk.take_events().value(0).startsWith("The server agent knows of this run."));
+    QTRY_VERIFY(!desk.messages.isEmpty());
+    QVERIFY(desk.take_events().value(0).startsWith("The server agent waits for no run."));
     desk.agent.try_ask_ai_for_other_possibilities();
     QCOMPARE(desk.next_request(), JsonObject({{"query", "ask_for_paths"},
                                               {"question_type", "ask_for_paths"},
                                               {"other_start_linenos", JsonArray{3, 1}}}));
+    desk.answer(JsonObject{{"answer_type", "ask_for_paths"},
+                           {"stage", "ask_for_run"},
+                           {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
+    QCOMPARE(desk.targets.trace_start_lineno, 2);
   }
 
   void the_user_chooses_lines_and_functions() {
@@ -434,11 +465,44 @@ class DebugAgentTest : public QObject {
     old_step.choices.first().take();
     QVERIFY(desk.take_events().isEmpty());
 
-    desk.agent.debug_agent();
-    desk.next_request();
+    desk.targets.runed_times = 1;
+    desk.run.target_file = desk.file;
+    desk.fault.wants_other_file = true;
+    desk.agent.upload_debug_result();  // of what, nobody would know
+    QCOMPARE(desk.next_request()["question_for_debug_agent"], "Wrong sum");
+    QCOMPARE(desk.take_events(),
+             QStringList({"What is wrong in shop.py? ", "Choose aim file to Debug",
+                          "What is wrong in shop.py? Wrong sum"}));
     desk.relay.give_up();
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
+  }
+
+  void no_answer_leaves_the_user_without_a_word() {
+    DebugDesk desk;
+    desk.begin();
+    const Json wrong = JsonArray{Json(), JsonArray{"x"}, 5};
+    const JsonObject wants_paths{{"answer_type", "debug agent"}, {"stage", "ask_for_run"}};
+    JsonObject wants_wrong_paths = wants_paths;
+    for (const char* key : {"trace_start_lineno", "trace_shortest_path", "other_start_linenos"})
+      wants_wrong_paths.set(key, wrong);
+    const JsonObject answers[] = {{{"answer_type", wrong}},
+                                  {{"answer_type", "file_content"}, {"all_functions", wrong}},
+                                  {{"answer_type", "no_path_for_run"}, {"linenos_40", wrong}},
+                                  {{"answer_type", "select_functions"}},
+                                  {{"err info", Json()}},
+                                  {{"stage", "back_answer_for_show"}, {"answer", ""}},
+                                  {{"stage", "back_answer_for_show"}, {"answer", wrong}},
+                                  wants_paths,
+                                  wants_wrong_paths};
+    for (const JsonObject& answer : answers) {
+      desk.agent.debug_agent();
+      desk.next_request();
+      desk.take_events();
+      desk.answer(answer);
+      const bool is_told = desk.step.text != UiText() || !desk.take_events().isEmpty();
+      QVERIFY2(is_told, qPrintable(json_text(answer)));
+    }
   }
 
   void without_a_relay_it_says_what_it_needs() {

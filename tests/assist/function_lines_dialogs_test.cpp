@@ -22,6 +22,7 @@ struct AskedForLines : DialogUser {
                                    }};
           const auto given = [this](const QString& start_lines, const QString& end_lines) {
             line_ranges += {start_lines, end_lines};
+            return !start_lines.contains('x');
           };
           const auto selected = [this](const std::optional<SelectedLines>& lines_or_none) {
             selections += lines_or_none;
@@ -59,6 +60,17 @@ class FunctionLinesDialogsTest : public QObject {
     user.press(Qt::Key_Return);
     QCOMPARE(user.jumps, QList({12, 90, 48, 12}));
     QCOMPARE(user.line_ranges, (QList<std::pair<QString, QString>>{{"12", "7 48 12"}}));
+    QTRY_VERIFY(!user.dialog);
+  }
+
+  void wrong_lines_can_be_corrected() {
+    const AskedForLines user;
+    user.type("12 x");
+    user.press(Qt::Key_Return);
+    QCOMPARE(user.line_ranges.size(), 1);
+    user.press(Qt::Key_Backspace);
+    user.press(Qt::Key_Return);
+    QCOMPARE(user.line_ranges.value(1).first, "12 ");
     QTRY_VERIFY(!user.dialog);
   }
 

@@ -42,29 +42,29 @@ class RunInformationTest : public QObject {
         {"message_type", "update_run_info"},
         {"some_codes", ""},
         {"run_complete", "Yes"}};
-    QCOMPARE(json_text(run_information(records_, Language::Chinese), {.indent = 1}),
+    QCOMPARE(json_text(run_information(records_, Language::Chinese)(), {.indent = 1}),
              json_text(expected, {.indent = 1}));
-    QVERIFY(!run_information(records_, Language::Chinese).contains("eval_err"));
+    QVERIFY(!run_information(records_, Language::Chinese)().contains("eval_err"));
   }
 
   void what_other_programs_print_is_not_told() {
     agent_.source_code_info.file = run_.target_file = "/boats.py";
     run_.printed_info.append(u"5\n");
-    QCOMPARE(run_information(records_, Language::English)["printed_info"], "5\n");
+    QCOMPARE(run_information(records_, Language::English)()["printed_info"], "5\n");
     run_.awaited_file = "/boats.py";  // the program hasn't used it
-    QCOMPARE(run_information(records_, Language::English)["printed_info"], "");
+    QCOMPARE(run_information(records_, Language::English)()["printed_info"], "");
     run_.awaited_file.clear();
     run_.target_file = "/letters.py";
-    QCOMPARE(run_information(records_, Language::English)["printed_info"], "");
+    QCOMPARE(run_information(records_, Language::English)()["printed_info"], "");
     run_.trace_line_dict["/boats.py"] = {1};
-    QCOMPARE(run_information(records_, Language::English)["printed_info"], "5\n");
+    QCOMPARE(run_information(records_, Language::English)()["printed_info"], "5\n");
   }
 
   void a_run_that_tells_nothing_of_a_long_file() {
     agent_.source_code_info.text = QString("😀").repeated(most_characters_at_once);
     QVERIFY(is_read_at_once(agent_));
     agent_.source_code_info.text += 'x';
-    QCOMPARE(json_text(run_information(records_, Language::English)),
+    QCOMPARE(json_text(run_information(records_, Language::English)()),
              R"({"trace_inside_line": "", "trace_functions_called_back_list_info": "", )"
              R"("question_for_debug_agent": "", "eval_info": "no info", "trace_value_info": "", )"
              R"("path_info_store": "", "printed_info": "", "query": "debug agent", )"

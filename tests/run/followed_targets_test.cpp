@@ -62,6 +62,47 @@ path 10 7
 call check 7 1
 ran main.py 1 2 4 6 7 8 9
 )"},
+    {"path behind conditions that jump", R"(def check(x):
+    if x < 0:
+        return None
+    elif x == 0:
+        raise ValueError(x)
+    for n in range(x):
+        if n < 1:
+            continue
+        if n > 1:
+            print(n)
+        else:
+            break
+        print(n)
+check(-1)
+check(2)
+check(0)
+)",
+     R"({"paths": [[1, 6, 13]]})", R"(
+parameter = check(x=-1)
+path -1 0 0 1 2 6 3
+condition = x < 0 is true (x=-1)
+path -2 0 0 1 3 6
+path 10 14
+parameter = check(x=2)
+path -1 0 1 1 7 13 8
+condition = n < 1 is true (n=0)
+path -1 0 1 1 9 13 12
+condition = n > 1 is false (n=1)
+path -2 0 1 1 12 13
+path 10 15
+parameter = check(x=0)
+path -1 0 0 1 4 6 5
+condition = x == 0 is true (x=0)
+path -2 0 0 1 5 6
+condition = ValueError: 0
+path 10 16
+call check 14 1
+call check 15 1
+call check 16 1
+ran main.py 1 2 3 4 5 6 7 8 9 12 14 15 16
+)"},
     {"path that only the innermost call takes", R"(def product(n):
     if n == 0:
         return end()
@@ -388,17 +429,23 @@ def main():
     check()
     load()
 main()
+class Boat:
+    def __init__(self):
+        pass
+Boat()
 )",
-     R"({"chains": ["load"]})", R"(
+     R"({"chains": ["load", "Boat"]})", R"(
 call_chain <module>(9) -> main(7) -> check(4) -> load(1)
 call_chain <module>(9) -> main(7) -> check(5) -> load(1)
 call_chain <module>(9) -> main(8) -> load(1)
+call_chain <module>(13) -> __init__(11)
 call main 9 6
 call check 7 3
 call load 4 1
 call load 5 1
 call load 8 1
-ran main.py 1 2 3 4 5 6 7 8 9
+call __init__ 13 11
+ran main.py 1 2 3 4 5 6 7 8 9 10 11 12 13
 )"},
     {"lines inside functions", R"(def count(n):
     for i in range(n):

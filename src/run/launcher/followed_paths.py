@@ -82,9 +82,9 @@ class FollowedPath:
         move = position.step, before, line
         if move in self.told_moves:  # a busy loop makes the same ones over and over
             return
-        for header, body, outcome, names in self.branches:
+        for header, lines, way, outcome, names in self.branches:
             is_decided = is_in(header, before) and not is_in(header, line)
-            if is_decided and is_in(body, self.steps[position.step + 1]) and not is_in(body, line):
+            if is_decided and is_in(lines, self.steps[position.step + 1]) and not is_in(way, line):
                 if not self.report_turn(position, code, header[0], line):
                     break
                 values = named_values(names, frame)

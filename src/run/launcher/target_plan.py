@@ -6,6 +6,7 @@ from importlib.util import decode_source
 from readable_expressions import compile_reading
 
 VALUE = "After line local value"
+NO_LINES = 0, -1
 
 
 def plan_targets(settings):
@@ -36,13 +37,14 @@ def plan_targets(settings):
 
 
 def find_beginnings(tree):
-    """By the line of each class where a call of it begins to run, or None when that is elsewhere."""
+    """By line and name of each class where a call of it begins to run, or None when elsewhere."""
     return {
-        node.lineno: next(
+        key: next(
             (part.lineno for part in node.body if getattr(part, "name", "") == "__init__"), None
         )
         for node in ast.walk(tree)
         if isinstance(node, ast.ClassDef)
+        for key in (node.lineno, node.name)
     }
 
 
@@ -150,6 +152,7 @@ def find_changes(tree, class_name, attribute):
 def find_branches(file, lines):
     """Where the way to one of the lines can turn off, and what it means when it does."""
     branches = []
+    rests = find_rests(file.tree)
     for node in ast.walk(file.tree):
         if isinstance(node, (ast.If, ast.While)):
             condition, outcomes = node.test, ("is false", "is true")
@@ -157,14 +160,40 @@ def find_branches(file, lines):
             condition, outcomes = node.iter, ("has no further element", "has a further element")
         else:
             continue
-        for body, outcome in zip((node.body, node.orelse), outcomes):
-            span = (body[0].lineno, body[-1].end_lineno) if body else (0, -1)
-            if any(span[0] <= line <= span[1] for line in lines):
+        body, orelse, rest = lines_of(node.body), lines_of(node.orelse), rests.get(node, NO_LINES)
+        ways = [(body, body, outcomes[0]), (orelse, orelse, outcomes[1])]
+        if ends_in_jump(node.body):
+            ways.append((rest, (body[1] + 1, rest[1]), outcomes[1]))
+        if ends_in_jump(node.orelse):
+            ways.append((rest, body, outcomes[0]))
+        for wanted, way, outcome in ways:
+            if any(wanted[0] <= line <= wanted[1] for line in lines):
                 text = ast.get_source_segment(file.source, condition)
                 header = node.lineno, condition.end_lineno
                 outcome = "%s %s" % (text, outcome)
-                branches.append((header, span, outcome, names_of_values(condition)))
+                branches.append((header, wanted, way, outcome, names_of_values(condition)))
     return branches
+
+
+def find_rests(tree):
+    """The lines that follow each "if" in its block, which a jump out of it leaves out."""
+    rests = {}
+    for parent in ast.walk(tree):
+        for block in (getattr(parent, "body", None), getattr(parent, "orelse", None)):
+            for node in block if isinstance(block, list) else ():
+                if isinstance(node, ast.If):
+                    is_last = isinstance(parent, ast.If) and node is block[-1]
+                    rest = node.end_lineno + 1, block[-1].end_lineno
+                    rests[node] = rests.get(parent, NO_LINES) if is_last else rest
+    return rests
+
+
+def ends_in_jump(block):
+    return bool(block) and isinstance(block[-1], (ast.Return, ast.Raise, ast.Break, ast.Continue))
+
+
+def lines_of(block):
+    return (block[0].lineno, block[-1].end_lineno) if block else NO_LINES
 
 
 def names_of_values(condition):
