@@ -4,6 +4,7 @@
 
 #include "analysis/trace_record_text.h"
 #include "analysis/trace_targets.h"
+#include "assist/debug_agent_texts.h"
 #include "assist/run_information.h"
 #include "assist/run_narration.h"
 #include "assist/run_request.h"
@@ -24,80 +25,6 @@ UiText no() { return ui_text("No", "否"); }
 // These two are named in texts of both languages.
 UiText continue_directly() { return ui_text("Continue directly", "Continue directly"); }
 UiText to_run_program() { return ui_text("To run program", "To run program"); }
-
-UiText introduction() {
-  return ui_text(
-      "Will enter debug mode\nFor code files with len(code) < 100,000, approximately 2,000 lines, "
-      "\nyou can choose to directly resolve the issue\nLarger code files will analyze the "
-      "execution path\nFirst, you can refine the description of your issue and add some additional "
-      "insights or relevant information:",
-      "将会进入debug模式\n对于len(code)<100000 "
-      "大约2000行的代码文件，可以尝试直接解决问题\n更大的代码文件将会分析执行路径\n首先您可以完善描"
-      "述您的问题，以及添加一些额外的见解或相关信息:");
-}
-
-UiText run_or_static_analysis() {
-  return ui_text(
-      "Will you help to run the problem process? \n\nSelecting No will proceed with static "
-      "analysis.",
-      "您将帮我运行问题过程吗？点否将进行静态分析");
-}
-
-UiText one_run_wanted() {
-  return ui_text(
-      "Please run the program once and click the 'run done' button after the program is finished. "
-      "\nIf this is an unfamiliar program and you don't know how to operate it,\n or if this is a "
-      "simple program with a clear structure, \nplease click 'Continue directly' and I will "
-      "analyze it directly.",
-      "请运行一遍程序,"
-      "运行完程序后点击“运行完成”按钮。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结"
-      "构清晰的简单程序，\n请"
-      "点击 'Continue directly' 我将直接分析。");
-}
-
-UiText is_run_complete() {
-  return ui_text(
-      "Please confirm whether the program just ran fully executed the required functionality.",
-      "请确认刚才的程序运行是否完整运行了所需功能");
-}
-
-UiText another_run_wanted() {
-  return ui_text(
-      "Since you previously mentioned that this is a normally functioning feature,\n hope you can "
-      "rerun the program to fully execute the target functionality.",
-      "由于之前您提到过这是一个运行正常的功能，所以希望能重新运行程序，以便完整运行目标功能");
-}
-
-UiText no_run_yet() {
-  return ui_text(
-      "It seems you haven't run the program yet. \nIf this is an unfamiliar program and you don't "
-      "know how to operate it, \nor if it's a simple program with a clear structure, I will "
-      "analyze it directly.",
-      "您似乎还没有运行一遍程序。\n如果这是一段陌生的程序，您并不知道怎么操作，或者这是一段结构清晰"
-      "的简单程序，我将直接分析。");
-}
-
-UiText run_wanted() {
-  return ui_text(
-      "Please run the program once，I will gather operational information and then continue to "
-      "communicate with the AI.",
-      "请运行一次程序，我将搜集信息，然后继续与AI交流");
-}
-
-// With the same text as before, the last run would seem to have been in vain.
-UiText another_look_wanted() {
-  return ui_text("Please run again. The server agent wants to see more.",
-                 "请再运行一次，服务器智能体想了解更多信息。");
-}
-
-UiText useless_answer() {
-  return ui_text("The server agent's answer says nothing that can be used here.",
-                 "服务器智能体的回答没有可用的内容。");
-}
-
-UiText no_number() {
-  return ui_text("Error: Input string contains non-integer values", "错误：输入中含有非整数内容");
-}
 
 JsonArray json_of(const QList<int>& numbers) { return {numbers.begin(), numbers.end()}; }
 
@@ -177,16 +104,20 @@ void DebugAgent::collect_info_of_file_for_trace(const QString& file, const Given
       host_.show_message(host_.window(), text.error(), 3000);
       return choose_file_for_debug_agent(Situation::Missing, draft);
     }
-    leave();
     host_.show_message(host_.window(), ui_text("The trace_target_file has been specified.",
                                                "已指定要调试的文件。"));
-    begin_debug_target({file, *text}, records_);
+    send_file({file, *text});
     given_ = draft;
-    new_code_.clear();
-    send({{"query", "file_content"}, {"file_content", *text}, {"renew_ask_ai", 0}});
-    sends_file_ = true;
     ask_for_fault(draft);
   });
+}
+
+void DebugAgent::send_file(const DebugAgentState::Source& source) {
+  leave();
+  begin_debug_target(source, records_);
+  new_code_.clear();
+  send({{"query", "file_content"}, {"file_content", source.text}, {"renew_ask_ai", 0}});
+  sends_file_ = true;
 }
 
 void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
@@ -195,18 +126,26 @@ void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
     if (given.wants_other_file) return choose_file_for_debug_agent(Situation::First, given);
     take_fault(given);
   };
-  dialogs_.show_debug_agent_dialog({.labeltext = introduction(),
+  dialogs_.show_debug_agent_dialog({.labeltext = debugging_text(),
                                     .trace_target_file = records_.agent.source_code_info.file,
                                     .question = question,
                                     .additional_info = draft.additional_info},
                                    take);
 }
 
+// While the user wrote, he can have changed the file, or it has failed to reach the agent.
 void DebugAgent::take_fault(const GivenQuestion& given) {
+  const QString file = records_.agent.source_code_info.file;
+  if (file.isEmpty()) return choose_file_for_debug_agent(Situation::First, given);
+  read_target(file, [=, this](const Result<QString>& text) {
+    const DebugAgentState::Source& known = records_.agent.source_code_info;
+    if (text && file == known.file && *text != known.text) send_file({file, *text});
+    ask_about_fault(given);
+  });
+}
+
+void DebugAgent::ask_about_fault(const GivenQuestion& given) {
   DebugAgentState& agent = records_.agent;
-  // The file has failed to reach the agent while the user wrote.
-  if (agent.source_code_info.file.isEmpty())
-    return choose_file_for_debug_agent(Situation::First, given);
   given_ = given;
   agent.question_for_debug_agent = given.question;
   agent.debug_agent_stage = {};
@@ -244,16 +183,16 @@ void DebugAgent::begin_question() {
     if (runs && question_type[0] == "bug") question_type[2] = "flowyes";
     question_type == check_with_run ? ask_for_one_run() : send_debug_question();
   };
-  show_step(run_or_static_analysis(),
+  show_step(run_or_static_analysis_text(),
             {{yes(), [begin] { begin(true); }}, {no(), [begin] { begin(false); }}});
 }
 
 void DebugAgent::ask_for_one_run() {
-  show_step(one_run_wanted(), {{continue_directly(), [this] { go_on_without_run(); }},
-                               {to_run_program(), [this] {
-                                  dialogs_.clear_handle_input_trace_info();
-                                  wait_for_run(one_run_wanted());
-                                }}});
+  show_step(one_run_wanted_text(), {{continue_directly(), [this] { go_on_without_run(); }},
+                                    {to_run_program(), [this] {
+                                       dialogs_.clear_handle_input_trace_info();
+                                       wait_for_run(one_run_wanted_text());
+                                     }}});
 }
 
 void DebugAgent::confirm_run() {
@@ -265,18 +204,19 @@ void DebugAgent::confirm_run() {
   const auto ask_for_another = [=, this] {
     const UiText without_run = ui_text("Continue directly,analyze without running info.",
                                        "Continue directly,analyze without running info.");
-    show_step(
-        another_run_wanted(),
-        {{to_run_program(), [this] { wait_for_run(another_run_wanted()); }}, {without_run, go_on}});
+    show_step(another_run_wanted_text(),
+              {{to_run_program(), [this] { wait_for_run(another_run_wanted_text()); }},
+               {without_run, go_on}});
   };
-  show_step(is_run_complete(),
+  show_step(is_run_complete_text(),
             {{yes(), [=, this] { send_debug_question("Yes", calls); }}, {no(), ask_for_another}});
 }
 
 void DebugAgent::offer_to_go_on_without_run() {
-  show_step(no_run_yet(),
-            {{ui_text("Continue analysis", "继续分析"), [this] { go_on_without_run(); }},
-             {ui_text("Run the program", "去运行程序"), [this] { wait_for_run(no_run_yet()); }}});
+  show_step(
+      no_run_yet_text(),
+      {{ui_text("Continue analysis", "继续分析"), [this] { go_on_without_run(); }},
+       {ui_text("Run the program", "去运行程序"), [this] { wait_for_run(no_run_yet_text()); }}});
 }
 
 void DebugAgent::go_on_without_run() {
@@ -325,7 +265,7 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
       answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
   if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
   if (can_run && path_types.contains(type)) return take_path_request(answer);
-  if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer());
+  if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer_text());
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
@@ -364,7 +304,7 @@ void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest&
   if (!is_blank(message))
     window_.tell(chang_message_for_show(message));
   else if (request.content["query"] != "file_content")
-    window_.tell(useless_answer());
+    window_.tell(useless_answer_text());
 }
 
 void DebugAgent::take_understood_path() {
@@ -375,14 +315,14 @@ void DebugAgent::take_understood_path() {
 
 void DebugAgent::take_run_request(const JsonObject& answer) {
   clear_trace_info(records_.run, records_.targets);
-  collect_ask_for_run_info(answer, has_run() ? another_look_wanted() : run_wanted());
+  collect_ask_for_run_info(answer, has_run() ? another_look_wanted_text() : run_wanted_text());
 }
 
 void DebugAgent::take_path_request(const JsonObject& answer) {
   follow_paths(answer, records_);
   const QString message = readable_text(answer["message_for_show"]);
   wait_for_run(is_blank(message)
-                   ? run_wanted()
+                   ? run_wanted_text()
                    : chang_message_for_show(message, answer["answer_type"].to_string()));
 }
 
@@ -408,7 +348,7 @@ bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_
   const std::optional<QList<int>> starts = parse_int_list(start_lines);
   const std::optional<QList<int>> ends = parse_int_list(end_lines);
   if (!starts || !ends) {
-    refuse(no_number());
+    refuse(no_number_text());
     return false;
   }
   JsonObject request = request_of("ask_for_paths1");
@@ -440,7 +380,7 @@ void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selecte
   offered.removeIf([&selected](int line) { return selected.removed.contains(line); });
   const std::optional<QList<int>> added = parse_int_list(selected.added);
   if (!added) {
-    const auto& [english, chinese] = no_number();
+    const auto& [english, chinese] = no_number_text();
     refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});
   }
   for (const int line : added.value_or(QList<int>()))
@@ -466,20 +406,9 @@ OfferedLines DebugAgent::offered_lines(const Json& linenos) const {
 UiText DebugAgent::chang_message_for_show(const QString& info, const QString& answer_type) {
   if (info == "ask run done") {
     if (answer_type != "ask_for_paths10") dialogs_.clear_handle_input_trace_info();
-    return ui_text(
-        "Request to run the program. \nWhen you think the program has finished running the "
-        "corresponding process, \nclick the 'run done' button to start the analysis",
-        "请求运行程序 \n当您认为程序已经运行完对应过程后，点击“运行完成”按钮开始分析");
+    return run_done_wanted_text();
   }
-  if (info == "None left start functions")
-    return ui_text(
-        "I have reviewed the content that I think is highly relevant. \nThere are some functions "
-        "that may be related to the problem. \nYou can select one or more functions as the start "
-        "and end functions of the function. \nWe will rerun and collect information. The following "
-        "are the function line numbers:",
-        "我已经将自己认为高度关联的内容审查完了，有一些运行到的函数，可能与问题相关,"
-        "\n你可以选择一个"
-        "或多个函数作为功能的起止函数，我们重新运行并搜集信息,以下是函数行号:");
+  if (info == "None left start functions") return lines_wanted_text();
   return {info, info};
 }
 
@@ -499,7 +428,7 @@ void DebugAgent::show_ask_for_run_box(const UiText& text) {
 void DebugAgent::run_for_parameter_again() {
   records_.agent.debug_agent_stage = {"run_for_parameter", 1};
   records_.targets.runed_times = 0;
-  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted());
+  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted_text());
 }
 
 void DebugAgent::watch_new_code(const QString& file) {
@@ -527,18 +456,14 @@ void DebugAgent::show_watched_run() {
 
 void DebugAgent::wait_for_run(const UiText& text) {
   records_.agent.wait_for_run_done_flag = true;
-  if (text.english.contains("run done")) return show_run_step(text);  // says it, too
-  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
-  const UiText way_on =
-      ui_text("\nClick “Run Done” when %1 has ended.", "\n%1 运行结束后，请点击“运行完成”。")
-          .arg(name);
-  show_run_step({text.english + way_on.english, text.chinese + way_on.chinese});
+  show_run_step(text);
 }
 
 void DebugAgent::show_run_step(const UiText& text) {
   const auto run = [this] { window_.run_target(records_.agent.source_code_info.file); };
-  show_step(text, {{ui_text("Run", "运行"), run},
-                   {ui_text("Run Done", "运行完成"), [this] { upload_debug_result(); }}});
+  show_step(text,
+            {{ui_text("Run", "运行"), run},
+             {ui_text("Run Done", "运行完成 (run done)"), [this] { upload_debug_result(); }}});
 }
 
 void DebugAgent::take_ended_run() {
@@ -626,7 +551,7 @@ bool DebugAgent::take_paths() {
   agent.debug_agent_stage = {};
   targets.trace_start_lineno = 0;
   clear_trace_info(run, targets);
-  collect_ask_for_run_info(paths_left, another_look_wanted());
+  collect_ask_for_run_info(paths_left, another_look_wanted_text());
   return false;
 }
 

@@ -39,7 +39,9 @@ class DebugAgent : public QObject {
   void choose_file_for_debug_agent(Situation situation, const GivenQuestion& draft = {});
   void collect_info_of_file_for_trace(const QString& file, const GivenQuestion& draft);
   void ask_for_fault(const GivenQuestion& draft);
+  void send_file(const DebugAgentState::Source& source);
   void take_fault(const GivenQuestion& given);
+  void ask_about_fault(const GivenQuestion& given);
   void simple_ask_before_run();
 
   // What it has to know about a long file.

@@ -70,6 +70,8 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   GivenQuestion fault{.question = "Wrong sum", .additional_info = "One is missing"};
   std::function<void(const GivenQuestion&)> describe;  // later, without a fault
 
+  QByteArray text_meanwhile;  // that the file gets while the user describes the fault
+
   DebugAgentState state;
   TraceTargets targets;
   RunRecords run;
@@ -109,6 +111,8 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
     events +=
         "What is wrong in " + path_text(question.trace_target_file) + "? " + question.question;
     describe = given;
+    if (!text_meanwhile.isEmpty() && !write_file(file, std::exchange(text_meanwhile, {})))
+      qFatal("no disk");
     if (!fault.question.isEmpty()) given(fault);
   }
   void input_function_lines_dialog(const UiText& labeltext, const OfferedLines& lines,
@@ -249,6 +253,16 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["query"], "file_content");
     QCOMPARE(desk.take_events().mid(0, 2),
              QStringList({"Choose aim file to Debug", "What is wrong in shop.py? Wrong sum"}));
+  }
+
+  void a_file_that_changes_while_the_question_is_written_is_sent_anew() {
+    DebugDesk desk;
+    desk.begin();
+    desk.text_meanwhile = "print(3)\n";
+    desk.agent.debug_agent();
+    QCOMPARE(desk.next_request()["file_content"], "print(3)\n");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QCOMPARE(desk.next_request()["question_for_debug_agent"], "Wrong sum");
   }
 
   void with_vibe_coding_runs_begin_and_are_told_by_themselves() {
