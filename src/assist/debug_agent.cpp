@@ -446,12 +446,11 @@ void DebugAgent::run_and_watch() {
 
 void DebugAgent::show_watched_run() {
   const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
-  show_run_step(
-      ui_text(
-          "The server agent watches %1 run and goes on when it has ended. "
-          "After “Stop” or another program, click “Run”.",
-          "服务器智能体正在观察 %1 的运行，结束后会继续。停止它或运行其他程序后，请点击“运行”。")
-          .arg(name));
+  show_run_step(ui_text("The server agent watches %1 run and goes on when it has ended. "
+                        "After “Stop”, click “Run Done”, and after another program “Run”.",
+                        "服务器智能体正在观察 %1 的运行，结束后会继续。停止它后，请点击“运行完成”；"
+                        "运行其他程序后，请点击“运行”。")
+                    .arg(name));
 }
 
 void DebugAgent::wait_for_run(const UiText& text) {
@@ -461,20 +460,41 @@ void DebugAgent::wait_for_run(const UiText& text) {
 
 void DebugAgent::show_run_step(const UiText& text) {
   const auto run = [this] { window_.run_target(records_.agent.source_code_info.file); };
-  show_step(text,
-            {{ui_text("Run", "运行"), run},
-             {ui_text("Run Done", "运行完成 (run done)"), [this] { upload_debug_result(); }}});
+  show_step(text, {{ui_text("Run", "运行"), run}, run_done()});
+}
+
+Choice DebugAgent::run_done() {
+  return {ui_text("Run Done", "运行完成 (run done)"), [this] { upload_debug_result(); }};
 }
 
 void DebugAgent::take_ended_run() {
   const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
   if (awaits_answer) return;
+  if (has_only_defined_functions()) return ask_for_run_of_user();
   if (!relay_.is_asking()) return take_run();
   // The user has asked something else, in whose place this would come.
   const auto try_again = [this, step = step_] {
     if (step == step_) take_ended_run();
   };
   connect(&relay_, &ServerRelay::asking_changed, this, try_again, Qt::SingleShotConnection);
+}
+
+bool DebugAgent::has_only_defined_functions() const {
+  const RunRecords& run = records_.run;
+  return !records_.analyzer.all_functions.isEmpty() && run.collect_call_list_set.isEmpty() &&
+         is_blank(run.printed_info.text());
+}
+
+// What a module does wrong shows in the programs that import it.
+void DebugAgent::ask_for_run_of_user() {
+  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
+  show_step(
+      ui_text(
+          "No function of %1 was called. Run the program that uses them, for example with "
+          "“Run Project”, and click “Run Done” when it has ended.",
+          "%1 中没有函数被调用。请运行使用它们的程序，例如点击“运行项目”，结束后点击“运行完成”。")
+          .arg(name),
+      {run_done()});
 }
 
 void DebugAgent::end_rounds(const QString& stopped_file) {

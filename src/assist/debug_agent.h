@@ -77,6 +77,9 @@ class DebugAgent : public QObject {
   void show_watched_run();
   void wait_for_run(const UiText& text);
   void show_run_step(const UiText& text);
+  DebugStep::Choice run_done();
+  bool has_only_defined_functions() const;
+  void ask_for_run_of_user();
   bool has_run() const;
   bool knows(const QString& text) const;
   void take_run();

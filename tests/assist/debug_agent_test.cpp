@@ -286,6 +286,19 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
   }
 
+  void a_module_is_watched_in_the_program_that_uses_it() {
+    DebugDesk desk;
+    desk.host().state.vibe_coding = true;
+    desk.begin();
+    desk.analyzer.all_functions = {{{1, 2}}};
+    desk.answer(wants_run);
+    desk.agent.take_ended_run();
+    QVERIFY(desk.step.text.english.startsWith("No function of shop.py was called."));
+    desk.run.collect_call_list_set = {1};
+    desk.choose("Run Done");
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+  }
+
   void a_run_that_tells_of_itself_waits_for_what_the_user_has_asked() {
     DebugDesk desk;
     desk.host().state.vibe_coding = true;
