@@ -135,12 +135,21 @@ void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
 
 // While the user wrote, he can have changed the file, or it has failed to reach the agent.
 void DebugAgent::take_fault(const GivenQuestion& given) {
+  if (records_.agent.source_code_info.file.isEmpty())
+    return choose_file_for_debug_agent(Situation::First, given);
+  send_changed_file([=, this] { ask_about_fault(given); });
+}
+
+void DebugAgent::send_changed_file(const std::function<void()>& go_on) {
   const QString file = records_.agent.source_code_info.file;
-  if (file.isEmpty()) return choose_file_for_debug_agent(Situation::First, given);
+  if (file.isEmpty()) return go_on();
   read_target(file, [=, this](const Result<QString>& text) {
     const DebugAgentState::Source& known = records_.agent.source_code_info;
-    if (text && file == known.file && *text != known.text) send_file({file, *text});
-    ask_about_fault(given);
+    if (text && file == known.file && *text != known.text) {
+      send_file({file, *text});
+      records_.agent.question_for_debug_agent = given_.question;  // goes with each run
+    }
+    go_on();
   });
 }
 
@@ -435,6 +444,7 @@ void DebugAgent::watch_new_code(const QString& file) {
   if (!request_ || file != records_.agent.source_code_info.file) return;
   records_.agent.debug_agent_stage = {"run_for_parameter", 0};
   records_.agent.info_query_dict_store = {};
+  records_.agent.path_info_store.clear();  // of the old code
   records_.targets.runed_times = 0;
   show_watched_run();
 }
@@ -564,19 +574,32 @@ void DebugAgent::try_ask_ai_for_other_possibilities() {
     return refuse(ui_text(
         "This operation will be ignored because it is waiting for the previous run to finish.",
         "正在等待上一次运行结束，此操作将被忽略。"));
-  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_path_error", 1}) {
-    JsonObject request = request_of("ask_for_paths");
-    request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
-    return send(request);
-  }
+  if (agent.debug_agent_stage != DebugAgentState::Stage{"run_for_path_error", 1})
+    return describe_what_is_left();
+  read_target(agent.source_code_info.file, [this](const Result<QString>& text) {
+    const bool has_changed = text && *text != records_.agent.source_code_info.text;
+    has_changed ? describe_what_is_left() : ask_for_other_paths();
+  });
+}
+
+void DebugAgent::ask_for_other_paths() {
+  JsonObject request = request_of("ask_for_paths");
+  request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
+  send(request);
+}
+
+void DebugAgent::describe_what_is_left() {
   const QString written = dialogs_.written_question();
   dialogs_.show_debug_agent_dialog(
       {.labeltext = ui_text("I will go on from the AI's last answer. The question now is:",
                             "我将会根据AI上次的回答继续提问，现在的问题是:"),
-       .trace_target_file = agent.source_code_info.file,
+       .trace_target_file = records_.agent.source_code_info.file,
        .question = is_blank(written) ? not_solved() : written,
        .can_start_anew = false},
-      [this](const GivenQuestion& given) { ask_about_last_answer(given); });
+      [this](const GivenQuestion& given) {
+        // Perhaps he has accepted the code that it has proposed.
+        send_changed_file([=, this] { ask_about_last_answer(given); });
+      });
 }
 
 QString DebugAgent::not_solved() const {

@@ -41,6 +41,7 @@ class DebugAgent : public QObject {
   void ask_for_fault(const GivenQuestion& draft);
   void send_file(const DebugAgentState::Source& source);
   void take_fault(const GivenQuestion& given);
+  void send_changed_file(const std::function<void()>& go_on);
   void ask_about_fault(const GivenQuestion& given);
   void simple_ask_before_run();
 
@@ -83,6 +84,8 @@ class DebugAgent : public QObject {
   void send_run_information();
   bool take_paths();
 
+  void ask_for_other_paths();
+  void describe_what_is_left();
   QString not_solved() const;
   void ask_about_last_answer(const GivenQuestion& given);
 

@@ -202,14 +202,19 @@ class DebugAgentTest : public QObject {
              "The debug file content has changed. Please re-upload to update.shop.py");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     desk.next_request();
-    desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(4)"}});
-    QVERIFY(write_file(desk.file, "print(4)\n"));
-    desk.agent.try_ask_ai_for_other_possibilities();
-    desk.next_request();
     desk.answer(wants_run);
     desk.choose("Run");
     desk.choose("Run Done");
+    desk.next_request();
+    desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(4)"}});
+    QVERIFY(write_file(desk.file, "print(4)\n"));
+    desk.agent.upload_debug_result();
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    desk.answer(words);
+    desk.agent.try_ask_ai_for_other_possibilities();
+    QCOMPARE(desk.next_request()["file_content"], "print(4)\n");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
     desk.answer(wants_run);
     desk.choose("Run");
     QVERIFY(write_file(desk.file, "\nprint(3)\n"));
@@ -279,11 +284,14 @@ class DebugAgentTest : public QObject {
 
     desk.agent.watch_new_code("tool.py");
     QCOMPARE(desk.step.text, UiText());
+    desk.state.path_info_store = "The old code turned away.";
     desk.agent.watch_new_code(desk.file);
     QCOMPARE(desk.targets.runed_times, 0);
     desk.targets.runed_times = 1;
     desk.agent.take_ended_run();
-    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    const JsonObject report = desk.next_request();
+    QCOMPARE(report["message_type"], "update_run_info");
+    QCOMPARE(report["path_info_store"], "");
   }
 
   void a_run_that_tells_of_itself_waits_for_what_the_user_has_asked() {
@@ -398,6 +406,16 @@ class DebugAgentTest : public QObject {
                            {"stage", "ask_for_run"},
                            {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
     QCOMPARE(desk.targets.trace_start_lineno, 2);
+
+    desk.choose("Run");
+    desk.choose("Run Done");
+    desk.next_request();
+    desk.answer(words);
+    QVERIFY(write_file(desk.file, QByteArray(most_characters_at_once, '#') + program));
+    desk.agent.try_ask_ai_for_other_possibilities();  // the paths began at lines of the old text
+    QCOMPARE(desk.next_request()["query"], "file_content");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
   }
 
   void the_user_chooses_lines_and_functions() {
