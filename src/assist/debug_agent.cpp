@@ -36,16 +36,18 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
                        DebugAgentWindow& dialogs, const DebugRecords& records)
     : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {
   connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
-    if (!request_ || request.asker != request_.get()) return;
-    if (sends_file_) records_.agent.source_code_info = {};  // perhaps it has never arrived
-    leave();
+    if (is_last(request)) leave();
   });
   connect(&relay, &ServerRelay::answered, this,
           [this](const Json& answer, const AgentRequest& request) {
             const JsonObject content = answer.to_object();
-            const bool is_own = request_ && request.asker == request_.get();
-            if (is_own && content.contains("new_code")) new_code_ = content["new_code"].to_string();
+            if (is_last(request) && content.contains("new_code"))
+              new_code_ = content["new_code"].to_string();
           });
+}
+
+bool DebugAgent::is_last(const AgentRequest& request) const {
+  return request_ && request.asker == request_.get();
 }
 
 bool DebugAgent::can_ask() {
@@ -117,7 +119,6 @@ void DebugAgent::send_file(const DebugAgentState::Source& source) {
   begin_debug_target(source, records_);
   new_code_.clear();
   send({{"query", "file_content"}, {"file_content", source.text}, {"renew_ask_ai", 0}});
-  sends_file_ = true;
 }
 
 void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
@@ -246,7 +247,7 @@ void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls)
 // --- Answers
 
 void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
-  if (request_ && request.asker == request_.get()) sends_file_ = false;
+  if (is_last(request)) sends_file_ = false;
   take_answer(answer.to_object(), request);
   if (!sends_file_ && next_request_) send(*std::exchange(next_request_, std::nullopt));
 }
@@ -269,7 +270,6 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
-  next_request_.reset();
   const QString error = readable_text(answer["err info"]);
   const UiText text =
       ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
@@ -278,11 +278,10 @@ void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& reques
       request.content["query"] != "file_content" &&
       !error.contains("No file uploaded or the server was restarted, please upload file first.");
   if (has_file) return window_.tell(text);
-  const GivenQuestion draft = given_;
+  leave();
   records_.agent.source_code_info = {};
-  records_.targets.trace_target_file.clear();
   show_step(text, {{ui_text("Choose File", "选择文件"),
-                    [=, this] { choose_file_for_debug_agent(Situation::First, draft); }}});
+                    [this] { choose_file_for_debug_agent(Situation::First, given_); }}});
 }
 
 bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& request) {
@@ -294,12 +293,7 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
-  if (host_.state.vibe_coding) {
-    // The agent can go on by itself with what it was asked before it had lost the file.
-    const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
-    if (!next_request_ && was_asked) relay_.start_receive_type(request);
-    return;
-  }
+  if (host_.state.vibe_coding) return;
   const QString message = readable_text(answer["message_for_show"]);
   if (!is_blank(message))
     window_.tell(chang_message_for_show(message));
@@ -470,6 +464,7 @@ void DebugAgent::take_ended_run() {
   const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
   if (awaits_answer) return;
   if (!relay_.is_asking()) return take_run();
+  telling_step_ = step_;
   // The user has asked something else, in whose place this would come.
   const auto try_again = [this, step = step_] {
     if (step == step_) take_ended_run();
@@ -490,10 +485,9 @@ bool DebugAgent::has_run() const {
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
-  const QString& file = records_.agent.source_code_info.file;
-  const bool has_question = request_ && !file.isEmpty();
-  if (!has_question) return debug_agent();
+  if (!request_) return debug_agent();  // nobody would know of what it is to tell
   if (host_.state.vibe_coding || !has_run()) return take_run();
+  const QString& file = records_.agent.source_code_info.file;
   // What was watched stands in other lines of a changed file.
   read_target(file, [this, step = step_](const Result<QString>& text) {
     if (step != step_) return;  // clicked twice
@@ -597,11 +591,11 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
-  if (sends_file_ && relay_.is_asking_for(request_.get())) {
+  if (sends_file_) {
     next_request_ = content;
     return;
   }
-  sends_file_ = false;
+  sends_file_ = content["query"] == "file_content";
   request_ = std::make_unique<QObject>();  // the last one goes with its own
   relay_.send_dict_info_to_fuwuqi({.content = content,
                                    .question = shown_question_,
@@ -631,7 +625,8 @@ void DebugAgent::end_step() {
 void DebugAgent::leave() {
   end_step();
   next_request_.reset();
-  sends_file_ = false;
+  // It has perhaps never arrived.
+  if (std::exchange(sends_file_, false)) records_.agent.source_code_info = {};
   request_.reset();
   leave_debug_question(records_);
 }

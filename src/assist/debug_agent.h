@@ -32,6 +32,7 @@ class DebugAgent : public QObject {
  private:
   enum class Situation { First, Changed, Missing };
   bool can_ask();
+  bool is_last(const AgentRequest& request) const;
   void refuse(const UiText& reason);
 
   // Which file, and what is wrong with it.
@@ -104,5 +105,5 @@ class DebugAgent : public QObject {
   bool sends_file_ = false;                 // that request is on its way with the file
   std::optional<JsonObject> next_request_;  // waits until the agent has the file
   int step_ = 0;                            // an answer to an earlier one does nothing
-  int telling_step_ = -1;                   // in which a run is put into words
+  int telling_step_ = -1;                   // in which a run that has ended is about to be told
 };

@@ -17,6 +17,8 @@ const JsonObject wants_run{
     {"answer_type", "simple_ask_before_run"},
     {"stage", "ask_for_run"},
     {"eval_expression_list", JsonArray{JsonArray{"2", JsonArray{"prices"}}}}};
+constexpr char no_file[] =
+    "No file uploaded or the server was restarted, please upload file first.";
 const JsonObject words{{"stage", "back_answer_for_show"}, {"answer", "It begins at 1."}};
 
 QString path_text(const QString& path) { return QFileInfo(path).fileName(); }
@@ -217,7 +219,6 @@ class DebugAgentTest : public QObject {
     desk.choose("Run Done");
     QCOMPARE(desk.next_request()["file_content"], "\nprint(3)\n");
     QCOMPARE(desk.take_events().value(1), "What is wrong in shop.py? Wrong sum");
-    const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
     for (const char* error : {no_file, "Too long."}) {  // the second comes for the file itself
       desk.take_events();
       desk.answer(JsonObject{{"err info", error}});
@@ -239,6 +240,17 @@ class DebugAgentTest : public QObject {
     QTRY_VERIFY(!desk.events.isEmpty());
     QCOMPARE(desk.events.first(),
              "Failed to find or an error occurred while reading the debug file.");
+  }
+
+  void a_file_that_the_user_leaves_on_its_way_is_sent_again() {
+    DebugDesk desk;
+    QVERIFY(write_file(desk.file, program + QByteArray(most_characters_at_once, '#')));
+    desk.agent.debug_agent();
+    desk.next_request();
+    QTRY_VERIFY(!desk.step.choices.isEmpty());
+    desk.choose("Leave");
+    desk.agent.debug_agent();
+    QCOMPARE(desk.next_request()["query"], "file_content");
   }
 
   void a_file_that_has_not_arrived_is_asked_for_again() {
@@ -296,6 +308,13 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["query"], "ask_ai_from_text");
     desk.answer(words);
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+
+    desk.answer(wants_run);
+    desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
+    desk.agent.take_ended_run();
+    desk.agent.end_rounds({});
+    QCOMPARE(desk.step.text, UiText());
+    QVERIFY(desk.relay.is_asking());
   }
 
   void stop_ends_the_rounds_also_between_two_runs() {
@@ -325,10 +344,9 @@ class DebugAgentTest : public QObject {
     DebugDesk desk;
     desk.host().state.vibe_coding = true;
     desk.begin();
+    desk.answer(JsonObject{{"err info", no_file}});
     desk.fault = {};
-    desk.agent.debug_agent();
-    QTRY_VERIFY(!desk.events.isEmpty());
-    desk.describe({.question = "Wrong", .wants_other_file = true});
+    desk.choose("Choose File");
     QCOMPARE(desk.next_request()["query"], "file_content");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     QVERIFY(!desk.relay.is_asking());
