@@ -50,6 +50,8 @@ bool DebugAgent::is_last(const AgentRequest& request) const {
   return request_ && request.asker == request_.get();
 }
 
+bool DebugAgent::awaits_answer() const { return request_ && relay_.is_asking_for(request_.get()); }
+
 bool DebugAgent::can_ask() {
   if (relay_.is_set_up()) return true;
   window_.tell(ui_text("The debug agent needs a relay, which is set up in %1 as the README tells.",
@@ -461,8 +463,7 @@ void DebugAgent::show_run_step(const UiText& text) {
 }
 
 void DebugAgent::take_ended_run() {
-  const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
-  if (awaits_answer) return;
+  if (awaits_answer()) return;
   if (!relay_.is_asking()) return take_run();
   telling_step_ = step_;
   // The user has asked something else, in whose place this would come.
@@ -475,7 +476,7 @@ void DebugAgent::take_ended_run() {
 void DebugAgent::end_rounds(const QString& stopped_file) {
   const bool is_own =
       stopped_file.isEmpty() || stopped_file == records_.agent.source_code_info.file;
-  const bool goes_on = step_ == telling_step_ || (request_ && relay_.is_asking_for(request_.get()));
+  const bool goes_on = step_ == telling_step_ || awaits_answer();
   if (is_own && goes_on && host_.state.vibe_coding) leave();
 }
 
@@ -618,8 +619,10 @@ void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
 void DebugAgent::end_step() {
   ++step_;
   dialogs_.show_step({});
+  // Runs are the user's own again.
   DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
+  if (stage.name == "run_for_parameter") stage.step = 10;
+  if (stage == DebugAgentState::Stage{"run_for_path_error", 0}) stage = {};
 }
 
 void DebugAgent::leave() {

@@ -33,6 +33,7 @@ class DebugAgent : public QObject {
   enum class Situation { First, Changed, Missing };
   bool can_ask();
   bool is_last(const AgentRequest& request) const;
+  bool awaits_answer() const;
   void refuse(const UiText& reason);
 
   // Which file, and what is wrong with it.

@@ -416,6 +416,10 @@ class DebugAgentTest : public QObject {
                            {"stage", "ask_for_run"},
                            {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
     QCOMPARE(desk.targets.trace_start_lineno, 2);
+    desk.agent.upload_debug_result();  // he doesn't want to run it
+    desk.agent.try_ask_ai_for_other_possibilities();
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
   }
 
   void the_user_chooses_lines_and_functions() {
