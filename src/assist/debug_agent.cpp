@@ -295,12 +295,10 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
-  if (host_.state.vibe_coding) return;
+  // It can come late, when the file was sent twice. Then the answer to the question follows.
+  if (request.content["query"] != "file_content") return relay_.start_receive_type(request);
   const QString message = readable_text(answer["message_for_show"]);
-  if (!is_blank(message))
-    window_.tell(chang_message_for_show(message));
-  else if (request.content["query"] != "file_content")
-    window_.tell(useless_answer_text());
+  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
 }
 
 void DebugAgent::take_understood_path() {

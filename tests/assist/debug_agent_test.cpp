@@ -253,6 +253,14 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["query"], "file_content");
   }
 
+  void an_answer_to_the_file_is_none_to_the_question() {
+    DebugDesk desk;
+    desk.begin();
+    desk.answer(JsonObject{{"answer_type", "file_content"}});  // it was sent twice
+    desk.store.say(json_text(words).toUtf8());
+    QTRY_COMPARE(desk.events, QStringList("Wrong sum: It begins at 1."));
+  }
+
   void a_file_that_has_not_arrived_is_asked_for_again() {
     DebugDesk desk;
     const GivenQuestion fault = std::exchange(desk.fault, {});
@@ -537,7 +545,7 @@ class DebugAgentTest : public QObject {
       desk.take_events();
       desk.answer(answer);
       const bool is_told = desk.step.text != UiText() || !desk.take_events().isEmpty();
-      QVERIFY2(is_told, qPrintable(json_text(answer)));
+      QVERIFY2(is_told || desk.relay.is_asking(), qPrintable(json_text(answer)));
     }
   }
 
