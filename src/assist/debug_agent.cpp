@@ -28,6 +28,10 @@ UiText to_run_program() { return ui_text("To run program", "To run program"); }
 
 JsonArray json_of(const QList<int>& numbers) { return {numbers.begin(), numbers.end()}; }
 
+std::optional<QList<int>> typed_lines(QString text) {
+  return parse_int_list(text.replace(u'，', u','));  // as Chinese keyboards write it
+}
+
 JsonObject request_of(const char* query) { return {{"query", query}, {"question_type", query}}; }
 
 }  // namespace
@@ -36,13 +40,18 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
                        DebugAgentWindow& dialogs, const DebugRecords& records)
     : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {
   connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
-    if (is_last(request)) leave();
+    if (!is_last(request)) return;
+    leave();
+    if (relay_.is_asking())
+      window_.tell(
+          ui_text("The search for the fault has ended, since you have asked something else.",
+                  "您已提出其他问题，查找错误的过程已结束。"));
   });
   connect(&relay, &ServerRelay::answered, this,
           [this](const Json& answer, const AgentRequest& request) {
-            const JsonObject content = answer.to_object();
-            if (is_last(request) && content.contains("new_code"))
-              new_code_ = content["new_code"].to_string();
+            if (!is_last(request) || !answer.to_object().contains("new_code")) return;
+            new_code_ = answer["new_code"].to_string();
+            take_receipt();
           });
 }
 
@@ -249,9 +258,14 @@ void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls)
 // --- Answers
 
 void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
-  if (is_last(request)) sends_file_ = false;
   take_answer(answer.to_object(), request);
-  if (!sends_file_ && next_request_) send(*std::exchange(next_request_, std::nullopt));
+  if (is_last(request)) take_receipt();
+}
+
+// Whatever the agent says to the file, it has it.
+void DebugAgent::take_receipt() {
+  sends_file_ = false;
+  if (next_request_) send(*std::exchange(next_request_, std::nullopt));
 }
 
 void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& request) {
@@ -339,8 +353,8 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
 
 // False when the user has to correct them.
 bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
-  const std::optional<QList<int>> starts = parse_int_list(start_lines);
-  const std::optional<QList<int>> ends = parse_int_list(end_lines);
+  const std::optional<QList<int>> starts = typed_lines(start_lines);
+  const std::optional<QList<int>> ends = typed_lines(end_lines);
   if (!starts || !ends) {
     refuse(no_number_text());
     return false;
@@ -372,7 +386,7 @@ void DebugAgent::take_functions(const JsonObject& answer) {
 
 void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selected) {
   offered.removeIf([&selected](int line) { return selected.removed.contains(line); });
-  const std::optional<QList<int>> added = parse_int_list(selected.added);
+  const std::optional<QList<int>> added = typed_lines(selected.added);
   if (!added) {
     const auto& [english, chinese] = no_number_text();
     refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});

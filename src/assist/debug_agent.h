@@ -55,6 +55,7 @@ class DebugAgent : public QObject {
   void go_on_without_run();
   void send_debug_question(const Json& run_complete = -1, QList<int> calls = {});
 
+  void take_receipt();
   // One for each kind of answer.
   void take_answer(const JsonObject& answer, const AgentRequest& request);
   void take_error(const JsonObject& answer, const AgentRequest& request);

@@ -456,7 +456,7 @@ class DebugAgentTest : public QObject {
     const JsonObject functions{{"answer_type", "select_functions"},
                                {"select_functions", JsonArray{10, 25, 40}}};
     desk.answer(functions);
-    desk.selection = SelectedLines{.added = "7 12", .removed = {25}};
+    desk.selection = SelectedLines{.added = "7，12", .removed = {25}};
     desk.choose("Choose Functions");
     QCOMPARE(desk.next_request()["selected_functions"], (JsonArray{10, 40, 12}));
     desk.answer(functions);
@@ -517,9 +517,11 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.take_events(),
              QStringList({"What is wrong in shop.py? ", "Choose aim file to Debug",
                           "What is wrong in shop.py? Wrong sum"}));
-    desk.relay.give_up();
+    const JsonObject other_question{{"query", "ask_ai_from_text"}};
+    desk.relay.send_dict_info_to_fuwuqi({.content = other_question});
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
+    QVERIFY(desk.take_events().value(0).startsWith("tell The search for the fault has ended"));
   }
 
   void no_answer_leaves_the_user_without_a_word() {
