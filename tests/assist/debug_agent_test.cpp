@@ -17,6 +17,8 @@ const JsonObject wants_run{
     {"answer_type", "simple_ask_before_run"},
     {"stage", "ask_for_run"},
     {"eval_expression_list", JsonArray{JsonArray{"2", JsonArray{"prices"}}}}};
+constexpr char no_file[] =
+    "No file uploaded or the server was restarted, please upload file first.";
 const JsonObject words{{"stage", "back_answer_for_show"}, {"answer", "It begins at 1."}};
 
 QString path_text(const QString& path) { return QFileInfo(path).fileName(); }
@@ -222,7 +224,6 @@ class DebugAgentTest : public QObject {
     desk.choose("Run Done");
     QCOMPARE(desk.next_request()["file_content"], "\nprint(3)\n");
     QCOMPARE(desk.take_events().value(1), "What is wrong in shop.py? Wrong sum");
-    const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
     for (const char* error : {no_file, "Too long."}) {  // the second comes for the file itself
       desk.take_events();
       desk.answer(JsonObject{{"err info", error}});
@@ -244,6 +245,25 @@ class DebugAgentTest : public QObject {
     QTRY_VERIFY(!desk.events.isEmpty());
     QCOMPARE(desk.events.first(),
              "Failed to find or an error occurred while reading the debug file.");
+  }
+
+  void a_file_that_the_user_leaves_on_its_way_is_sent_again() {
+    DebugDesk desk;
+    QVERIFY(write_file(desk.file, program + QByteArray(most_characters_at_once, '#')));
+    desk.agent.debug_agent();
+    desk.next_request();
+    QTRY_VERIFY(!desk.step.choices.isEmpty());
+    desk.choose("Leave");
+    desk.agent.debug_agent();
+    QCOMPARE(desk.next_request()["query"], "file_content");
+  }
+
+  void an_answer_to_the_file_is_none_to_the_question() {
+    DebugDesk desk;
+    desk.begin();
+    desk.answer(JsonObject{{"answer_type", "file_content"}});  // it was sent twice
+    desk.store.say(json_text(words).toUtf8());
+    QTRY_COMPARE(desk.events, QStringList("Wrong sum: It begins at 1."));
   }
 
   void a_file_that_has_not_arrived_is_asked_for_again() {
@@ -304,6 +324,13 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["query"], "ask_ai_from_text");
     desk.answer(words);
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+
+    desk.answer(wants_run);
+    desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
+    desk.agent.take_ended_run();
+    desk.agent.end_rounds({});
+    QCOMPARE(desk.step.text, UiText());
+    QVERIFY(desk.relay.is_asking());
   }
 
   void stop_ends_the_rounds_also_between_two_runs() {
@@ -333,10 +360,9 @@ class DebugAgentTest : public QObject {
     DebugDesk desk;
     desk.host().state.vibe_coding = true;
     desk.begin();
+    desk.answer(JsonObject{{"err info", no_file}});
     desk.fault = {};
-    desk.agent.debug_agent();
-    QTRY_VERIFY(!desk.events.isEmpty());
-    desk.describe({.question = "Wrong", .wants_other_file = true});
+    desk.choose("Choose File");
     QCOMPARE(desk.next_request()["query"], "file_content");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     QVERIFY(!desk.relay.is_asking());
@@ -406,7 +432,12 @@ class DebugAgentTest : public QObject {
                            {"stage", "ask_for_run"},
                            {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
     QCOMPARE(desk.targets.trace_start_lineno, 2);
+    desk.agent.upload_debug_result();  // he doesn't want to run it
+    desk.agent.try_ask_ai_for_other_possibilities();
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
 
+    desk.answer(paths);
     desk.choose("Run");
     desk.choose("Run Done");
     desk.next_request();
@@ -444,7 +475,7 @@ class DebugAgentTest : public QObject {
     const JsonObject functions{{"answer_type", "select_functions"},
                                {"select_functions", JsonArray{10, 25, 40}}};
     desk.answer(functions);
-    desk.selection = SelectedLines{.added = "7 12", .removed = {25}};
+    desk.selection = SelectedLines{.added = "7，12", .removed = {25}};
     desk.choose("Choose Functions");
     QCOMPARE(desk.next_request()["selected_functions"], (JsonArray{10, 40, 12}));
     desk.answer(functions);
@@ -505,9 +536,11 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.take_events(),
              QStringList({"What is wrong in shop.py? ", "Choose aim file to Debug",
                           "What is wrong in shop.py? Wrong sum"}));
-    desk.relay.give_up();
+    const JsonObject other_question{{"query", "ask_ai_from_text"}};
+    desk.relay.send_dict_info_to_fuwuqi({.content = other_question});
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
+    QVERIFY(desk.take_events().value(0).startsWith("tell The search for the fault has ended"));
   }
 
   void no_answer_leaves_the_user_without_a_word() {
@@ -533,7 +566,7 @@ class DebugAgentTest : public QObject {
       desk.take_events();
       desk.answer(answer);
       const bool is_told = desk.step.text != UiText() || !desk.take_events().isEmpty();
-      QVERIFY2(is_told, qPrintable(json_text(answer)));
+      QVERIFY2(is_told || desk.relay.is_asking(), qPrintable(json_text(answer)));
     }
   }
 
