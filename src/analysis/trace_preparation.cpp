@@ -74,8 +74,7 @@ bool is_for_agent(const TraceWishes& wishes) {
 }
 
 // The user may have run one of his tools since the agent began to look for the fault.
-QString target_of_run(const TraceWishes& wishes) {
-  if (!is_for_agent(wishes)) return wishes.file;
+QString file_of_agent(const TraceWishes& wishes) {
   for (const QString& file : {wishes.agent.source_code_info.file, wishes.targets.trace_target_file})
     if (!file.isEmpty()) return file;
   return wishes.file;
@@ -102,7 +101,7 @@ class TracePreparation {
 
  private:
   bool agent_waits_in(const char* stage) const {
-    return whole_ && wishes_.agent.debug_agent_stage.name == stage;
+    return is_for_agent_ && wishes_.agent.debug_agent_stage.name == stage;
   }
   void prepare_for_agent();
   void prepare_paths();
@@ -114,7 +113,7 @@ class TracePreparation {
   JsonArray agent_functions(const Json& functions);
 
   const TraceWishes& wishes_;
-  const bool whole_;  // the run is for the agent
+  const bool is_for_agent_;
   const QString target_;
   TraceSource source_;
   QList<QList<int>> paths_;
@@ -125,8 +124,8 @@ class TracePreparation {
 
 TracePreparation::TracePreparation(const TraceWishes& wishes)
     : wishes_(wishes),
-      whole_(is_for_agent(wishes)),
-      target_(target_of_run(wishes)),
+      is_for_agent_(is_for_agent(wishes)),
+      target_(is_for_agent_ ? file_of_agent(wishes) : wishes.file),
       source_(target_) {
   trace_.records.target_file = target_;
   trace_.targets = wishes.targets;
@@ -137,7 +136,7 @@ TracePreparation::TracePreparation(const TraceWishes& wishes)
 }
 
 PreparedTrace TracePreparation::run() {
-  if (whole_) prepare_for_agent();
+  if (is_for_agent_) prepare_for_agent();
   prepare_paths();
   prepare_rows();
   prepare_agent_names();
@@ -147,7 +146,7 @@ PreparedTrace TracePreparation::run() {
       {"run", QFileInfo(wishes_.file).absoluteFilePath()},
       {"root", is_in_project ? wishes_.folder_path : QFileInfo(wishes_.file).absolutePath()},
       {"target", target_},
-      {"whole", whole_}};
+      {"whole", is_for_agent_}};
   set_launcher_paths(trace_.settings);
   set_launcher_names(trace_.settings);
   trace_.failures += source_.failures();

@@ -28,6 +28,10 @@ UiText to_run_program() { return ui_text("To run program", "To run program"); }
 
 JsonArray json_of(const QList<int>& numbers) { return {numbers.begin(), numbers.end()}; }
 
+std::optional<QList<int>> typed_lines(QString text) {
+  return parse_int_list(text.replace(u'，', u','));  // as Chinese keyboards write it
+}
+
 JsonObject request_of(const char* query) { return {{"query", query}, {"question_type", query}}; }
 
 }  // namespace
@@ -36,17 +40,26 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
                        DebugAgentWindow& dialogs, const DebugRecords& records)
     : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {
   connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
-    if (!request_ || request.asker != request_.get()) return;
-    if (sends_file_) records_.agent.source_code_info = {};  // perhaps it has never arrived
+    if (!is_last(request)) return;
     leave();
+    if (relay_.is_asking())
+      window_.tell(
+          ui_text("The search for the fault has ended, since you have asked something else.",
+                  "您已提出其他问题，查找错误的过程已结束。"));
   });
   connect(&relay, &ServerRelay::answered, this,
           [this](const Json& answer, const AgentRequest& request) {
-            const JsonObject content = answer.to_object();
-            const bool is_own = request_ && request.asker == request_.get();
-            if (is_own && content.contains("new_code")) new_code_ = content["new_code"].to_string();
+            if (!is_last(request) || !answer.to_object().contains("new_code")) return;
+            new_code_ = answer["new_code"].to_string();
+            take_receipt();
           });
 }
+
+bool DebugAgent::is_last(const AgentRequest& request) const {
+  return request_ && request.asker == request_.get();
+}
+
+bool DebugAgent::awaits_answer() const { return request_ && relay_.is_asking_for(request_.get()); }
 
 bool DebugAgent::can_ask() {
   if (relay_.is_set_up()) return true;
@@ -117,7 +130,6 @@ void DebugAgent::send_file(const DebugAgentState::Source& source) {
   begin_debug_target(source, records_);
   new_code_.clear();
   send({{"query", "file_content"}, {"file_content", source.text}, {"renew_ask_ai", 0}});
-  sends_file_ = true;
 }
 
 void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
@@ -135,12 +147,21 @@ void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
 
 // While the user wrote, he can have changed the file, or it has failed to reach the agent.
 void DebugAgent::take_fault(const GivenQuestion& given) {
+  if (records_.agent.source_code_info.file.isEmpty())
+    return choose_file_for_debug_agent(Situation::First, given);
+  send_changed_file([=, this] { ask_about_fault(given); });
+}
+
+void DebugAgent::send_changed_file(const std::function<void()>& go_on) {
   const QString file = records_.agent.source_code_info.file;
-  if (file.isEmpty()) return choose_file_for_debug_agent(Situation::First, given);
+  if (file.isEmpty()) return go_on();
   read_target(file, [=, this](const Result<QString>& text) {
     const DebugAgentState::Source& known = records_.agent.source_code_info;
-    if (text && file == known.file && *text != known.text) send_file({file, *text});
-    ask_about_fault(given);
+    if (text && file == known.file && *text != known.text) {
+      send_file({file, *text});
+      records_.agent.question_for_debug_agent = given_.question;  // goes with each run
+    }
+    go_on();
   });
 }
 
@@ -246,9 +267,14 @@ void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls)
 // --- Answers
 
 void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
-  if (request_ && request.asker == request_.get()) sends_file_ = false;
   take_answer(answer.to_object(), request);
-  if (!sends_file_ && next_request_) send(*std::exchange(next_request_, std::nullopt));
+  if (is_last(request)) take_receipt();
+}
+
+// Whatever the agent says to the file, it has it.
+void DebugAgent::take_receipt() {
+  sends_file_ = false;
+  if (next_request_) send(*std::exchange(next_request_, std::nullopt));
 }
 
 void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& request) {
@@ -269,7 +295,6 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
 }
 
 void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& request) {
-  next_request_.reset();
   const QString error = readable_text(answer["err info"]);
   const UiText text =
       ui_text("%1\nError will make analysis process stop.", "%1\n发生错误，分析过程将停止。")
@@ -278,11 +303,10 @@ void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& reques
       request.content["query"] != "file_content" &&
       !error.contains("No file uploaded or the server was restarted, please upload file first.");
   if (has_file) return window_.tell(text);
-  const GivenQuestion draft = given_;
+  leave();
   records_.agent.source_code_info = {};
-  records_.targets.trace_target_file.clear();
   show_step(text, {{ui_text("Choose File", "选择文件"),
-                    [=, this] { choose_file_for_debug_agent(Situation::First, draft); }}});
+                    [this] { choose_file_for_debug_agent(Situation::First, given_); }}});
 }
 
 bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& request) {
@@ -294,17 +318,10 @@ bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& reques
 
 void DebugAgent::take_file_content(const JsonObject& answer, const AgentRequest& request) {
   if (answer["all_functions"].type() == Json::Type::Array) records_.analyzer = code_index(answer);
-  if (host_.state.vibe_coding) {
-    // The agent can go on by itself with what it was asked before it had lost the file.
-    const bool was_asked = !given_.question.isEmpty() && !given_.wants_other_file;
-    if (!next_request_ && was_asked) relay_.start_receive_type(request);
-    return;
-  }
+  // It can come late, when the file was sent twice. Then the answer to the question follows.
+  if (request.content["query"] != "file_content") return relay_.start_receive_type(request);
   const QString message = readable_text(answer["message_for_show"]);
-  if (!is_blank(message))
-    window_.tell(chang_message_for_show(message));
-  else if (request.content["query"] != "file_content")
-    window_.tell(useless_answer_text());
+  if (!host_.state.vibe_coding && !is_blank(message)) window_.tell(chang_message_for_show(message));
 }
 
 void DebugAgent::take_understood_path() {
@@ -345,8 +362,8 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
 
 // False when the user has to correct them.
 bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_lines) {
-  const std::optional<QList<int>> starts = parse_int_list(start_lines);
-  const std::optional<QList<int>> ends = parse_int_list(end_lines);
+  const std::optional<QList<int>> starts = typed_lines(start_lines);
+  const std::optional<QList<int>> ends = typed_lines(end_lines);
   if (!starts || !ends) {
     refuse(no_number_text());
     return false;
@@ -378,7 +395,7 @@ void DebugAgent::take_functions(const JsonObject& answer) {
 
 void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selected) {
   offered.removeIf([&selected](int line) { return selected.removed.contains(line); });
-  const std::optional<QList<int>> added = parse_int_list(selected.added);
+  const std::optional<QList<int>> added = typed_lines(selected.added);
   if (!added) {
     const auto& [english, chinese] = no_number_text();
     refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});
@@ -435,6 +452,7 @@ void DebugAgent::watch_new_code(const QString& file) {
   if (!request_ || file != records_.agent.source_code_info.file) return;
   records_.agent.debug_agent_stage = {"run_for_parameter", 0};
   records_.agent.info_query_dict_store = {};
+  records_.agent.path_info_store.clear();  // of the old code
   records_.targets.runed_times = 0;
   show_watched_run();
 }
@@ -468,10 +486,10 @@ Choice DebugAgent::run_done() {
 }
 
 void DebugAgent::take_ended_run() {
-  const bool awaits_answer = request_ && relay_.is_asking_for(request_.get());
-  if (awaits_answer) return;
+  if (awaits_answer()) return;
   if (has_only_defined_functions()) return ask_for_run_of_user();
   if (!relay_.is_asking()) return take_run();
+  telling_step_ = step_;
   // The user has asked something else, in whose place this would come.
   const auto try_again = [this, step = step_] {
     if (step == step_) take_ended_run();
@@ -500,7 +518,7 @@ void DebugAgent::ask_for_run_of_user() {
 void DebugAgent::end_rounds(const QString& stopped_file) {
   const bool is_own =
       stopped_file.isEmpty() || stopped_file == records_.agent.source_code_info.file;
-  const bool goes_on = step_ == telling_step_ || (request_ && relay_.is_asking_for(request_.get()));
+  const bool goes_on = step_ == telling_step_ || awaits_answer();
   if (is_own && goes_on && host_.state.vibe_coding) leave();
 }
 
@@ -510,10 +528,9 @@ bool DebugAgent::has_run() const {
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
-  const QString& file = records_.agent.source_code_info.file;
-  const bool has_question = request_ && !file.isEmpty();
-  if (!has_question) return debug_agent();
+  if (!request_) return debug_agent();  // nobody would know of what it is to tell
   if (host_.state.vibe_coding || !has_run()) return take_run();
+  const QString& file = records_.agent.source_code_info.file;
   // What was watched stands in other lines of a changed file.
   read_target(file, [this, step = step_](const Result<QString>& text) {
     if (step != step_) return;  // clicked twice
@@ -584,19 +601,32 @@ void DebugAgent::try_ask_ai_for_other_possibilities() {
     return refuse(ui_text(
         "This operation will be ignored because it is waiting for the previous run to finish.",
         "正在等待上一次运行结束，此操作将被忽略。"));
-  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_path_error", 1}) {
-    JsonObject request = request_of("ask_for_paths");
-    request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
-    return send(request);
-  }
+  if (agent.debug_agent_stage != DebugAgentState::Stage{"run_for_path_error", 1})
+    return describe_what_is_left();
+  read_target(agent.source_code_info.file, [this](const Result<QString>& text) {
+    const bool has_changed = text && *text != records_.agent.source_code_info.text;
+    has_changed ? describe_what_is_left() : ask_for_other_paths();
+  });
+}
+
+void DebugAgent::ask_for_other_paths() {
+  JsonObject request = request_of("ask_for_paths");
+  request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
+  send(request);
+}
+
+void DebugAgent::describe_what_is_left() {
   const QString written = dialogs_.written_question();
   dialogs_.show_debug_agent_dialog(
       {.labeltext = ui_text("I will go on from the AI's last answer. The question now is:",
                             "我将会根据AI上次的回答继续提问，现在的问题是:"),
-       .trace_target_file = agent.source_code_info.file,
+       .trace_target_file = records_.agent.source_code_info.file,
        .question = is_blank(written) ? not_solved() : written,
        .can_start_anew = false},
-      [this](const GivenQuestion& given) { ask_about_last_answer(given); });
+      [this](const GivenQuestion& given) {
+        // Perhaps he has accepted the code that it has proposed.
+        send_changed_file([=, this] { ask_about_last_answer(given); });
+      });
 }
 
 QString DebugAgent::not_solved() const {
@@ -617,11 +647,11 @@ void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
 // The agent has to have the file first.
 void DebugAgent::send(const JsonObject& content) {
   end_step();
-  if (sends_file_ && relay_.is_asking_for(request_.get())) {
+  if (sends_file_) {
     next_request_ = content;
     return;
   }
-  sends_file_ = false;
+  sends_file_ = content["query"] == "file_content";
   request_ = std::make_unique<QObject>();  // the last one goes with its own
   relay_.send_dict_info_to_fuwuqi({.content = content,
                                    .question = shown_question_,
@@ -644,14 +674,17 @@ void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
 void DebugAgent::end_step() {
   ++step_;
   dialogs_.show_step({});
+  // Runs are the user's own again.
   DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;  // runs are the user's own again
+  if (stage.name == "run_for_parameter") stage.step = 10;
+  if (stage == DebugAgentState::Stage{"run_for_path_error", 0}) stage = {};
 }
 
 void DebugAgent::leave() {
   end_step();
   next_request_.reset();
-  sends_file_ = false;
+  // It has perhaps never arrived.
+  if (std::exchange(sends_file_, false)) records_.agent.source_code_info = {};
   request_.reset();
   leave_debug_question(records_);
 }

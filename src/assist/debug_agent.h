@@ -32,6 +32,8 @@ class DebugAgent : public QObject {
  private:
   enum class Situation { First, Changed, Missing };
   bool can_ask();
+  bool is_last(const AgentRequest& request) const;
+  bool awaits_answer() const;
   void refuse(const UiText& reason);
 
   // Which file, and what is wrong with it.
@@ -41,6 +43,7 @@ class DebugAgent : public QObject {
   void ask_for_fault(const GivenQuestion& draft);
   void send_file(const DebugAgentState::Source& source);
   void take_fault(const GivenQuestion& given);
+  void send_changed_file(const std::function<void()>& go_on);
   void ask_about_fault(const GivenQuestion& given);
   void simple_ask_before_run();
 
@@ -53,6 +56,7 @@ class DebugAgent : public QObject {
   void go_on_without_run();
   void send_debug_question(const Json& run_complete = -1, QList<int> calls = {});
 
+  void take_receipt();
   // One for each kind of answer.
   void take_answer(const JsonObject& answer, const AgentRequest& request);
   void take_error(const JsonObject& answer, const AgentRequest& request);
@@ -86,6 +90,8 @@ class DebugAgent : public QObject {
   void send_run_information();
   bool take_paths();
 
+  void ask_for_other_paths();
+  void describe_what_is_left();
   QString not_solved() const;
   void ask_about_last_answer(const GivenQuestion& given);
 
@@ -107,5 +113,5 @@ class DebugAgent : public QObject {
   bool sends_file_ = false;                 // that request is on its way with the file
   std::optional<JsonObject> next_request_;  // waits until the agent has the file
   int step_ = 0;                            // an answer to an earlier one does nothing
-  int telling_step_ = -1;                   // in which a run is put into words
+  int telling_step_ = -1;                   // in which a run that has ended is about to be told
 };

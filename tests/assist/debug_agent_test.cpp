@@ -17,6 +17,8 @@ const JsonObject wants_run{
     {"answer_type", "simple_ask_before_run"},
     {"stage", "ask_for_run"},
     {"eval_expression_list", JsonArray{JsonArray{"2", JsonArray{"prices"}}}}};
+constexpr char no_file[] =
+    "No file uploaded or the server was restarted, please upload file first.";
 const JsonObject words{{"stage", "back_answer_for_show"}, {"answer", "It begins at 1."}};
 
 QString path_text(const QString& path) { return QFileInfo(path).fileName(); }
@@ -202,14 +204,19 @@ class DebugAgentTest : public QObject {
              "The debug file content has changed. Please re-upload to update.shop.py");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     desk.next_request();
-    desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(4)"}});
-    QVERIFY(write_file(desk.file, "print(4)\n"));
-    desk.agent.try_ask_ai_for_other_possibilities();
-    desk.next_request();
     desk.answer(wants_run);
     desk.choose("Run");
     desk.choose("Run Done");
+    desk.next_request();
+    desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(4)"}});
+    QVERIFY(write_file(desk.file, "print(4)\n"));
+    desk.agent.upload_debug_result();
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    desk.answer(words);
+    desk.agent.try_ask_ai_for_other_possibilities();
+    QCOMPARE(desk.next_request()["file_content"], "print(4)\n");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
     desk.answer(wants_run);
     desk.choose("Run");
     QVERIFY(write_file(desk.file, "\nprint(3)\n"));
@@ -217,7 +224,6 @@ class DebugAgentTest : public QObject {
     desk.choose("Run Done");
     QCOMPARE(desk.next_request()["file_content"], "\nprint(3)\n");
     QCOMPARE(desk.take_events().value(1), "What is wrong in shop.py? Wrong sum");
-    const char* no_file = "No file uploaded or the server was restarted, please upload file first.";
     for (const char* error : {no_file, "Too long."}) {  // the second comes for the file itself
       desk.take_events();
       desk.answer(JsonObject{{"err info", error}});
@@ -239,6 +245,25 @@ class DebugAgentTest : public QObject {
     QTRY_VERIFY(!desk.events.isEmpty());
     QCOMPARE(desk.events.first(),
              "Failed to find or an error occurred while reading the debug file.");
+  }
+
+  void a_file_that_the_user_leaves_on_its_way_is_sent_again() {
+    DebugDesk desk;
+    QVERIFY(write_file(desk.file, program + QByteArray(most_characters_at_once, '#')));
+    desk.agent.debug_agent();
+    desk.next_request();
+    QTRY_VERIFY(!desk.step.choices.isEmpty());
+    desk.choose("Leave");
+    desk.agent.debug_agent();
+    QCOMPARE(desk.next_request()["query"], "file_content");
+  }
+
+  void an_answer_to_the_file_is_none_to_the_question() {
+    DebugDesk desk;
+    desk.begin();
+    desk.answer(JsonObject{{"answer_type", "file_content"}});  // it was sent twice
+    desk.store.say(json_text(words).toUtf8());
+    QTRY_COMPARE(desk.events, QStringList("Wrong sum: It begins at 1."));
   }
 
   void a_file_that_has_not_arrived_is_asked_for_again() {
@@ -279,11 +304,14 @@ class DebugAgentTest : public QObject {
 
     desk.agent.watch_new_code("tool.py");
     QCOMPARE(desk.step.text, UiText());
+    desk.state.path_info_store = "The old code turned away.";
     desk.agent.watch_new_code(desk.file);
     QCOMPARE(desk.targets.runed_times, 0);
     desk.targets.runed_times = 1;
     desk.agent.take_ended_run();
-    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    const JsonObject report = desk.next_request();
+    QCOMPARE(report["message_type"], "update_run_info");
+    QCOMPARE(report["path_info_store"], "");
   }
 
   void a_module_is_watched_in_the_program_that_uses_it() {
@@ -309,6 +337,13 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["query"], "ask_ai_from_text");
     desk.answer(words);
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+
+    desk.answer(wants_run);
+    desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
+    desk.agent.take_ended_run();
+    desk.agent.end_rounds({});
+    QCOMPARE(desk.step.text, UiText());
+    QVERIFY(desk.relay.is_asking());
   }
 
   void stop_ends_the_rounds_also_between_two_runs() {
@@ -338,10 +373,9 @@ class DebugAgentTest : public QObject {
     DebugDesk desk;
     desk.host().state.vibe_coding = true;
     desk.begin();
+    desk.answer(JsonObject{{"err info", no_file}});
     desk.fault = {};
-    desk.agent.debug_agent();
-    QTRY_VERIFY(!desk.events.isEmpty());
-    desk.describe({.question = "Wrong", .wants_other_file = true});
+    desk.choose("Choose File");
     QCOMPARE(desk.next_request()["query"], "file_content");
     desk.answer(JsonObject{{"answer_type", "file_content"}});
     QVERIFY(!desk.relay.is_asking());
@@ -411,6 +445,21 @@ class DebugAgentTest : public QObject {
                            {"stage", "ask_for_run"},
                            {"trace_shortest_path", JsonArray{JsonArray{2}, JsonArray{3}}}});
     QCOMPARE(desk.targets.trace_start_lineno, 2);
+    desk.agent.upload_debug_result();  // he doesn't want to run it
+    desk.agent.try_ask_ai_for_other_possibilities();
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+
+    desk.answer(paths);
+    desk.choose("Run");
+    desk.choose("Run Done");
+    desk.next_request();
+    desk.answer(words);
+    QVERIFY(write_file(desk.file, QByteArray(most_characters_at_once, '#') + program));
+    desk.agent.try_ask_ai_for_other_possibilities();  // the paths began at lines of the old text
+    QCOMPARE(desk.next_request()["query"], "file_content");
+    desk.answer(JsonObject{{"answer_type", "file_content"}});
+    QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
   }
 
   void the_user_chooses_lines_and_functions() {
@@ -439,7 +488,7 @@ class DebugAgentTest : public QObject {
     const JsonObject functions{{"answer_type", "select_functions"},
                                {"select_functions", JsonArray{10, 25, 40}}};
     desk.answer(functions);
-    desk.selection = SelectedLines{.added = "7 12", .removed = {25}};
+    desk.selection = SelectedLines{.added = "7，12", .removed = {25}};
     desk.choose("Choose Functions");
     QCOMPARE(desk.next_request()["selected_functions"], (JsonArray{10, 40, 12}));
     desk.answer(functions);
@@ -500,9 +549,11 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.take_events(),
              QStringList({"What is wrong in shop.py? ", "Choose aim file to Debug",
                           "What is wrong in shop.py? Wrong sum"}));
-    desk.relay.give_up();
+    const JsonObject other_question{{"query", "ask_ai_from_text"}};
+    desk.relay.send_dict_info_to_fuwuqi({.content = other_question});
     QTRY_COMPARE(desk.state.question_for_debug_agent, QString());
     QCOMPARE(desk.state.source_code_info.file, desk.file);
+    QVERIFY(desk.take_events().value(0).startsWith("tell The search for the fault has ended"));
   }
 
   void no_answer_leaves_the_user_without_a_word() {
@@ -528,7 +579,7 @@ class DebugAgentTest : public QObject {
       desk.take_events();
       desk.answer(answer);
       const bool is_told = desk.step.text != UiText() || !desk.take_events().isEmpty();
-      QVERIFY2(is_told, qPrintable(json_text(answer)));
+      QVERIFY2(is_told || desk.relay.is_asking(), qPrintable(json_text(answer)));
     }
   }
 

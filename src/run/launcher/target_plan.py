@@ -30,9 +30,7 @@ def plan_targets(settings):
             key: {begins.get(function) or function for function in settings.get(key, [])}
             for key in ("inside", "chains")
         },
-        **plan_paths(
-            watches.target, begins, [path for path in settings.get("paths", []) if len(path) > 1]
-        ),
+        **plan_paths(watches.target, begins, settings.get("paths", [])),
     }
 
 
@@ -48,9 +46,11 @@ def find_beginnings(tree):
     }
 
 
-def plan_paths(file, begins, asked_paths):
+def plan_paths(file, begins, paths):
     # Nobody sees the call of a class that has no `__init__`, so its step is left out.
-    asked_paths = [[line for line in path if begins.get(line, line)] for path in asked_paths]
+    asked_paths = [
+        [line for line in path if begins.get(line, line)] for path in paths if len(path) > 1
+    ]
     paths = [[begins.get(line, line) for line in path] for path in asked_paths]
     lines = {line for path in paths for line in path}
     functions = (ast.FunctionDef, ast.AsyncFunctionDef)
@@ -161,6 +161,7 @@ def find_branches(file, lines):
         else:
             continue
         body, orelse, rest = lines_of(node.body), lines_of(node.orelse), rests.get(node, NO_LINES)
+        # Whoever wants to get to the first lines has to go on in the second ones.
         ways = [(body, body, outcomes[0]), (orelse, orelse, outcomes[1])]
         if ends_in_jump(node.body):
             ways.append((rest, (body[1] + 1, rest[1]), outcomes[1]))
