@@ -605,11 +605,11 @@ void DebugAgent::try_ask_ai_for_other_possibilities() {
     return describe_what_is_left();
   read_target(agent.source_code_info.file, [this](const Result<QString>& text) {
     const bool has_changed = text && *text != records_.agent.source_code_info.text;
-    has_changed ? describe_what_is_left() : ask_for_other_paths();
+    has_changed ? describe_what_is_left() : debug_agent_again_from_another_start_lineno();
   });
 }
 
-void DebugAgent::ask_for_other_paths() {
+void DebugAgent::debug_agent_again_from_another_start_lineno() {
   JsonObject request = request_of("ask_for_paths");
   request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
   send(request);

@@ -90,7 +90,7 @@ class DebugAgent : public QObject {
   void send_run_information();
   bool take_paths();
 
-  void ask_for_other_paths();
+  void debug_agent_again_from_another_start_lineno();
   void describe_what_is_left();
   QString not_solved() const;
   void ask_about_last_answer(const GivenQuestion& given);
