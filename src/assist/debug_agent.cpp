@@ -42,7 +42,7 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
   connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
     if (!is_last(request)) return;
     leave();
-    if (relay_.is_asking())
+    if (relay_.is_asking_for(nullptr))
       window_.tell(
           ui_text("The search for the fault has ended, since you have asked something else.",
                   "您已提出其他问题，查找错误的过程已结束。"));

@@ -51,7 +51,7 @@ class ServerRelay : public AnswerSource {
   void start_receive_type(const AgentRequest& request);
 
   bool is_asking() const override { return current_ || !line_.isEmpty(); }
-  // Whether an answer to a request of `asker` is awaited.
+  // Whether an answer to a request of `asker` is awaited; null for what the user asks in words.
   bool is_asking_for(const QObject* asker) const { return current_ && current_->asker == asker; }
   UiText asked_name() const override;
   void give_up() override;  // also what waits in line
