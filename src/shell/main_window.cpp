@@ -172,6 +172,7 @@ void MainWindow::join_tools() {
   connect(&runner, &ProjectRunner::running_changed, &browser_area_, &BrowserArea::follow_program);
   connect(tools, &ToolPanel::chrome_wanted, &browser_area_, &BrowserArea::open_chrome);
   connect(tools, &ToolPanel::chromium_wanted, &browser_area_, &BrowserArea::open_chromium);
+  connect(tools, &ToolPanel::video_wanted, &video_area_, &VideoArea::open_video_gen);
   connect(tools, &ToolPanel::web_highlight_wanted, &browser_area_,
           &BrowserArea::show_web_highlight);
 }
@@ -189,6 +190,8 @@ void MainWindow::count_usage() {
             counters.trace_para_use_times += has_values;
             counters.trace_path_use_times += has_paths;
           });
+  connect(&video_area_, &VideoArea::generation_wanted, this,
+          [&counters] { ++counters.movie_create_press_times; });
   connect(&browser_area_, &BrowserArea::score_changed, this,
           [&counters] { ++counters.highlight_use_times; });
 }
@@ -205,6 +208,7 @@ void MainWindow::set_shutdown() {
   shutdown_.add(3s, [this](auto deadline) { assist_area_.close(deadline); });
   shutdown_.add(1s, [this](auto) { listening_area_.close(); });
   shutdown_.add(1s, [this](auto) { browser_area_.close(); });
+  shutdown_.add(3s, [this](auto) { video_area_.close(); });
   shutdown_.add(1s, [this](auto) { line_jump_windows_.close_all(); });
   shutdown_.add(3s, [this](auto) { bottom_docks_.close_processes(); });
 }

@@ -21,6 +21,7 @@
 #include "shell/shutdown.h"
 #include "shell/spoken_window.h"
 #include "shell/usage_counters.h"
+#include "shell/video_area.h"
 #include "shell/voice_area.h"
 
 class CanvasMdiArea;
@@ -105,6 +106,7 @@ class MainWindow : public QMainWindow {
   AiArea ai_area_;
   AgentArea agent_area_{canvas_services_, ai_area_, bottom_docks_, ProjectFolder::default_folder()};
   BrowserArea browser_area_;
+  VideoArea video_area_{canvas_services_};
   UsageCounters usage_counters_;
   Shutdown shutdown_;
   bool closes_anyway_ = false;

@@ -69,6 +69,7 @@ ToolPanel::ToolPanel(const QString& scraper_folder, Language language)
   };
   add(ui_text("Open Chrome", "打开chrome浏览器"), &ToolPanel::chrome_wanted);
   add(ui_text("Open Chromium", "打开chromium浏览器"), &ToolPanel::chromium_wanted);
+  add(ui_text("Quick Video", "生成视频"), &ToolPanel::video_wanted);
   add(ui_text("Highlight Keywords", "高亮网页关键字"), &ToolPanel::web_highlight_wanted);
   // Who has scrolled looks for something else.
   connect(horizontalScrollBar(), &QScrollBar::actionTriggered, this,

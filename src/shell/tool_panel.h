@@ -21,8 +21,8 @@ class ButtonGridPanel : public QWidget {
   QPushButton* addButton(const QString& text, int row, int column);
 };
 
-// The user's tools above the folders: what opens and marks web pages, then a button for each Python
-// file of a folder. Most of the pane is left to the folders.
+// The user's tools above the folders: web pages, videos, then a button for each Python file of a
+// folder. Most of the pane is left to the folders.
 class ToolPanel : public QScrollArea {
   Q_OBJECT
  public:
@@ -37,6 +37,7 @@ class ToolPanel : public QScrollArea {
  signals:
   void chrome_wanted();
   void chromium_wanted();
+  void video_wanted();
   void web_highlight_wanted();
   void tool_chosen(const QString& path);
 

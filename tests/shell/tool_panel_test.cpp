@@ -46,27 +46,27 @@ class ToolPanelTest : public QObject {
       QVERIFY(write_file(folder.filePath(name), "print()\n"));
     SidePanel panel(folder.path());
     const QSignalSpy chosen(panel.tools, &ToolPanel::tool_chosen);
-    const QStringList fixed{"Open Chrome", "Open Chromium", "Highlight Keywords"};
+    const QStringList fixed{"Open Chrome", "Open Chromium", "Quick Video", "Highlight Keywords"};
     QCOMPARE(panel.names(), fixed);
     QTRY_COMPARE(panel.names(), fixed + QStringList({"A&a", "b"}));
     const auto buttons = panel.tools->findChildren<QPushButton*>();
-    QTRY_VERIFY(buttons[3]->isVisible());
+    QTRY_VERIFY(buttons[4]->isVisible());
     panel.folders->setFocus();
     panel.press("A&a");
     QCOMPARE(panel.focusWidget(), panel.folders);  // whoever types goes on
     QCOMPARE(chosen.value(0).value(0).toString(), folder.filePath("A&a.py"));
 
-    buttons[2]->setFocus();
-    QTest::keyClick(buttons[2], Qt::Key_Tab);
-    QCOMPARE(panel.focusWidget(), buttons[3]);
+    buttons[3]->setFocus();
+    QTest::keyClick(buttons[3], Qt::Key_Tab);
+    QCOMPARE(panel.focusWidget(), buttons[4]);
 
-    QTest::mousePress(buttons[3], Qt::LeftButton);
+    QTest::mousePress(buttons[4], Qt::LeftButton);
     QVERIFY(write_file(folder.filePath("0.py"), ""));
-    QTRY_COMPARE(panel.names().size(), 6);
-    QTest::mouseRelease(buttons[3], Qt::LeftButton);
+    QTRY_COMPARE(panel.names().size(), 7);
+    QTest::mouseRelease(buttons[4], Qt::LeftButton);
     QCOMPARE(chosen.size(), 2);
-    QCOMPARE(panel.focusWidget(), buttons[3]);
-    QTest::keyClick(buttons[3], Qt::Key_Backtab);
+    QCOMPARE(panel.focusWidget(), buttons[4]);
+    QTest::keyClick(buttons[4], Qt::Key_Backtab);
     QCOMPARE(panel.focusWidget()->toolTip(), "0");
     QVERIFY(QFile::remove(folder.filePath("0.py")));
 
@@ -83,6 +83,7 @@ class ToolPanelTest : public QObject {
     QStringList wanted;
     connect(panel.tools, &ToolPanel::chrome_wanted, this, [&] { wanted += "Open Chrome"; });
     connect(panel.tools, &ToolPanel::chromium_wanted, this, [&] { wanted += "Open Chromium"; });
+    connect(panel.tools, &ToolPanel::video_wanted, this, [&] { wanted += "Quick Video"; });
     connect(panel.tools, &ToolPanel::web_highlight_wanted, this,
             [&] { wanted += "Highlight Keywords"; });
     for (const QString& name : panel.names()) panel.press(name);

@@ -1,0 +1,99 @@
+#include "video/media_tool.h"
+
+namespace {
+
+constexpr int look_every = 50;  // milliseconds, at whether the film is still wanted
+
+// What ffmpeg says of a file that it can't write can be long; the end tells the reason.
+UiText words_of(QProcess& process) {
+  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
+  if (!words.isEmpty()) return {words, words};
+  return ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program());
+}
+
+// The error of a program that has not ended well; none otherwise.
+Result<> outcome_of(QProcess& process) {
+  if (process.error() == QProcess::FailedToStart)
+    return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
+                     .arg(process.program(), process.errorString())};
+  if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0) return {};
+  return Error{words_of(process)};
+}
+
+void wait_for_end(QProcess& process, const StopFlag& is_stopped) {
+  while (process.state() != QProcess::NotRunning && !process.waitForFinished(look_every))
+    if (is_stopped) process.kill();
+}
+
+}  // namespace
+
+Result<QByteArray> run_tool(const QString& program, const QStringList& arguments,
+                            const StopFlag& is_stopped, const QByteArray& input) {
+  if (is_stopped) return Error{};
+  QProcess process;
+  process.start(program, arguments);
+  process.write(input);
+  process.closeWriteChannel();
+  wait_for_end(process, is_stopped);
+  if (const Result<> outcome = outcome_of(process); !outcome) return Error{outcome.error()};
+  return process.readAllStandardOutput();
+}
+
+Result<> run_ffmpeg(const QStringList& arguments, const StopFlag& is_stopped) {
+  const Result<QByteArray> output =
+      run_tool("ffmpeg", QStringList{"-v", "error", "-nostdin", "-y"} + arguments, is_stopped);
+  return output ? Result<>() : Error{output.error()};
+}
+
+bool check_ffmpeg_available(const StopFlag& is_stopped) {
+  return run_tool("ffmpeg", {"-version"}, is_stopped).has_value();
+}
+
+Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stopped) {
+  const Result<QByteArray> output = run_tool(
+      "ffprobe", {"-v", "error", "-show_entries", "format=duration", "-of", "csv=p=0", audio_path},
+      is_stopped);
+  if (!output) return Error{output.error()};
+  bool is_number = false;
+  const double duration = output->trimmed().toDouble(&is_number);
+  if (is_number) return duration;
+  return Error{ui_text("%1 has no duration.", "%1 没有时长。").arg(audio_path)};
+}
+
+FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
+                           const Sound& sound, const StopFlag& is_stopped)
+    : is_stopped_(is_stopped) {
+  const QString rate = QString::number(frames_per_second);
+  const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
+  QStringList arguments{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
+                        "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
+  if (sound.path.isEmpty())
+    arguments += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
+  else
+    arguments += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
+  // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
+  arguments += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
+                "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
+                "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
+  process_.start("ffmpeg", arguments);
+}
+
+FrameEncoder::~FrameEncoder() {
+  process_.kill();
+  process_.waitForFinished(-1);
+}
+
+Result<> FrameEncoder::write(const QByteArray& frame) {
+  process_.write(frame);
+  while (process_.state() != QProcess::NotRunning && process_.bytesToWrite() > 0) {
+    if (is_stopped_) return Error{};
+    process_.waitForBytesWritten(look_every);
+  }
+  return is_full() ? outcome_of(process_) : Result<>();
+}
+
+Result<> FrameEncoder::finish() {
+  process_.closeWriteChannel();
+  wait_for_end(process_, is_stopped_);
+  return outcome_of(process_);
+}
