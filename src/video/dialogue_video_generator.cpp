@@ -81,7 +81,7 @@ DialogueVideoGenerator::DialogueVideoGenerator(Language language, const QString&
   set_layout();
   connect_signals();
   const QScreen& screen = *(parent ? parent : this)->screen();
-  QRect place(0, 0, closed_width, 672);
+  QRect place(0, 0, closed_width, 680);
   place.moveCenter(screen.availableGeometry().center());
   place_on_screen(*this, place, screen);
   settings_.load_settings();
@@ -128,14 +128,13 @@ void DialogueVideoGenerator::set_layout() {
   main_layout->addLayout(log_row);
   main_layout->addWidget(log_view, 1);
 
+  generate_btn->setObjectName("generate_btn");
   log_view->setReadOnly(true);
-  log_view->setMinimumHeight(70);
+  log_view->setMinimumHeight(78);  // three lines
   log_label->setFixedHeight(18);
   progress_bar->setFixedHeight(18);
   progress_bar->hide();
   play_btn->setEnabled(false);
-  columns->left_widget->hide();
-  columns->middle_widget->hide();
 }
 
 void DialogueVideoGenerator::connect_signals() {
