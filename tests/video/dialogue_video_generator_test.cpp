@@ -23,9 +23,7 @@ class DialogueVideoGeneratorTest : public QObject {
     window_->generate_btn->setFocus();
     QTest::keyClick(window_->generate_btn, Qt::Key_Space);
     QTRY_VERIFY2(log().contains("\nTask failed."), qPrintable(log()));
-    QVERIFY2(log().startsWith("Lines left out because they name no speaker: 1\n") ||
-                 log().startsWith("Warning: No available font"),
-             qPrintable(log()));
+    QVERIFY(log().contains("name no speaker: 1\n"));
     QVERIFY(!log().contains("Task completed"));
     QVERIFY(window_->generate_btn->isEnabled());
     QCOMPARE(window_->generate_btn->text(), "Start Generating Video");
