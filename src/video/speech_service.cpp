@@ -8,3 +8,4 @@ Result<> synthesize_speech(const SpeechService&, const DialogueEntry&, const QSt
                            const QString&, const StopFlag&, std::chrono::milliseconds) {
   return {};
 }
+double spoken_duration(const QString&, const QString&, const StopFlag&) { return 1; }

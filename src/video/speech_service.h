@@ -22,3 +22,5 @@ Result<> synthesize_speech(const SpeechService& service, const DialogueEntry& en
                            const QString& voice, const QString& output_path,
                            const StopFlag& is_stopped,
                            std::chrono::milliseconds wait = std::chrono::seconds(1));
+// How long it takes; an estimate where that can't be measured.
+double spoken_duration(const QString& audio_path, const QString& text, const StopFlag& is_stopped);
