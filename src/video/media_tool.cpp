@@ -60,22 +60,27 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
   return Error{ui_text("%1 has no duration.", "%1 没有时长。").arg(audio_path)};
 }
 
+QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second,
+                                    const Sound& sound) {
+  const QString rate = QString::number(frames_per_second);
+  const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
+  QStringList words{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
+                    "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
+  if (sound.path.isEmpty())
+    words += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
+  else
+    words += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
+  // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
+  words += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
+            "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
+            "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
+  return words;
+}
+
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
                            const Sound& sound, const StopFlag& is_stopped)
     : is_stopped_(is_stopped) {
-  const QString rate = QString::number(frames_per_second);
-  const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
-  QStringList arguments{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
-                        "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
-  if (sound.path.isEmpty())
-    arguments += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
-  else
-    arguments += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
-  // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
-  arguments += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
-                "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
-                "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
-  process_.start("ffmpeg", arguments);
+  process_.start("ffmpeg", arguments(output_path, size, frames_per_second, sound));
 }
 
 FrameEncoder::~FrameEncoder() {
