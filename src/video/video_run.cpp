@@ -160,7 +160,10 @@ Result<> VideoRun::prepare_picture() {
   };
   film_.picture = resize_lanczos(
       background, {scaled(film_.size.width()), scaled(film_.size.height())}, is_stopped_);
-  return is_stopped_ ? Error{} : Result<>();
+  if (is_stopped_) return Error{};
+  if (!film_.picture.isNull()) return {};
+  return Error{ui_text("There is not enough memory for a picture of this size.",
+                       "内存不足，无法处理此尺寸的图片。")};
 }
 
 Result<> VideoRun::speak_dialogue() {
