@@ -11,13 +11,12 @@ UiText words_of(QProcess& process) {
   return ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program());
 }
 
-// The error of a program that has not ended well; none otherwise.
-Result<> outcome_of(QProcess& process) {
+Result<> outcome_of(QProcess& process, const StopFlag& is_stopped) {
   if (process.error() == QProcess::FailedToStart)
     return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
                      .arg(process.program(), process.errorString())};
   if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0) return {};
-  return Error{words_of(process)};
+  return is_stopped ? Error{} : Error{words_of(process)};
 }
 
 void wait_for_end(QProcess& process, const StopFlag& is_stopped) {
@@ -35,7 +34,7 @@ Result<QByteArray> run_tool(const QString& program, const QStringList& arguments
   process.write(input);
   process.closeWriteChannel();
   wait_for_end(process, is_stopped);
-  if (const Result<> outcome = outcome_of(process); !outcome) return Error{outcome.error()};
+  if (const Result<> outcome = outcome_of(process, is_stopped); !outcome) return Error{outcome.error()};
   return process.readAllStandardOutput();
 }
 
@@ -94,11 +93,11 @@ Result<> FrameEncoder::write(const QByteArray& frame) {
     if (is_stopped_) return Error{};
     process_.waitForBytesWritten(look_every);
   }
-  return is_full() ? outcome_of(process_) : Result<>();
+  return is_full() ? outcome_of(process_, is_stopped_) : Result<>();
 }
 
 Result<> FrameEncoder::finish() {
   process_.closeWriteChannel();
   wait_for_end(process_, is_stopped_);
-  return outcome_of(process_);
+  return outcome_of(process_, is_stopped_);
 }

@@ -149,4 +149,3 @@ Result<> synthesize_speech(const SpeechService& service, const DialogueEntry& en
 double spoken_duration(const QString& audio_path, const QString& text, const StopFlag& is_stopped) {
   return probe_duration(audio_path, is_stopped).value_or(character_count(text) / 10.0);
 }
-double spoken_duration(const QString&, const QString&, const StopFlag&) { return 1; }
