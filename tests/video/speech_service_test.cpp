@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 
+#include "full_disk.h"
 #include "test_registry.h"
 #include "video/media_tool.h"
 
@@ -98,6 +99,12 @@ class SpeechServiceTest : public QObject {
         synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.mp3", never, std::chrono::hours(1));
     QVERIFY(!spoken);
     QVERIFY(spoken.error().english.contains(local_speech_program()));
+  }
+
+  void a_full_disk_is_a_failure() {
+    const QTemporaryDir folder;
+    const FullDisk full_disk;
+    QVERIFY(!speak_locally("Hello", "", folder.filePath("line.mp3"), never));
   }
 
   void a_stop_ends_the_wait_for_another_attempt() {
