@@ -4,19 +4,17 @@ namespace {
 
 constexpr int look_every = 50;  // milliseconds, at whether the film is still wanted
 
-// What ffmpeg says of a file that it can't write can be long; the end tells the reason.
-UiText words_of(QProcess& process) {
-  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
-  if (!words.isEmpty()) return {words, words};
-  return ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program());
-}
-
 Result<> outcome_of(QProcess& process, const StopFlag& is_stopped) {
   if (process.error() == QProcess::FailedToStart)
     return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
                      .arg(process.program(), process.errorString())};
-  if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0) return {};
-  return is_stopped ? Error{} : Error{words_of(process)};
+  const bool has_failed = process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0;
+  // When the disk is full, ffmpeg may say so and still report success.
+  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
+  if (!has_failed && words.isEmpty()) return {};
+  if (is_stopped) return Error{};
+  if (!words.isEmpty()) return Error{{words, words}};
+  return Error{ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program())};
 }
 
 void wait_for_end(QProcess& process, const StopFlag& is_stopped) {
@@ -34,7 +32,8 @@ Result<QByteArray> run_tool(const QString& program, const QStringList& arguments
   process.write(input);
   process.closeWriteChannel();
   wait_for_end(process, is_stopped);
-  if (const Result<> outcome = outcome_of(process, is_stopped); !outcome) return Error{outcome.error()};
+  if (const Result<> outcome = outcome_of(process, is_stopped); !outcome)
+    return Error{outcome.error()};
   return process.readAllStandardOutput();
 }
 

@@ -132,7 +132,6 @@ Result<> speak_locally(const QString& text, const QString& voice, const QString&
   if (QFileInfo(recording).size() < smallest_recording)
     arguments = {"-f", "lavfi", "-t", "0.1", "-i", silence};
   arguments += {"-ar", "44100", "-ac", "2", "-compression_level", "9", output_path};  // 9: quick
-  arguments.prepend("-xerror");  // or ffmpeg takes a full disk for a success
   return run_ffmpeg(arguments, is_stopped);
 }
 

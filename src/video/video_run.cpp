@@ -131,7 +131,9 @@ Result<> VideoRun::run_steps() {
 }
 
 Result<> VideoRun::check_job() {
-  if (!check_ffmpeg_available(is_stopped_))
+  const bool has_ffmpeg = check_ffmpeg_available(is_stopped_);
+  if (is_stopped_) return Error{};
+  if (!has_ffmpeg)
     return fatal(ui_text("FFmpeg was not found. Install it, and add it to the search path.",
                          "未找到 FFmpeg。请确保已安装并添加到系统路径。"));
   if (!QFileInfo::exists(params_.image_file))

@@ -3,10 +3,12 @@
 #include <QDir>
 #include <QImage>
 #include <QLockFile>
+#include <QRandomGenerator>
 #include <QTemporaryDir>
 
 #include "base/files.h"
 #include "changed_variable.h"
+#include "full_disk.h"
 #include "test_registry.h"
 #include "video/media_tool.h"
 
@@ -18,7 +20,7 @@ class FilmFolder {
   FilmFolder() {
     QDir::setCurrent(folder_.path());
     QImage picture(160, 90, QImage::Format_RGB32);
-    picture.fill(Qt::darkCyan);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(picture.bits()), 160 * 90);
     picture.save("picture.png");
     std::ignore = write_file("film.mp4", "an earlier film");
   }
@@ -133,6 +135,22 @@ class VideoRunTest : public QObject {
       QVERIFY2(!made, reason);
       QVERIFY2(made.error().english.contains(reason), qPrintable(made.error().english));
       QVERIFY(told.texts.join('\n').contains(made.error().chinese));
+      QCOMPARE(*read_file("film.mp4"), "an earlier film");
+      QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
+    }
+  }
+
+  void a_full_disk_costs_no_film() {
+    for (const rlim_t size : {500, 100'000, 350'000}) {
+      const FilmFolder folder;
+      Told told;
+      StopFlag is_stopped = false;
+      Result<> made;
+      {
+        const FullDisk disk(size);
+        made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+      }
+      QVERIFY(!made && !made.error().english.isEmpty());
       QCOMPARE(*read_file("film.mp4"), "an earlier film");
       QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
     }
