@@ -18,6 +18,8 @@ class QHBoxLayout;
 // closed at first; picture and dialogue stand in the third one.
 class GeneratorColumns : public QWidget {
   Q_OBJECT
+  Q_PROPERTY(QColor font_color READ font_color WRITE set_font_color)
+  Q_PROPERTY(QColor bg_color READ bg_color WRITE set_bg_color)
  public:
   explicit GeneratorColumns(Language language);
 

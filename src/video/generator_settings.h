@@ -1,9 +1,16 @@
 #pragma once
 
+#include <QObject>
+
 #include "base/ordered_json.h"
 #include "base/result.h"
 
 class GeneratorColumns;
+class QFileDialog;
+
+// Whether nothing is left of the settings that were kept for the next start. Waits for programs of
+// the system, so it is for other threads than the window's.
+bool remove_stored_settings(const QString& platform = QSysInfo::kernelType());
 
 // The values of the columns, kept for the next start and in configuration files of the user.
 class GeneratorSettings : public QObject {
@@ -24,6 +31,11 @@ class GeneratorSettings : public QObject {
   void told(const QString& text);
 
  private:
+  void choose_config();
+  Result<> apply_config(const JsonObject& config, const QString& path);
+  QFileDialog* new_dialog(const UiText& title, const QString& folder);
+  void tell(const UiText& text);
+
   GeneratorColumns& columns_;
   const Language language_;
   const QString sample_folder_;
