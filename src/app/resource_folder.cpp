@@ -18,7 +18,9 @@ bool is_usable(const QString& folder) {
 
 Result<> fill(const QString& folder) {
   for (const QString name :
-       {"main.py", "1.icns", "Plenwick_res/images/English.png", "Plenwick_res/images/中文.png"}) {
+       {"main.py", "1.icns", "Plenwick_res/images/English.png", "Plenwick_res/images/中文.png",
+        "simple_video_config/student_teacher.png", "simple_video_config/student_teacher_cn.json",
+        "simple_video_config/student_teacher_en.json"}) {
     const QString path = folder + "/" + name;
     if (QFileInfo::exists(path)) continue;
     QDir().mkpath(QFileInfo(path).path());

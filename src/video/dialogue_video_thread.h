@@ -3,19 +3,7 @@
 #include <QThread>
 
 #include "base/result.h"
-#include "video/speech_service.h"
-
-// What is told of a run, in its order, from whichever of its threads.
-struct RenderProgress {
-  std::function<void(const QString& text)> emit_text;
-  std::function<void(int done, int count)> emit_scenes;
-};
-
-// Makes the film: speaks the dialogue, renders a file for each clause, joins them. Whatever
-// happens, an earlier film stays until the new one is whole, and no other file is left.
-Result<> generate_dialogue_video(const RenderJobParams& params, const RenderProgress& progress,
-                                 const StopFlag& is_stopped,
-                                 const SpeechService& speech = speak_locally);
+#include "video/render_job.h"
 
 // One run, beside the window.
 class DialogueVideoThread : public QThread {

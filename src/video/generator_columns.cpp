@@ -6,6 +6,7 @@
 #include <QGuiApplication>
 #include <QImageReader>
 #include <QPainter>
+#include <QVBoxLayout>
 
 #include "base/background.h"
 
@@ -105,22 +106,13 @@ void fill_anim_group(const GeneratorColumns& columns, Language language) {
                   columns.second_speaker_focus_y_spin, 0.0, 1.0, 0.05);
 }
 
-// The style sheet would halve the colour of a placeholder.
-void set_readable_placeholder(QLineEdit* input, const QString& text) {
-  input->setPlaceholderText(text);
-  input->ensurePolished();
-  QPalette colors = input->palette();
-  colors.setColor(QPalette::PlaceholderText, QGuiApplication::palette().placeholderText().color());
-  input->setPalette(colors);
-}
-
 void fill_font_group(const GeneratorColumns& columns, Language language) {
   InputForm form(columns.font_group, ui_text("Subtitle Style", "字幕样式"), language);
   form.add_number(ui_text("Subtitle Font Size:", "字幕字号:"), columns.font_size_spin, 10, 100, 1);
   form.add_wide_path(ui_text("Font File:", "字体文件:"), columns.font_path_edit,
                      columns.browse_font_btn, ui_text("Select Font...", "选择字体..."));
-  set_readable_placeholder(columns.font_path_edit,
-                           ui_text("Leave blank for auto-detect", "留空则自动检测").in(language));
+  columns.font_path_edit->setPlaceholderText(
+      ui_text("Leave blank for auto-detect", "留空则自动检测").in(language));
   form.add_color(ui_text("Font Color:", "字体颜色:"), columns.font_color_preview,
                  columns.font_color_btn);
   form.add_color(ui_text("Background Color:", "背景颜色:"), columns.bg_color_preview,
@@ -202,6 +194,24 @@ QGroupBox* new_group_around(QWidget* widget, const UiText& title, Language langu
   return group;
 }
 
+QWidget* new_right_column(const GeneratorColumns& columns, Language language) {
+  const int padding = 4;
+  columns.image_preview->setObjectName("image_preview");  // for the style sheet
+  columns.image_preview->setAlignment(Qt::AlignCenter);
+  columns.image_preview->setFixedHeight(largest_preview.height() + 2 * padding);
+  columns.image_preview->setMinimumWidth(largest_preview.width() + 2 * padding);
+  columns.dialogue_text_edit->setAcceptRichText(false);
+  auto* column = new QWidget;
+  fill_column(
+      column,
+      {new_group_around(columns.image_preview, ui_text("Image Preview", "图片预览"), language),
+       new_group_around(columns.dialogue_text_edit,
+                        ui_text("Dialogue Content (Format: Speaker: Text, one per line)",
+                                "对话内容 (格式: 说话人: 对话文本，每行一句)"),
+                        language)});
+  return column;
+}
+
 QPixmap color_swatch(const QColor& color, double pixel_ratio) {
   QPixmap picture(QSize(50, 22) * pixel_ratio);
   picture.setDevicePixelRatio(pixel_ratio);
@@ -240,23 +250,9 @@ GeneratorColumns::GeneratorColumns(Language language)
     static_cast<QVBoxLayout*>(column->layout())->addStretch();
     column->hide();
   }
-
-  image_preview->setObjectName("image_preview");
-  image_preview->setAlignment(Qt::AlignCenter);
-  image_preview->setFixedHeight(largest_preview.height() + 8);
-  image_preview->setMinimumWidth(largest_preview.width() + 8);
-  dialogue_text_edit->setAcceptRichText(false);
-  auto* right_widget = new QWidget;
-  fill_column(right_widget,
-              {new_group_around(image_preview, ui_text("Image Preview", "图片预览"), language),
-               new_group_around(dialogue_text_edit,
-                                ui_text("Dialogue Content (Format: Speaker: Text, one per line)",
-                                        "对话内容 (格式: 说话人: 对话文本，每行一句)"),
-                                language)});
-
   columns_layout->setContentsMargins(0, 0, 0, 0);
   columns_layout->setSpacing(10);
-  for (QWidget* column : {left_widget, middle_widget, right_widget})
+  for (QWidget* column : {left_widget, middle_widget, new_right_column(*this, language)})
     columns_layout->addWidget(column, 1);
   set_font_color(Qt::white);
   set_bg_color(QColor(0, 0, 0, 153));
@@ -275,6 +271,15 @@ void GeneratorColumns::connect_inputs() {
     input->setFocusPolicy(Qt::StrongFocus);
     input->installEventFilter(this);
   }
+}
+
+// The style sheet halves the colour of placeholders whenever a widget gets another parent.
+void GeneratorColumns::showEvent(QShowEvent* event) {
+  font_path_edit->ensurePolished();
+  QPalette colors = font_path_edit->palette();
+  colors.setColor(QPalette::PlaceholderText, QGuiApplication::palette().placeholderText().color());
+  font_path_edit->setPalette(colors);
+  QWidget::showEvent(event);
 }
 
 // The wheel scrolls the columns. It changes only the input that the user has chosen before.
@@ -314,7 +319,7 @@ void GeneratorColumns::load_preview() {
 // A dialog that begins at the path that is there now, if that exists.
 QFileDialog* GeneratorColumns::new_path_dialog(QLineEdit* path, const UiText& title,
                                                const QString& filter) {
-  auto* dialog = new QFileDialog(this, title.in(language_), path->text(), filter);
+  auto* dialog = new QFileDialog(window(), title.in(language_), path->text(), filter);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setFileMode(QFileDialog::ExistingFile);
   connect(dialog, &QFileDialog::fileSelected, path, &QLineEdit::setText);
@@ -345,7 +350,7 @@ void GeneratorColumns::browse_font() {
 }
 
 QColorDialog* GeneratorColumns::new_color_dialog(const UiText& title) {
-  auto* dialog = new QColorDialog(this);
+  auto* dialog = new QColorDialog(window());
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle(title.in(language_));
   return dialog;

@@ -4,20 +4,17 @@ namespace {
 
 constexpr int look_every = 50;  // milliseconds, at whether the film is still wanted
 
-// What ffmpeg says of a file that it can't write can be long; the end tells the reason.
-UiText words_of(QProcess& process) {
-  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
-  if (!words.isEmpty()) return {words, words};
-  return ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program());
-}
-
-// The error of a program that has not ended well; none otherwise.
-Result<> outcome_of(QProcess& process) {
+Result<> outcome_of(QProcess& process, const StopFlag& is_stopped) {
   if (process.error() == QProcess::FailedToStart)
     return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
                      .arg(process.program(), process.errorString())};
-  if (process.exitStatus() == QProcess::NormalExit && process.exitCode() == 0) return {};
-  return Error{words_of(process)};
+  const bool has_failed = process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0;
+  // When the disk is full, ffmpeg may say so and still report success.
+  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
+  if (!has_failed && words.isEmpty()) return {};
+  if (is_stopped) return Error{};
+  if (!words.isEmpty()) return Error{{words, words}};
+  return Error{ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program())};
 }
 
 void wait_for_end(QProcess& process, const StopFlag& is_stopped) {
@@ -35,7 +32,8 @@ Result<QByteArray> run_tool(const QString& program, const QStringList& arguments
   process.write(input);
   process.closeWriteChannel();
   wait_for_end(process, is_stopped);
-  if (const Result<> outcome = outcome_of(process); !outcome) return Error{outcome.error()};
+  if (const Result<> outcome = outcome_of(process, is_stopped); !outcome)
+    return Error{outcome.error()};
   return process.readAllStandardOutput();
 }
 
@@ -60,22 +58,27 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
   return Error{ui_text("%1 has no duration.", "%1 没有时长。").arg(audio_path)};
 }
 
+QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second,
+                                    const Sound& sound) {
+  const QString rate = QString::number(frames_per_second);
+  const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
+  QStringList words{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
+                    "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
+  if (sound.path.isEmpty())
+    words += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
+  else
+    words += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
+  // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
+  words += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
+            "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
+            "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
+  return words;
+}
+
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
                            const Sound& sound, const StopFlag& is_stopped)
     : is_stopped_(is_stopped) {
-  const QString rate = QString::number(frames_per_second);
-  const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
-  QStringList arguments{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
-                        "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
-  if (sound.path.isEmpty())
-    arguments += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
-  else
-    arguments += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
-  // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
-  arguments += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
-                "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
-                "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
-  process_.start("ffmpeg", arguments);
+  process_.start("ffmpeg", arguments(output_path, size, frames_per_second, sound));
 }
 
 FrameEncoder::~FrameEncoder() {
@@ -89,11 +92,11 @@ Result<> FrameEncoder::write(const QByteArray& frame) {
     if (is_stopped_) return Error{};
     process_.waitForBytesWritten(look_every);
   }
-  return is_full() ? outcome_of(process_) : Result<>();
+  return is_full() ? outcome_of(process_, is_stopped_) : Result<>();
 }
 
 Result<> FrameEncoder::finish() {
   process_.closeWriteChannel();
   wait_for_end(process_, is_stopped_);
-  return outcome_of(process_);
+  return outcome_of(process_, is_stopped_);
 }

@@ -30,6 +30,10 @@ class FrameEncoder {
     double duration = 0;  // of the silence, in seconds
   };
 
+  // What ffmpeg is told, which reads the frames from its standard input.
+  static QStringList arguments(const QString& output_path, QSize size, int frames_per_second,
+                               const Sound& sound);
+
   FrameEncoder(const QString& output_path, QSize size, int frames_per_second, const Sound& sound,
                const StopFlag& is_stopped);
   ~FrameEncoder();

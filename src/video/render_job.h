@@ -28,8 +28,8 @@ struct SubtitlePosition {
 // Everything that a film is made from. Whoever speaks first is the first speaker, all others are
 // the second one.
 struct RenderJobParams {
-  QString image_file;
-  QString output_video_file;
+  QString image_file = {};
+  QString output_video_file = {};
   int video_fps = 24;
   double scale_factor = 1.2;  // of the picture, so that the camera has room to move
   int shake_amplitude = 15;   // in pixels
@@ -38,14 +38,14 @@ struct RenderJobParams {
   double transition_duration = 0.5;  // none when it is 0; how long one takes, its frames say
   int transition_frames = 12;
   SubtitleAnimation subtitle_animation = SubtitleAnimation::Zoom;
-  QString font_path;  // empty for the toolkit's own font
+  QString font_path = {};  // empty for the toolkit's own font
   int font_size = 40;
   QColor text_color = Qt::white;
   QColor bg_color = QColor(0, 0, 0, 153);
   struct {
     SubtitlePosition first_speaker;
     SubtitlePosition second_speaker;
-  } subtitle_positions;
+  } subtitle_positions = {};
   int max_line_chars = 0;  // 0: as many as fit
   QString first_speaker_voice = "zh-CN-XiaoxiaoNeural";
   QString second_speaker_voice = "zh-CN-YunyangNeural";
@@ -54,7 +54,7 @@ struct RenderJobParams {
   double first_speaker_focus_y = 0.5;
   double second_speaker_focus_x = 0.75;
   double second_speaker_focus_y = 0.5;
-  QList<DialogueEntry> dialogue_data;
+  QList<DialogueEntry> dialogue_data = {};
 
   bool is_first_speaker(const QString& speaker) const {
     return speaker == dialogue_data.value(0).speaker;

@@ -8,12 +8,12 @@
 
 // One spoken clause.
 struct DialogueScene {
-  QString speaker;
-  QString text;
+  QString speaker = {};
+  QString text = {};
   bool is_last_clause = false;  // of its line
   double duration = 0;          // in seconds, with the pause behind a line
-  QPoint start_pos;             // of the camera's window in the picture, before it shakes
-  QString line_audio_path;
+  QPoint start_pos = {};        // of the camera's window in the picture, before it shakes
+  QString line_audio_path = {};
   double clause_start_time = 0;  // in the sound of the line
   double clause_duration = 0;
 };

@@ -11,10 +11,11 @@ using SpeechService =
     std::function<Result<>(const QString& text, const QString& voice, const QString& output_path,
                            const StopFlag& is_stopped)>;
 
-// With the voices of this machine; nothing is sent anywhere.
+// With the voices of this machine; nothing is sent anywhere. Each part of the text is spoken in its
+// own language, whatever the voice: the user may mix them.
 Result<> speak_locally(const QString& text, const QString& voice, const QString& output_path,
                        const StopFlag& is_stopped);
-// The program that speaks_locally() needs.
+// The program that speak_locally() needs.
 QString local_speech_program();
 
 // Tries again when it fails, after a while.
@@ -22,3 +23,6 @@ Result<> synthesize_speech(const SpeechService& service, const DialogueEntry& en
                            const QString& voice, const QString& output_path,
                            const StopFlag& is_stopped,
                            std::chrono::milliseconds wait = std::chrono::seconds(1));
+
+// In seconds; a guess from the length of the text when the file doesn't tell.
+double spoken_duration(const QString& audio_path, const QString& text, const StopFlag& is_stopped);

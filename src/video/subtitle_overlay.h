@@ -2,24 +2,39 @@
 
 #include <QFont>
 #include <QImage>
+#include <functional>
 
 #include "video/render_job.h"
 
-// The font of the subtitles, from a file that the program knows as long as this lives. May be used
+// The font of the subtitles, from a file where it can be read, else the program's own. May be used
 // on any thread.
 class SubtitleFont {
  public:
   SubtitleFont(const QString& font_path, int font_size);
-  ~SubtitleFont();
-  SubtitleFont(const SubtitleFont&) = delete;
-  SubtitleFont& operator=(const SubtitleFont&) = delete;
 
-  const QFont& font() const { return font_; }
+  // Each caller has one of his own: copies of a font share data that only one thread may use.
+  QFont font() const;
 
  private:
-  int file_id_ = -1;
-  QFont font_;
+  QStringList families_;
+  QString style_;
+  int font_size_;
 };
+
+// Breaks at white space, after a hyphen, and anywhere in a word that is too long for a line. A line
+// has at most `max_letters` letters, and `fits` where a single one does.
+QStringList wrap_words(const QString& text, int max_letters,
+                       const std::function<bool(const QString& line)>& fits);
+
+// Where the box of a subtitle is at a moment, and how much of it is seen, up to 255.
+struct SubtitleMoment {
+  QRect box;
+  int alpha = 255;
+};
+
+SubtitleMoment subtitle_moment(SubtitleAnimation animation, double current_time,
+                               double total_duration, const SubtitlePosition& position,
+                               QSize frame_size, int box_height);
 
 // The subtitle of one clause: a box with its text, which comes and goes.
 class SubtitleOverlay {
@@ -33,8 +48,7 @@ class SubtitleOverlay {
 
  private:
   QImage box_;
-  QPoint place_;
-  double h_pos_;
+  SubtitlePosition position_;
   double total_duration_;
   SubtitleAnimation animation_;
 };

@@ -28,6 +28,7 @@ class StartupTest : public QObject {
     QVERIFY(ensure_resource_folder({folder_->path()}));
     QCOMPARE(*read_text(*folder + "/main.py"), "changed");
     QVERIFY(read_file(*folder + "/1.icns")->startsWith("icns"));
+    QVERIFY(QFile::exists(*folder + "/simple_video_config/student_teacher_cn.json"));
   }
 
   void an_unwritable_place_is_passed_over() {

@@ -1,0 +1,106 @@
+#include <QDir>
+#include <QPainter>
+#include <QProcess>
+#include <QTemporaryDir>
+
+#include "base/files.h"
+#include "bench.h"
+#include "changed_variable.h"
+#include "video/media_tool.h"
+#include "video/video_run.h"
+
+namespace {
+
+constexpr QSize film_size(1920, 1080);
+const RenderProgress nobody{[](const QString&) {}, [](int, int) {}};
+
+// Ten seconds of a film, and what its encoders got.
+class MeasuredFilm {
+ public:
+  MeasuredFilm() {
+    QImage picture(film_size, QImage::Format_RGB32);
+    QPainter painter(&picture);
+    painter.fillRect(picture.rect(), QGradient(QGradient::MorpheusDen));
+    painter.setFont(QFont("DejaVu Sans", 30));
+    for (int y = 0; y < film_size.height(); y += 40)
+      painter.drawText(0, y, QString("A picture with many edges. ").repeated(5));
+    painter.end();
+    picture.save(job_.image_file);
+    keep_segments();
+  }
+
+  void make() const {
+    StopFlag is_stopped = false;
+    if (const Result<> made = generate_dialogue_video(job_, nobody, is_stopped); !made)
+      qFatal("no film: %s", qPrintable(made.error().english));
+  }
+
+  void encode_only() const {
+    for (const Segment& segment : segments_) {
+      QProcess process;
+      process.setStandardInputFile(segment.frames);
+      process.start("ffmpeg", FrameEncoder::arguments(folder_.filePath("encoded.mp4"), film_size,
+                                                      job_.video_fps, segment.sound));
+      process.waitForFinished(-1);
+      if (process.exitCode() != 0) qFatal("ffmpeg failed");
+    }
+  }
+
+ private:
+  struct Segment {
+    QString frames;
+    FrameEncoder::Sound sound;
+  };
+
+  // Before its parts are joined, a stand-in for ffmpeg copies them.
+  void keep_segments() {
+    const QString parts = folder_.filePath("parts"), program = folder_.filePath("ffmpeg");
+    std::ignore =
+        write_file(program, "#!/bin/sh\ncase \"$*\" in *concat_list*) cp -r temp_assets_v2 " +
+                                parts.toUtf8() + ";; esac\nexec /usr/bin/ffmpeg \"$@\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::ExeOwner);
+    {
+      const ChangedVariable path("PATH", folder_.path().toUtf8() + ":" + qgetenv("PATH"));
+      make();
+    }
+    const StopFlag is_stopped = false;
+    for (const QFileInfo& film : QDir(parts + "/segments").entryInfoList(QDir::Files)) {
+      const QString frames = film.filePath() + ".raw";
+      if (!run_ffmpeg({"-i", film.filePath(), "-f", "rawvideo", "-pix_fmt", "rgb24", frames},
+                      is_stopped))
+        qFatal("ffmpeg failed");
+      const QString name = film.completeBaseName();
+      if (name.startsWith("transition"))
+        segments_.push_back(
+            {frames, {.duration = double(job_.transition_frames) / job_.video_fps}});
+      else
+        segments_.push_back(
+            {frames, {.path = parts + "/audio/" + QString(name).replace("_", "_audio_") + ".mp3"}});
+    }
+  }
+
+  const QTemporaryDir folder_;
+  const RenderJobParams job_{
+      .image_file = folder_.filePath("picture.png"),
+      .output_video_file = folder_.filePath("film.mp4"),
+      .first_speaker_voice = "en-US-GuyNeural",
+      .second_speaker_voice = "en-US-AriaNeural",
+      .dialogue_data = {{"Ben", "Is the harbour open tonight?"},
+                        {"Ada", "Until ten. After that, the water is too low for you."},
+                        {"Ben", "I only need one metre sixty."}}};
+  std::vector<Segment> segments_;
+};
+
+MeasuredFilm& film() {
+  static MeasuredFilm film;
+  return film;
+}
+
+const AddBenchmark ten_seconds({.name = "video/a film of ten seconds",
+                                .prepare = [] { film(); },
+                                .work = [] { film().make(); },
+                                .reference_name = "encoding the same frames",
+                                .reference = [] { film().encode_only(); },
+                                .at_most = 1.2});
+
+}  // namespace

@@ -1,0 +1,196 @@
+#include "video/video_run.h"
+
+#include <QDir>
+#include <QImage>
+#include <QLockFile>
+#include <QRandomGenerator>
+#include <QTemporaryDir>
+
+#include "base/files.h"
+#include "changed_variable.h"
+#include "full_disk.h"
+#include "test_registry.h"
+#include "video/media_tool.h"
+
+namespace {
+
+// A folder with a picture and an earlier film, in which the program works.
+class FilmFolder {
+ public:
+  FilmFolder() {
+    QDir::setCurrent(folder_.path());
+    QImage picture(160, 90, QImage::Format_RGB32);
+    QRandomGenerator(1).fillRange(reinterpret_cast<quint32*>(picture.bits()), 160 * 90);
+    picture.save("picture.png");
+    std::ignore = write_file("film.mp4", "an earlier film");
+  }
+  ~FilmFolder() { QDir::setCurrent(old_current_); }
+
+  QStringList names() const {
+    return QDir(folder_.path()).entryList(QDir::AllEntries | QDir::System | QDir::NoDotAndDotDot);
+  }
+  QString path() const { return folder_.path(); }
+
+ private:
+  const QString old_current_ = QDir::currentPath();
+  const QTemporaryDir folder_;
+};
+
+// A second of sound for any line.
+Result<> hum(const QString&, const QString&, const QString& output_path, const StopFlag& stopped) {
+  return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-f", "wav", output_path},
+                    stopped);
+}
+
+RenderJobParams job() {
+  return {.image_file = "picture.png",
+          .output_video_file = "film.mp4",
+          .pause_duration = 0.25,
+          .transition_frames = 3,
+          .font_size = 10,
+          .dialogue_data = {{"Ada", "Hi, there."}, {"Ben", "Wait..."}}};
+}
+
+struct Told {
+  QStringList texts;
+  int scenes = 0;
+  RenderProgress progress{[this](const QString& text) { texts += text; },
+                          [this](int done, int) { scenes = std::max(scenes, done); }};
+};
+
+}  // namespace
+
+class VideoRunTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void each_clause_is_seen_and_heard() {
+    const FilmFolder folder;
+    Told told;
+    StopFlag is_stopped = false;
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY2(made, qPrintable(told.texts.join('\n')));
+    QCOMPARE(told.scenes, 5);
+    QCOMPARE(told.texts.mid(0, 5),
+             QStringList({"1. 预处理图片...", "2. 正在生成音频并拆分场景...",
+                          "  -> 生成第 1/2 句音频...", "  -> 生成第 2/2 句音频...",
+                          "3. 为每个场景和转场生成独立片段..."}));
+    for (int i = 1; i <= 5; ++i)
+      QCOMPARE(told.texts[4 + i], QString("  -> 处理第 %1/5 对话场景...").arg(i));
+    QCOMPARE(told.texts.mid(10), QStringList({"4. 合并所有片段成最终视频...",
+                                              "\n5. 视频合成完成。最终文件已保存为 'film.mp4'。",
+                                              "6. 清理临时文件..."}));
+    QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
+
+    const auto probe = [&is_stopped](const QString& stream, const QString& entry) {
+      const auto output =
+          run_tool("ffprobe",
+                   {"-v", "error", "-count_frames", "-select_streams", stream, "-show_entries",
+                    "stream=" + entry, "-of", "csv=p=0", "film.mp4"},
+                   is_stopped);
+      return output ? QString(output->trimmed()) : output.error().english;
+    };
+    // "Hi" and "there" with a pause, the pan, "Wait", nothing, and the last pause.
+    QCOMPARE(probe("v", "nb_read_frames"), QString::number(7 + 24 + 3 + 24 + 1 + 6));
+    QVERIFY(qAbs(probe("a", "duration").toDouble() - 65 / 24.0) < 0.2);
+  }
+
+  void what_fails_leaves_the_earlier_film_and_tells_why() {
+    const Result<> silence_error = Error{ui_text("no voice", "没有声音")};
+    const SpeechService mute = [&](auto&&...) { return silence_error; };
+    const char broken_ffmpeg[] =
+        "#!/bin/sh\n"
+        "case \"$*\" in *PART*) echo 'the disk is full' >&2; exit 1;; esac\n"
+        "exec /usr/bin/ffmpeg \"$@\"\n";
+    struct {
+      const char* reason;
+      std::function<void(RenderJobParams&)> change;
+      SpeechService speech = hum;
+      QByteArray broken_part = {};
+    } const cases[] = {
+        {"does not exist: other.png", [](auto& params) { params.image_file = "other.png"; }},
+        {"picture", [](auto& params) { params.image_file = "."; }},
+        {"/missing does not exist",
+         [](auto& params) { params.output_video_file = "missing/film.mp4"; }},
+        {"file name", [](auto& params) { params.output_video_file = ""; }},
+        {"replace its picture", [](auto& params) { params.output_video_file = "./picture.png"; }},
+        {"no voice", [](auto&) {}, mute},
+        {"the disk is full", [](auto&) {}, hum, "segment_3.mp4"},
+        {"the disk is full", [](auto&) {}, hum, "transition_1.mp4"},
+        {"the disk is full", [](auto&) {}, hum, "concat_list.txt"},
+        {"FFmpeg was not found", [](auto&) {}, hum, "-version"}};
+    for (const auto& [reason, change, speech, broken_part] : cases) {
+      const FilmFolder folder;
+      const QTemporaryDir programs;
+      const ChangedVariable path("PATH", programs.path().toUtf8() + ":" + qgetenv("PATH"));
+      if (!broken_part.isEmpty()) {
+        const QString program = programs.filePath("ffmpeg");
+        QVERIFY(write_file(program, QByteArray(broken_ffmpeg).replace("PART", broken_part)));
+        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+      }
+      RenderJobParams params = job();
+      change(params);
+      Told told;
+      StopFlag is_stopped = false;
+      const Result<> made = generate_dialogue_video(params, told.progress, is_stopped, speech);
+      QVERIFY2(!made, reason);
+      QVERIFY2(made.error().english.contains(reason), qPrintable(made.error().english));
+      QVERIFY(told.texts.join('\n').contains(made.error().chinese));
+      QCOMPARE(*read_file("film.mp4"), "an earlier film");
+      QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
+    }
+  }
+
+  void a_full_disk_costs_no_film() {
+    for (const rlim_t size : {500, 100'000, 350'000}) {
+      const FilmFolder folder;
+      Told told;
+      StopFlag is_stopped = false;
+      Result<> made;
+      {
+        const FullDisk disk(size);
+        made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+      }
+      QVERIFY(!made && !made.error().english.isEmpty());
+      QCOMPARE(*read_file("film.mp4"), "an earlier film");
+      QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
+    }
+  }
+
+  void a_film_that_is_given_up_leaves_nothing() {
+    for (const QString moment : {"2.", "  -> 生成第 2", "3.", "  -> 处理第 2", "4."}) {
+      const FilmFolder folder;
+      StopFlag is_stopped = false;
+      const RenderProgress progress{[&](const QString& text) {
+                                      if (text.startsWith(moment)) is_stopped = true;
+                                    },
+                                    [](int, int) {}};
+      const Result<> made = generate_dialogue_video(job(), progress, is_stopped, hum);
+      QVERIFY2(!made, qPrintable(moment));
+      QCOMPARE(made.error(), UiText());
+      QCOMPARE(*read_file("film.mp4"), "an earlier film");
+      QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
+    }
+  }
+
+  void only_files_of_its_own_are_removed() {
+    const FilmFolder folder;
+    QVERIFY(QDir().mkdir("pictures"));
+    QVERIFY(write_file("pictures/mine.txt", "mine"));
+    QVERIFY(QFile::link("pictures", "temp_assets_v2"));
+    Told told;
+    StopFlag is_stopped = false;
+    QVERIFY(generate_dialogue_video(job(), told.progress, is_stopped, hum));
+    QCOMPARE(*read_file("pictures/mine.txt"), "mine");
+
+    // Another program is at work.
+    QVERIFY(QDir().mkdir("temp_assets_v2"));
+    QLockFile other("temp_assets_v2.lock");
+    QVERIFY(other.lock());
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY(!made && made.error().english.contains("Another program"));
+    QVERIFY(QDir("temp_assets_v2").exists());
+  }
+};
+
+const AddTest<VideoRunTest> add("video_run_test");
+#include "video_run_test.moc"
