@@ -1,6 +1,6 @@
 #include "video/dialogue_video_generator.h"
 
-#include <QFileInfo>
+#include <QDir>
 #include <QScreen>
 #include <QScrollArea>
 #include <QScrollBar>
@@ -77,7 +77,7 @@ DialogueVideoGenerator::DialogueVideoGenerator(Language language, const QString&
       language_(language),
       settings_(*columns, language, sample_folder) {
   setWindowTitle(ui_text("Dialogue Video Generator", "对话视频生成器").in(language));
-  set_texts();
+  set_widgets();
   set_layout();
   connect_signals();
   const QScreen& screen = *(parent ? parent : this)->screen();
@@ -87,7 +87,7 @@ DialogueVideoGenerator::DialogueVideoGenerator(Language language, const QString&
   settings_.load_settings();
 }
 
-void DialogueVideoGenerator::set_texts() {
+void DialogueVideoGenerator::set_widgets() {
   for (const auto& [button, text] :
        {std::pair(toggle_config_btn, ui_text("Show Config", "显示配置")),
         {save_config_btn, ui_text("Save Config", "保存配置")},
@@ -96,6 +96,12 @@ void DialogueVideoGenerator::set_texts() {
         {play_btn, ui_text("Play Generated Video", "播放生成的视频")},
         {open_folder_btn, ui_text("Open Folder", "打开文件夹")}})
     button->setText(text.in(language_));
+  generate_btn->setObjectName("generate_btn");
+  log_view->setReadOnly(true);
+  log_view->setMinimumHeight(78);  // three lines
+  progress_bar->setFixedHeight(18);
+  progress_bar->hide();
+  play_btn->setEnabled(false);
 }
 
 void DialogueVideoGenerator::set_layout() {
@@ -110,6 +116,7 @@ void DialogueVideoGenerator::set_layout() {
   auto* action_buttons = make_row({generate_btn, play_btn, open_folder_btn});
   action_buttons->addStretch();
   auto* log_label = new QLabel(ui_text("Log:", "日志:").in(language_));
+  log_label->setFixedHeight(18);
   auto* log_row = make_row({log_label, progress_bar});
   log_row->setStretch(1, 1);
 
@@ -127,14 +134,6 @@ void DialogueVideoGenerator::set_layout() {
   main_layout->addLayout(action_buttons);
   main_layout->addLayout(log_row);
   main_layout->addWidget(log_view, 1);
-
-  generate_btn->setObjectName("generate_btn");
-  log_view->setReadOnly(true);
-  log_view->setMinimumHeight(78);  // three lines
-  log_label->setFixedHeight(18);
-  progress_bar->setFixedHeight(18);
-  progress_bar->hide();
-  play_btn->setEnabled(false);
 }
 
 void DialogueVideoGenerator::connect_signals() {

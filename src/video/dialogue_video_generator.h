@@ -33,7 +33,7 @@ class DialogueVideoGenerator : public QWidget {
   void generation_wanted();  // whether or not there is enough for a film
 
  private:
-  void set_texts();
+  void set_widgets();
   void set_layout();
   void connect_signals();
   void keep_log_at_end();
