@@ -1,7 +1,11 @@
 #include <QDir>
+#include <QElapsedTimer>
 #include <QPainter>
 #include <QProcess>
 #include <QTemporaryDir>
+#include <algorithm>
+#include <array>
+#include <cstdio>
 
 #include "base/files.h"
 #include "bench.h"
@@ -91,16 +95,29 @@ class MeasuredFilm {
   std::vector<Segment> segments_;
 };
 
-MeasuredFilm& film() {
-  static MeasuredFilm film;
-  return film;
+// A few rounds tell enough of something that takes seconds.
+bool make_films() {
+  const MeasuredFilm film;
+  const auto seconds = [](const std::function<void()>& work) {
+    QElapsedTimer timer;
+    timer.start();
+    work();
+    return timer.nsecsElapsed() * 1e-9;
+  };
+  std::array<std::pair<double, double>, 5> rounds;  // ratio and time
+  for (auto& [ratio, time] : rounds) {
+    time = seconds([&film] { film.make(); });
+    ratio = time / seconds([&film] { film.encode_only(); });
+  }
+  std::ranges::nth_element(rounds, rounds.begin() + 2);
+  const auto [ratio, time] = rounds[2];
+  std::printf("%-28s %9.3f ms %8.2f x encoding the same frames", "video/ten_seconds", time * 1e3,
+              ratio);
+  const bool good = keeps(ratio, 1.2);
+  std::puts("");
+  return good;
 }
 
-const AddBenchmark ten_seconds({.name = "video/a film of ten seconds",
-                                .prepare = [] { film(); },
-                                .work = [] { film().make(); },
-                                .reference_name = "encoding the same frames",
-                                .reference = [] { film().encode_only(); },
-                                .at_most = 1.2});
+const AddBenchmark ten_seconds("video/ten_seconds", make_films);
 
 }  // namespace
