@@ -11,8 +11,8 @@ namespace {
 
 // An encoder uses several cores, and up to 0.9 GB for the largest pictures.
 int scenes_at_a_time(QSize size) {
-  constexpr int most_pixels = 25'000'000;
-  return std::clamp(most_pixels / (size.width() * size.height()), 1, 3);
+  constexpr qint64 most_pixels = 25'000'000;
+  return int(std::clamp<qint64>(most_pixels / (qint64(size.width()) * size.height()), 1, 3));
 }
 
 }  // namespace

@@ -33,7 +33,8 @@ class FilmFolder {
 
  private:
   const QString old_current_ = QDir::currentPath();
-  const QTemporaryDir folder_;
+  // With signs that mean something to ffmpeg.
+  const QTemporaryDir folder_{QDir::temp().filePath("it's #1: 100%d?\\ XXXXXX")};
 };
 
 // A second of sound for any line.
