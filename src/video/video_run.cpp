@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QLockFile>
 #include <QSaveFile>
+#include <QStandardPaths>
 
 #include "base/files.h"
 #include "video/media_tool.h"
@@ -24,6 +25,10 @@ bool remove_folder(const QString& path) {
   return QDir(path).removeRecursively();
 }
 
+Error not_saved(const QString& path, const QString& reason) {
+  return {ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
+}
+
 Result<> check_output(const RenderJobParams& params) {
   const QFileInfo output(params.output_video_file);
   const QString name = output.absoluteFilePath(), folder = output.absolutePath();
@@ -31,30 +36,27 @@ Result<> check_output(const RenderJobParams& params) {
     return Error{ui_text("The film needs a file name.", "请指定视频文件名。")};
   if (!QFileInfo(folder).isDir())
     return Error{ui_text("The folder %1 does not exist.", "文件夹 %1 不存在。").arg(folder)};
-  if (!QFileInfo(output.exists() ? name : folder).isWritable())
-    return Error{ui_text("%1 can't be written.", "无法写入 %1。").arg(name)};
   if (output.exists() && output == QFileInfo(params.image_file))
     return Error{ui_text("The film would replace its picture.", "视频会覆盖输入图片。")};
-  return {};
+  QSaveFile attempt(name);  // what replace_file() can't do is better known before the work
+  return attempt.open(QIODevice::WriteOnly) ? Result<>() : not_saved(name, attempt.errorString());
 }
 
 // The film may be on another disk than its parts, and whoever watches the old one goes on.
 Result<> replace_file(const QString& path, const QString& new_path, const StopFlag& is_stopped) {
   QFile film(new_path);
   QSaveFile output(path);
-  const auto failed = [&path](const QString& reason) {
-    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
-  };
-  if (!film.open(QIODevice::ReadOnly)) return failed(film.errorString());
-  if (!output.open(QIODevice::WriteOnly)) return failed(output.errorString());
-  while (!film.atEnd()) {
+  if (!film.open(QIODevice::ReadOnly)) return not_saved(path, film.errorString());
+  if (!output.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+    return not_saved(path, output.errorString());
+  while (output.pos() < film.size()) {
     if (is_stopped) return Error{};
+    film.seek(output.pos());  // a disk that fills up takes a part, and tells why at the next one
     const QByteArray piece = film.read(1 << 22);
-    if (piece.isEmpty()) return failed(film.errorString());
-    if (output.write(piece) != piece.size()) return failed(output.errorString());
+    if (piece.isEmpty()) return not_saved(path, film.errorString());
+    if (output.write(piece) <= 0) return not_saved(path, output.errorString());
   }
-  if (!output.flush() || !output.commit()) return failed(output.errorString());
-  return {};
+  return output.commit() ? Result<>() : not_saved(path, output.errorString());
 }
 
 class VideoRun {
@@ -97,10 +99,15 @@ class VideoRun {
 Result<> VideoRun::make_film() {
   QLockFile lock(temp_root_folder_ + ".lock");
   lock.setStaleLockTime(0);  // however long a run takes; one that was killed holds nothing
-  if (!lock.tryLock(0))
-    return fatal(ui_text("Another program makes a film in the folder %1. Wait until it has ended.",
-                         "另一个程序正在文件夹 %1 中生成视频，请等待其结束。")
-                     .arg(QFileInfo(temp_root_folder_).path()));
+  if (!lock.tryLock(0)) {
+    const UiText reason =
+        lock.error() == QLockFile::LockFailedError
+            ? ui_text("Another program makes a film in the folder %1. Wait until it has ended.",
+                      "另一个程序正在文件夹 %1 中生成视频，请等待其结束。")
+            : ui_text("The folder %1 can't be written. Is the disk full?",
+                      "无法写入文件夹 %1。磁盘是否已满？");
+    return fatal(reason.arg(QFileInfo(temp_root_folder_).path()));
+  }
   Result<> result = Error{};
   try {
     result = run_steps();
@@ -136,6 +143,10 @@ Result<> VideoRun::check_job() {
   if (!has_ffmpeg)
     return fatal(ui_text("FFmpeg was not found. Install it, and add it to the search path.",
                          "未找到 FFmpeg。请确保已安装并添加到系统路径。"));
+  // Speech of unknown length would be cut off.
+  if (QStandardPaths::findExecutable("ffprobe").isEmpty())
+    return fatal(ui_text("ffprobe was not found. Install all of FFmpeg, which it is a part of.",
+                         "未找到 ffprobe。它是 FFmpeg 的一部分，请安装完整的 FFmpeg。"));
   if (!QFileInfo::exists(params_.image_file))
     return fatal(ui_text("The picture does not exist: %1", "输入图片文件不存在: %1")
                      .arg(params_.image_file));

@@ -36,6 +36,21 @@ class FilmFolder {
   const QTemporaryDir folder_;
 };
 
+// Stands before the real ffmpeg on the search path while it lives.
+class OtherFfmpeg {
+ public:
+  explicit OtherFfmpeg(const QByteArray& script) {
+    const QString program = folder_.filePath("ffmpeg");
+    std::ignore = write_file(program, "#!/bin/sh\n" + script + "\nexec /usr/bin/ffmpeg \"$@\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  }
+  QByteArray folder() const { return folder_.path().toUtf8(); }
+
+ private:
+  const QTemporaryDir folder_;
+  const ChangedVariable path_{"PATH", folder() + ":" + qgetenv("PATH")};
+};
+
 // A second of sound for any line.
 Result<> hum(const QString&, const QString&, const QString& output_path, const StopFlag& stopped) {
   return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-f", "wav", output_path},
@@ -98,9 +113,7 @@ class VideoRunTest : public QObject {
     const Result<> silence_error = Error{ui_text("no voice", "没有声音")};
     const SpeechService mute = [&](auto&&...) { return silence_error; };
     const char broken_ffmpeg[] =
-        "#!/bin/sh\n"
-        "case \"$*\" in *PART*) echo 'the disk is full' >&2; exit 1;; esac\n"
-        "exec /usr/bin/ffmpeg \"$@\"\n";
+        "case \"$*\" in *PART*) echo 'the disk is full' >&2; exit 1;; esac";
     struct {
       const char* reason;
       std::function<void(RenderJobParams&)> change;
@@ -113,6 +126,7 @@ class VideoRunTest : public QObject {
          [](auto& params) { params.output_video_file = "missing/film.mp4"; }},
         {"file name", [](auto& params) { params.output_video_file = ""; }},
         {"replace its picture", [](auto& params) { params.output_video_file = "./picture.png"; }},
+        {"/proc", [](auto& params) { params.output_video_file = "/proc/film.mp4"; }, mute},
         {"no voice", [](auto&) {}, mute},
         {"the disk is full", [](auto&) {}, hum, "segment_3.mp4"},
         {"the disk is full", [](auto&) {}, hum, "transition_1.mp4"},
@@ -120,13 +134,9 @@ class VideoRunTest : public QObject {
         {"FFmpeg was not found", [](auto&) {}, hum, "-version"}};
     for (const auto& [reason, change, speech, broken_part] : cases) {
       const FilmFolder folder;
-      const QTemporaryDir programs;
-      const ChangedVariable path("PATH", programs.path().toUtf8() + ":" + qgetenv("PATH"));
-      if (!broken_part.isEmpty()) {
-        const QString program = programs.filePath("ffmpeg");
-        QVERIFY(write_file(program, QByteArray(broken_ffmpeg).replace("PART", broken_part)));
-        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-      }
+      std::optional<OtherFfmpeg> ffmpeg;
+      if (!broken_part.isEmpty())
+        ffmpeg.emplace(QByteArray(broken_ffmpeg).replace("PART", broken_part));
       RenderJobParams params = job();
       change(params);
       Told told;
@@ -154,6 +164,32 @@ class VideoRunTest : public QObject {
       QCOMPARE(*read_file("film.mp4"), "an earlier film");
       QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
     }
+  }
+
+  void whoever_has_no_room_for_a_film_learns_it() {
+    const FilmFolder folder;
+    // Only the program itself finds the disk full.
+    const OtherFfmpeg ffmpeg("ulimit -S -f unlimited");
+    for (const auto& [size, reason] : {std::pair(10, "Is the disk full?"), {10'000, "too large"}}) {
+      const FullDisk disk(size);
+      Told told;
+      StopFlag is_stopped = false;
+      const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+      QVERIFY(!made);
+      QVERIFY2(made.error().english.contains(reason), qPrintable(made.error().english));
+    }
+    QCOMPARE(*read_file("film.mp4"), "an earlier film");
+  }
+
+  void without_ffprobe_there_is_no_film() {
+    const FilmFolder folder;
+    const OtherFfmpeg ffmpeg("");
+    const ChangedVariable path("PATH", ffmpeg.folder());
+    Told told;
+    StopFlag is_stopped = false;
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY(!made);
+    QVERIFY2(made.error().english.contains("ffprobe"), qPrintable(made.error().english));
   }
 
   void a_film_that_is_given_up_leaves_nothing() {
