@@ -12,10 +12,11 @@
 
 namespace {
 
-// The program may have been started where nobody can write.
+// The program may have been started where nobody can write. What another user's run has left in the
+// folder for temporary files would be in the way for ever.
 QString working_folder() {
   const QString folder = QDir::currentPath();
-  return QFileInfo(folder).isWritable() ? folder : QDir::tempPath();
+  return QFileInfo(folder).isWritable() ? folder : QDir::homePath();
 }
 
 // A link goes, and what it leads to stays.
