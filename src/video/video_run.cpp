@@ -100,15 +100,10 @@ class VideoRun {
 Result<> VideoRun::make_film() {
   QLockFile lock(temp_root_folder_ + ".lock");
   lock.setStaleLockTime(0);  // however long a run takes; one that was killed holds nothing
-  if (!lock.tryLock(0)) {
-    const UiText reason =
-        lock.error() == QLockFile::LockFailedError
-            ? ui_text("Another program makes a film in the folder %1. Wait until it has ended.",
-                      "另一个程序正在文件夹 %1 中生成视频，请等待其结束。")
-            : ui_text("The folder %1 can't be written. Is the disk full?",
-                      "无法写入文件夹 %1。磁盘是否已满？");
-    return fatal(reason.arg(QFileInfo(temp_root_folder_).path()));
-  }
+  if (!lock.tryLock(0) && lock.error() == QLockFile::LockFailedError)
+    return fatal(ui_text("Another program makes a film in the folder %1. Wait until it has ended.",
+                         "另一个程序正在文件夹 %1 中生成视频，请等待其结束。")
+                     .arg(QFileInfo(temp_root_folder_).path()));
   Result<> result = Error{};
   try {
     result = run_steps();

@@ -151,7 +151,7 @@ class VideoRunTest : public QObject {
   }
 
   void a_full_disk_costs_no_film() {
-    for (const rlim_t size : {500, 100'000, 350'000}) {
+    for (const rlim_t size : {0, 500, 100'000, 350'000}) {
       const FilmFolder folder;
       Told told;
       StopFlag is_stopped = false;
@@ -161,23 +161,21 @@ class VideoRunTest : public QObject {
         made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
       }
       QVERIFY(!made && !made.error().english.isEmpty());
+      QVERIFY2(!made.error().english.contains("Another program"), "it is the disk");
       QCOMPARE(*read_file("film.mp4"), "an earlier film");
       QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
     }
   }
 
-  void whoever_has_no_room_for_a_film_learns_it() {
+  void a_film_without_room_is_told_so() {
     const FilmFolder folder;
-    // Only the program itself finds the disk full.
-    const OtherFfmpeg ffmpeg("ulimit -S -f unlimited");
-    for (const auto& [size, reason] : {std::pair(10, "Is the disk full?"), {10'000, "too large"}}) {
-      const FullDisk disk(size);
-      Told told;
-      StopFlag is_stopped = false;
-      const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
-      QVERIFY(!made);
-      QVERIFY2(made.error().english.contains(reason), qPrintable(made.error().english));
-    }
+    const OtherFfmpeg ffmpeg("ulimit -S -f unlimited");  // the disk is full for the film alone
+    const FullDisk disk(10'000);
+    Told told;
+    StopFlag is_stopped = false;
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY(!made);
+    QVERIFY2(made.error().english.contains("File too large"), qPrintable(made.error().english));
     QCOMPARE(*read_file("film.mp4"), "an earlier film");
   }
 
