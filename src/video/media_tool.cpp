@@ -9,9 +9,10 @@ Result<> outcome_of(QProcess& process, const StopFlag& is_stopped) {
     return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
                      .arg(process.program(), process.errorString())};
   const bool has_failed = process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0;
-  // When the disk is full, ffmpeg may say so and still report success.
   const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
-  if (!has_failed && words.isEmpty()) return {};
+  // When the disk is full, ffmpeg may say so and still report success. Others only chat: espeak-ng
+  // misses an "envelope" in some syllables, and speaks them well.
+  if (!has_failed && (words.isEmpty() || process.program() != "ffmpeg")) return {};
   if (is_stopped) return Error{};
   if (!words.isEmpty()) return Error{{words, words}};
   return Error{ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program())};
@@ -58,27 +59,20 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
   return Error{ui_text("%1 has no duration.", "%1 没有时长。").arg(audio_path)};
 }
 
-QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second,
-                                    const Sound& sound) {
+QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second) {
   const QString rate = QString::number(frames_per_second);
   const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
-  QStringList words{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
-                    "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
-  if (sound.path.isEmpty())
-    words += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
-  else
-    words += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
   // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
-  words += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
-            "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
-            "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
-  return words;
+  return {"-v",       "error",    "-y",         "-f",    "rawvideo",    "-pix_fmt", "rgb24",
+          "-s",       frame_size, "-framerate", rate,    "-i",          "pipe:",    "-c:v",
+          "libx264",  "-preset",  "veryfast",   "-tune", "zerolatency", "-b:v",     "8000k",
+          "-pix_fmt", "yuv420p",  "-r",         rate,    output_path};
 }
 
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
-                           const Sound& sound, const StopFlag& is_stopped)
+                           const StopFlag& is_stopped)
     : is_stopped_(is_stopped) {
-  process_.start("ffmpeg", arguments(output_path, size, frames_per_second, sound));
+  process_.start("ffmpeg", arguments(output_path, size, frames_per_second));
 }
 
 FrameEncoder::~FrameEncoder() {
@@ -92,7 +86,7 @@ Result<> FrameEncoder::write(const QByteArray& frame) {
     if (is_stopped_) return Error{};
     process_.waitForBytesWritten(look_every);
   }
-  return is_full() ? outcome_of(process_, is_stopped_) : Result<>();
+  return process_.state() == QProcess::NotRunning ? outcome_of(process_, is_stopped_) : Result<>();
 }
 
 Result<> FrameEncoder::finish() {

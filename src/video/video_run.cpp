@@ -71,7 +71,7 @@ class VideoRun {
   Result<> prepare_folders() const;
   Result<> prepare_picture();
   Result<> speak_dialogue();
-  Result<> join_segments(const QStringList& paths) const;
+  Result<> join_tracks(const SegmentRenderer::Tracks& tracks) const;
   void clean_up();
 
   void tell(const QString& text) const { progress_.emit_text(text); }
@@ -122,10 +122,11 @@ Result<> VideoRun::run_steps() {
   tell("2. 正在生成音频并拆分场景...");
   if (Result<> spoken = speak_dialogue(); !spoken) return spoken;
   tell("3. 为每个场景和转场生成独立片段...");
-  const Result<QStringList> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
-  if (!segments) return Error{segments.error()};
+  const Result<SegmentRenderer::Tracks> tracks =
+      SegmentRenderer(film_, progress_, is_stopped_).render();
+  if (!tracks) return Error{tracks.error()};
   tell("4. 合并所有片段成最终视频...");
-  if (Result<> joined = join_segments(*segments); !joined) return joined;
+  if (Result<> joined = join_tracks(*tracks); !joined) return joined;
   tell(QString("\n5. 视频合成完成。最终文件已保存为 '%1'。").arg(params_.output_video_file));
   return {};
 }
@@ -174,7 +175,7 @@ Result<> VideoRun::speak_dialogue() {
   for (int i = 0; i < count; ++i) {
     const DialogueEntry& entry = params_.dialogue_data[i];
     tell(QString("  -> 生成第 %1/%2 句音频...").arg(i + 1).arg(count));
-    const QString path = film_.audio_folder + QString("/line_%1.mp3").arg(i);
+    const QString path = film_.audio_folder + QString("/line_%1.wav").arg(i);
     const Result<> spoken =
         synthesize_speech(speech_, entry, params_.voice_of(entry.speaker), path, is_stopped_);
     if (is_stopped_) return Error{};
@@ -188,15 +189,18 @@ Result<> VideoRun::speak_dialogue() {
   return {};
 }
 
-Result<> VideoRun::join_segments(const QStringList& paths) const {
-  QString list;
-  for (QString path : paths) list += "file '" + path.replace("'", "'\\''") + "'\n";
-  const QString list_path = temp_root_folder_ + "/concat_list.txt";
-  if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
+Result<> VideoRun::join_tracks(const SegmentRenderer::Tracks& tracks) const {
+  const QString pictures = temp_root_folder_ + "/concat_list.txt";
+  const QString sounds = temp_root_folder_ + "/sound_list.txt";
+  if (Result<> written = write_file(pictures, tracks.pictures.toUtf8()); !written) return written;
+  if (Result<> written = write_file(sounds, tracks.sounds.toUtf8()); !written) return written;
   const QString film = temp_root_folder_ + "/film.mp4";
-  const Result<> joined = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-map", "0:v",
-                                      "-map", "0:a", "-c", "copy", "-f", "mp4", film},
-                                     is_stopped_);
+  QStringList arguments;
+  for (const QString& list : {pictures, sounds})
+    arguments += {"-f", "concat", "-safe", "0", "-i", list};
+  // The times of the sound are counted anew, since those of its files are rounded.
+  arguments += {"-map", "0:v", "-map", "1:a", "-c:v", "copy", "-c:a", "aac", "-af", "asetpts=N"};
+  const Result<> joined = run_ffmpeg(arguments + QStringList{"-f", "mp4", film}, is_stopped_);
   if (!joined) return joined;
   return replace_file(QFileInfo(params_.output_video_file).absoluteFilePath(), film, is_stopped_);
 }
