@@ -62,11 +62,16 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
 QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second) {
   const QString rate = QString::number(frames_per_second);
   const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
+  QStringList words{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
+                    "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
+  // Players guess the colours of a film that doesn't name them, and green turns darker.
+  words += {"-vf", "scale=out_color_matrix=bt709"};
+  for (const QString option : {"-colorspace", "-color_primaries", "-color_trc"})
+    words += {option, "bt709"};
   // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
-  return {"-v",       "error",    "-y",         "-f",    "rawvideo",    "-pix_fmt", "rgb24",
-          "-s",       frame_size, "-framerate", rate,    "-i",          "pipe:",    "-c:v",
-          "libx264",  "-preset",  "veryfast",   "-tune", "zerolatency", "-b:v",     "8000k",
-          "-pix_fmt", "yuv420p",  "-r",         rate,    output_path};
+  return words + QStringList{"-c:v",        "libx264", "-preset",  "veryfast", "-tune",
+                             "zerolatency", "-b:v",    "8000k",    "-pix_fmt", "yuv420p",
+                             "-r",          rate,      output_path};
 }
 
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,

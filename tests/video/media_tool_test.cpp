@@ -7,6 +7,26 @@
 class MediaToolTest : public QObject {
   Q_OBJECT
  private slots:
+  void players_show_the_colours_of_the_picture() {
+    const QTemporaryDir folder;
+    const StopFlag is_stopped = false;
+    const QString film = folder.filePath("film.mp4");
+    const QByteArray color("\x30\xa0\x40");
+    FrameEncoder encoder(film, {64, 48}, 24, is_stopped);
+    QVERIFY(encoder.write(color.repeated(64 * 48)));
+    QVERIFY(encoder.finish());
+    const auto matrix = run_tool(
+        "ffprobe", {"-v", "error", "-show_entries", "stream=color_space", "-of", "csv=p=0", film},
+        is_stopped);
+    QCOMPARE(*matrix, "bt709\n");
+    const auto shown = run_tool("ffmpeg",
+                                {"-v", "error", "-i", film, "-vf", "scale=in_color_matrix=bt709",
+                                 "-f", "rawvideo", "-pix_fmt", "rgb24", "-"},
+                                is_stopped);
+    QCOMPARE(shown->size(), 64 * 48 * 3);
+    for (int i = 0; i < 3; ++i) QVERIFY(qAbs(uchar(shown->at(i)) - uchar(color[i])) < 5);
+  }
+
   void what_goes_wrong_is_told_in_the_words_of_the_program() {
     const QTemporaryDir folder;
     StopFlag is_stopped = false;
