@@ -20,13 +20,14 @@ void run_opener(
   process->setProcessChannelMode(QProcess::ForwardedChannels);
   QObject::connect(process, &QProcess::finished, process, &QObject::deleteLater);
   QObject::connect(process, &QProcess::errorOccurred, process, &QObject::deleteLater);
-  QObject::connect(process, &QProcess::finished, owner, [path, failed, opened](int exit_code) {
-    if (exit_code == 0) return opened();
-    failed(ui_text("No program could open %1. Install one for such files, or choose it in the "
-                   "settings of your desktop.",
-                   "没有程序能打开 %1。请安装可打开此类文件的程序，或在桌面设置中选择一个。")
-               .arg(path));
-  });
+  QObject::connect(
+      process, &QProcess::finished, owner, [path, opener, failed, opened](int exit_code) {
+        if (exit_code == 0 || opener == "explorer") return opened();  // which always ends with 1
+        failed(ui_text("No program could open %1. Install one for such files, or choose it in the "
+                       "settings of your desktop.",
+                       "没有程序能打开 %1。请安装可打开此类文件的程序，或在桌面设置中选择一个。")
+                   .arg(path));
+      });
   QObject::connect(process, &QProcess::errorOccurred, owner,
                    [process, path, opener, failed](QProcess::ProcessError error) {
                      if (error != QProcess::FailedToStart) return;  // the others end it

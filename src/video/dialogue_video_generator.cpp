@@ -201,8 +201,8 @@ void DialogueVideoGenerator::start_run(const QString& font_path) {
                 "错误：对话内容为空或格式无效。请使用 '说话人: 对话文本' 格式。"));
     return tell_lines_left_out(dialogue);
   }
-  settings_.save_settings();
   log_view->clear();
+  settings_.save_settings();
   if (font_path.isEmpty()) update_log(no_font);
   tell_lines_left_out(dialogue);
   worker_ = std::make_unique<DialogueVideoThread>(make_job(*columns, font_path, dialogue.entries));

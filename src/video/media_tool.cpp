@@ -4,16 +4,20 @@ namespace {
 
 constexpr int look_every = 50;  // milliseconds, at whether the film is still wanted
 
+constexpr char log_level[] = "level+error";  // ffmpeg marks what it says with its level
+constexpr QLatin1StringView error_mark("[error] ");
+
 Result<> outcome_of(QProcess& process, const StopFlag& is_stopped) {
   if (process.error() == QProcess::FailedToStart)
     return Error{ui_text("%1 could not be started: %2", "无法启动 %1：%2")
                      .arg(process.program(), process.errorString())};
   const bool has_failed = process.exitStatus() != QProcess::NormalExit || process.exitCode() != 0;
-  const QString words = QString::fromUtf8(process.readAllStandardError()).trimmed().right(500);
-  // When the disk is full, ffmpeg may say so and still report success. Others only chat: espeak-ng
-  // misses an "envelope" in some syllables, and speaks them well.
-  if (!has_failed && (words.isEmpty() || process.program() != "ffmpeg")) return {};
+  QString words = QString::fromUtf8(process.readAllStandardError()).trimmed();
+  // When the disk is full, ffmpeg may say so and still report success. What else is said may be a
+  // mere warning, such as the loader's of an unusual library.
+  if (!has_failed && !words.contains(error_mark)) return {};
   if (is_stopped) return Error{};
+  words = words.remove(error_mark).right(500);
   if (!words.isEmpty()) return Error{{words, words}};
   return Error{ui_text("%1 ended with an error.", "%1 异常结束。").arg(process.program())};
 }
@@ -40,7 +44,7 @@ Result<QByteArray> run_tool(const QString& program, const QStringList& arguments
 
 Result<> run_ffmpeg(const QStringList& arguments, const StopFlag& is_stopped) {
   const Result<QByteArray> output =
-      run_tool("ffmpeg", QStringList{"-v", "error", "-nostdin", "-y"} + arguments, is_stopped);
+      run_tool("ffmpeg", QStringList{"-v", log_level, "-nostdin", "-y"} + arguments, is_stopped);
   return output ? Result<>() : Error{output.error()};
 }
 
@@ -62,7 +66,7 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
 QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second) {
   const QString rate = QString::number(frames_per_second);
   const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
-  QStringList words{"-v", "error",    "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
+  QStringList words{"-v", log_level,  "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
                     "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
   // Players guess the colours of a film that doesn't name them, and green turns darker.
   words += {"-vf", "scale=out_color_matrix=bt709"};

@@ -31,7 +31,8 @@ Result<> check_output(const RenderJobParams& params) {
     return Error{ui_text("The film needs a file name.", "请指定视频文件名。")};
   if (!QFileInfo(folder).isDir())
     return Error{ui_text("The folder %1 does not exist.", "文件夹 %1 不存在。").arg(folder)};
-  if (!QFileInfo(output.exists() ? name : folder).isWritable())
+  // A film takes the place of the earlier one, so the folder changes, too.
+  if (!QFileInfo(folder).isWritable() || (output.exists() && !output.isWritable()))
     return Error{ui_text("%1 can't be written.", "无法写入 %1。").arg(name)};
   if (output.exists() && output == QFileInfo(params.image_file))
     return Error{ui_text("The film would replace its picture.", "视频会覆盖输入图片。")};
@@ -97,7 +98,7 @@ class VideoRun {
 Result<> VideoRun::make_film() {
   QLockFile lock(temp_root_folder_ + ".lock");
   lock.setStaleLockTime(0);  // however long a run takes; one that was killed holds nothing
-  if (!lock.tryLock(0))
+  if (!lock.tryLock(0) && lock.error() == QLockFile::LockFailedError)
     return fatal(ui_text("Another program makes a film in the folder %1. Wait until it has ended.",
                          "另一个程序正在文件夹 %1 中生成视频，请等待其结束。")
                      .arg(QFileInfo(temp_root_folder_).path()));

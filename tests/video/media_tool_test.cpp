@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 
+#include "base/files.h"
 #include "test_registry.h"
 
 class MediaToolTest : public QObject {
@@ -37,6 +38,21 @@ class MediaToolTest : public QObject {
     for (int i = 0; i < 100'000 && result; ++i) result = encoder.write(frame);
     QVERIFY(!result);
     QVERIFY2(result.error().english.contains("No such file"), qPrintable(result.error().english));
+  }
+
+  void warnings_are_no_failure_and_errors_are() {
+    const StopFlag is_stopped = false;
+    const Result<QByteArray> output = run_tool(
+        "sh", {"-c", "echo 'sh: no version information available' >&2; echo 5"}, is_stopped);
+    QVERIFY(output);
+    QCOMPARE(*output, "5\n");
+
+    const QTemporaryDir folder;
+    const QString part = folder.filePath("part.wav"), list = folder.filePath("list");
+    QVERIFY(run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine", part}, is_stopped));
+    QVERIFY(write_file(list, "file 'part.wav'\nfile 'missing.wav'\n"));
+    const QStringList join{"-f", "concat", "-i", list, folder.filePath("joined.wav")};
+    QVERIFY(!run_ffmpeg(join, is_stopped));
   }
 
   void nothing_outlives_the_wish_for_a_film() {

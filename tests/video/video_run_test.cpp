@@ -151,7 +151,7 @@ class VideoRunTest : public QObject {
   }
 
   void a_full_disk_costs_no_film() {
-    for (const rlim_t size : {500, 100'000, 350'000}) {
+    for (const rlim_t size : {0, 500, 100'000, 350'000}) {
       const FilmFolder folder;
       Told told;
       StopFlag is_stopped = false;
@@ -161,6 +161,7 @@ class VideoRunTest : public QObject {
         made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
       }
       QVERIFY(!made && !made.error().english.isEmpty());
+      QVERIFY2(!made.error().english.contains("Another program"), "it is the disk");
       QCOMPARE(*read_file("film.mp4"), "an earlier film");
       QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
     }
