@@ -48,6 +48,10 @@ class MeasuredFilm {
       process.waitForFinished(-1);
       if (process.exitCode() != 0) qFatal("ffmpeg failed");
     }
+    const StopFlag is_stopped = false;
+    if (!run_ffmpeg({"-i", folder_.filePath("sound.wav"), folder_.filePath("encoded.m4a")},
+                    is_stopped))
+      qFatal("ffmpeg failed");
   }
 
  private:
@@ -63,6 +67,8 @@ class MeasuredFilm {
       make();
     }
     const StopFlag is_stopped = false;
+    if (!run_ffmpeg({"-i", parts + "/sound.m4a", folder_.filePath("sound.wav")}, is_stopped))
+      qFatal("ffmpeg failed");
     for (const QFileInfo& film : QDir(parts + "/segments").entryInfoList(QDir::Files)) {
       const QString frames = film.filePath() + ".raw";
       if (!run_ffmpeg({"-i", film.filePath(), "-f", "rawvideo", "-pix_fmt", "rgb24", frames},

@@ -5,6 +5,7 @@
 #include <cstring>
 #include <future>
 
+#include "base/files.h"
 #include "video/camera.h"
 
 namespace {
@@ -46,8 +47,9 @@ SegmentRenderer::SegmentRenderer(const Film& film, const RenderProgress& progres
   }
 }
 
-Result<SegmentRenderer::Tracks> SegmentRenderer::render() {
+Result<QString> SegmentRenderer::render() {
   std::vector<std::future<Result<>>> workers;
+  workers.push_back(std::async(std::launch::async, [this] { return write_sound(); }));
   for (int i = 0; i < scenes_at_a_time(film_.size); ++i)
     workers.push_back(std::async(std::launch::async, [this] { return render_scenes(); }));
   Result<> outcome;
@@ -57,42 +59,47 @@ Result<SegmentRenderer::Tracks> SegmentRenderer::render() {
     if (!result && (outcome || outcome.error().english.isEmpty())) outcome = result;
   }
   if (!outcome) return Error{outcome.error()};
-  return join_tracks();
+  const auto duration = [this](int frames) { return double(frames) / film_.params.video_fps; };
+  QString list;
+  for (int i = 0; i < film_.scenes.size(); ++i) {
+    list += list_entry(scene_path(i), duration(scene_frames_[i].count));
+    if (has_transition(i))
+      list += list_entry(transition_path(i), duration(film_.params.transition_frames));
+  }
+  return list;
 }
 
-Result<SegmentRenderer::Tracks> SegmentRenderer::join_tracks() const {
+Result<> SegmentRenderer::write_sound() const {
+  auto stop_others = qScopeGuard([this] { is_stopped_ = true; });
   const RenderJobParams& params = film_.params;
   const QString pause = film_.audio_folder + "/pause.wav";
   const QString transition = film_.audio_folder + "/transition.wav";
-  const double transition_duration = double(params.transition_frames) / params.video_fps;
-  if (Result<> written = write_silence(pause, params.pause_duration); !written)
-    return Error{written.error()};
-  if (Result<> written = write_silence(transition, transition_duration); !written)
-    return Error{written.error()};
+  // For ffmpeg, no time is no limit.
+  const auto time = [](double seconds) { return QString::number(std::max(seconds, 1e-4), 'f', 6); };
+  const Result<> silent =
+      run_ffmpeg({"-f", "lavfi", "-i", silence, "-t", time(params.pause_duration), pause, "-t",
+                  time(double(params.transition_frames) / params.video_fps), transition},
+                 is_stopped_);
+  if (!silent) return silent;
 
-  Tracks tracks;
+  QString list;
   for (int i = 0; i < film_.scenes.size(); ++i) {
     const DialogueScene& scene = film_.scenes[i];
-    const double duration = double(scene_frames_[i].count) / params.video_fps;
-    tracks.pictures += list_entry(scene_path(i), duration);
-    if (scene.is_last_clause) {
-      // A line without words has no time in the film, but its file may hold some silence.
-      if (scene.clause_start_time + scene.clause_duration > 0)
-        tracks.sounds += list_entry(scene.line_audio_path);
-      tracks.sounds += list_entry(pause);
-    }
-    if (has_transition(i)) {
-      tracks.pictures += list_entry(transition_path(i), transition_duration);
-      tracks.sounds += list_entry(transition);
-    }
+    if (!scene.is_last_clause) continue;
+    // A line without words has no time in the film, but its file may hold some silence.
+    if (scene.clause_start_time + scene.clause_duration > 0)
+      list += list_entry(scene.line_audio_path);
+    list += list_entry(pause);
+    if (has_transition(i)) list += list_entry(transition);
   }
-  return tracks;
-}
-
-Result<> SegmentRenderer::write_silence(const QString& path, double duration) const {
-  // ffmpeg would take none for no limit.
-  const QString time = QString::number(std::max(duration, 0.0001), 'f', 6);
-  return run_ffmpeg({"-f", "lavfi", "-t", time, "-i", silence, path}, is_stopped_);
+  const QString list_path = film_.audio_folder + "/sound_list.txt";
+  if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
+  // The times are counted anew, since those of the files are rounded.
+  const Result<> written = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-af",
+                                       "asetpts=N", "-c:a", "aac", film_.sound_path},
+                                      is_stopped_);
+  if (written) stop_others.dismiss();
+  return written;
 }
 
 // One of several threads that share the scenes.

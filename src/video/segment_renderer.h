@@ -10,8 +10,8 @@
 #include "video/video_run.h"
 
 // Turns scenes into silent files of one format, which can be joined as they are: one for each
-// scene, and one for each pan of the camera from speaker to speaker. The sound is not cut like
-// this: each joint would be heard.
+// scene, and one for each pan of the camera from speaker to speaker. The sound becomes a single
+// file, since each joint would be heard.
 class SegmentRenderer {
  public:
   struct Film {
@@ -20,19 +20,15 @@ class SegmentRenderer {
     QImage picture = {};  // enlarged
     QSize size = {};
     QString audio_folder;
+    QString sound_path;
     QString segments_folder;
-  };
-
-  // The files in the order of the film, as lists that ffmpeg can join.
-  struct Tracks {
-    QString pictures;
-    QString sounds;
   };
 
   // What goes wrong sets `is_stopped`, too: then nobody needs the other scenes.
   SegmentRenderer(const Film& film, const RenderProgress& progress, StopFlag& is_stopped);
 
-  Result<Tracks> render();
+  // Gives the silent files in the order of the film, as a list that ffmpeg can join.
+  Result<QString> render();
 
  private:
   Result<> render_scenes();
@@ -41,8 +37,7 @@ class SegmentRenderer {
   Result<> render_scene(int index);
   Result<> render_transition(int index);
   bool has_transition(int index) const;
-  Result<Tracks> join_tracks() const;
-  Result<> write_silence(const QString& path, double duration) const;
+  Result<> write_sound() const;
   using Corner = std::function<QPoint(int frame)>;
   using Draw = std::function<void(QImage& image, int frame)>;
   Result<> write_segment(const QString& path, int frame_count, const Corner& corner,

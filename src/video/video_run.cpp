@@ -72,7 +72,7 @@ class VideoRun {
   Result<> prepare_folders() const;
   Result<> prepare_picture();
   Result<> speak_dialogue();
-  Result<> join_tracks(const SegmentRenderer::Tracks& tracks) const;
+  Result<> join_segments(const QString& list) const;
   void clean_up();
 
   void tell(const QString& text) const { progress_.emit_text(text); }
@@ -92,6 +92,7 @@ class VideoRun {
   const QString temp_root_folder_ = working_folder() + "/temp_assets_v2";
   SegmentRenderer::Film film_{.params = params_,
                               .audio_folder = temp_root_folder_ + "/audio",
+                              .sound_path = temp_root_folder_ + "/sound.m4a",
                               .segments_folder = temp_root_folder_ + "/segments"};
 };
 
@@ -123,11 +124,10 @@ Result<> VideoRun::run_steps() {
   tell("2. 正在生成音频并拆分场景...");
   if (Result<> spoken = speak_dialogue(); !spoken) return spoken;
   tell("3. 为每个场景和转场生成独立片段...");
-  const Result<SegmentRenderer::Tracks> tracks =
-      SegmentRenderer(film_, progress_, is_stopped_).render();
-  if (!tracks) return Error{tracks.error()};
+  const Result<QString> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
+  if (!segments) return Error{segments.error()};
   tell("4. 合并所有片段成最终视频...");
-  if (Result<> joined = join_tracks(*tracks); !joined) return joined;
+  if (Result<> joined = join_segments(*segments); !joined) return joined;
   tell(QString("\n5. 视频合成完成。最终文件已保存为 '%1'。").arg(params_.output_video_file));
   return {};
 }
@@ -190,18 +190,14 @@ Result<> VideoRun::speak_dialogue() {
   return {};
 }
 
-Result<> VideoRun::join_tracks(const SegmentRenderer::Tracks& tracks) const {
-  const QString pictures = temp_root_folder_ + "/concat_list.txt";
-  const QString sounds = temp_root_folder_ + "/sound_list.txt";
-  if (Result<> written = write_file(pictures, tracks.pictures.toUtf8()); !written) return written;
-  if (Result<> written = write_file(sounds, tracks.sounds.toUtf8()); !written) return written;
+Result<> VideoRun::join_segments(const QString& list) const {
+  const QString list_path = temp_root_folder_ + "/concat_list.txt";
+  if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
   const QString film = temp_root_folder_ + "/film.mp4";
-  QStringList arguments;
-  for (const QString& list : {pictures, sounds})
-    arguments += {"-f", "concat", "-safe", "0", "-i", list};
-  // The times of the sound are counted anew, since those of its files are rounded.
-  arguments += {"-map", "0:v", "-map", "1:a", "-c:v", "copy", "-c:a", "aac", "-af", "asetpts=N"};
-  const Result<> joined = run_ffmpeg(arguments + QStringList{"-f", "mp4", film}, is_stopped_);
+  const Result<> joined =
+      run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-i", film_.sound_path, "-map",
+                  "0:v", "-map", "1:a", "-c", "copy", "-f", "mp4", film},
+                 is_stopped_);
   if (!joined) return joined;
   return replace_file(QFileInfo(params_.output_video_file).absoluteFilePath(), film, is_stopped_);
 }
