@@ -166,6 +166,7 @@ void DialogueVideoGenerator::toggle_config() {
   toggle_config_btn->setText(
       (is_open ? ui_text("Hide Config", "隐藏配置") : ui_text("Show Config", "显示配置"))
           .in(language_));
+  if (isMaximized()) return;  // there is room already
   QRect place = geometry();
   place.setWidth(is_open ? open_width : closed_width);
   place_on_screen(*this, place, *screen());

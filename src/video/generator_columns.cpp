@@ -42,7 +42,9 @@ class InputForm {
   }
 
   void add_path(const UiText& label, QLineEdit* input, QPushButton* button, const UiText& caption) {
-    layout_->addRow(label.in(language_), new_row({input, button}));
+    auto* heading = new QLabel(label.in(language_));
+    heading->setBuddy(input);
+    layout_->addRow(heading, new_row({input, button}));
     button->setText(caption.in(language_));
   }
 
@@ -78,6 +80,7 @@ class InputForm {
 
 void fill_file_group(const GeneratorColumns& columns, Language language) {
   InputForm form(columns.file_group, ui_text("File Settings", "文件设置"), language);
+  form.set_labels_above();  // there would be little room for the paths beside them
   form.add_path(ui_text("Input Image:", "输入图片:"), columns.image_file_edit,
                 columns.browse_image_btn, ui_text("Browse...", "浏览..."));
   form.add_path(ui_text("Output Video:", "输出视频:"), columns.output_video_edit,
@@ -201,6 +204,7 @@ QWidget* new_right_column(const GeneratorColumns& columns, Language language) {
   columns.image_preview->setFixedHeight(largest_preview.height() + 2 * padding);
   columns.image_preview->setMinimumWidth(largest_preview.width() + 2 * padding);
   columns.dialogue_text_edit->setAcceptRichText(false);
+  columns.dialogue_text_edit->setTabChangesFocus(true);  // or the keyboard can't leave it
   auto* column = new QWidget;
   fill_column(
       column,
@@ -226,6 +230,7 @@ QPixmap color_swatch(const QColor& color, double pixel_ratio) {
 
 // A null image when there is no picture.
 QImage read_preview(const QString& path, QSize largest) {
+  if (path.isEmpty()) return {};  // the reader would complain in the program's log
   QImageReader::setAllocationLimit(0);
   QImageReader reader(path);
   reader.setAutoTransform(true);
@@ -302,6 +307,21 @@ void GeneratorColumns::set_bg_color(const QColor& color) {
   bg_color_preview->setPixmap(color_swatch(color, devicePixelRatio()));
 }
 
+void GeneratorColumns::set_dialogue(const QString& text) {
+  if (dialogue_text_edit->document()->isEmpty()) return dialogue_text_edit->setPlainText(text);
+  QTextCursor all(dialogue_text_edit->document());
+  all.select(QTextCursor::Document);
+  all.insertText(text);
+  dialogue_text_edit->moveCursor(QTextCursor::Start);
+}
+
+void GeneratorColumns::open_dialog(QDialog* dialog) {
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  // Some desktops would give the keyboard to the main window, and what is typed to its code.
+  connect(dialog, &QDialog::finished, window(), &QWidget::activateWindow);
+  dialog->open();
+}
+
 void GeneratorColumns::load_preview() {
   const double pixel_ratio = devicePixelRatio();
   in_background(
@@ -320,7 +340,6 @@ void GeneratorColumns::load_preview() {
 QFileDialog* GeneratorColumns::new_path_dialog(QLineEdit* path, const UiText& title,
                                                const QString& filter) {
   auto* dialog = new QFileDialog(window(), title.in(language_), path->text(), filter);
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setFileMode(QFileDialog::ExistingFile);
   connect(dialog, &QFileDialog::fileSelected, path, &QLineEdit::setText);
   return dialog;
@@ -330,7 +349,7 @@ void GeneratorColumns::browse_image() {
   QFileDialog* dialog = new_path_dialog(image_file_edit, ui_text("Select Image", "选择图片"),
                                         "Image Files (*.png *.jpg *.jpeg)");
   connect(dialog, &QFileDialog::fileSelected, this, &GeneratorColumns::load_preview);
-  dialog->open();
+  open_dialog(dialog);
 }
 
 void GeneratorColumns::browse_output() {
@@ -340,18 +359,16 @@ void GeneratorColumns::browse_output() {
   dialog->setFileMode(QFileDialog::AnyFile);
   dialog->setOption(QFileDialog::DontConfirmOverwrite);
   dialog->selectFile("dialog_video.mp4");
-  dialog->open();
+  open_dialog(dialog);
 }
 
 void GeneratorColumns::browse_font() {
-  new_path_dialog(font_path_edit, ui_text("Select Font", "选择字体"),
-                  "Font Files (*.ttf *.ttc *.otf)")
-      ->open();
+  open_dialog(new_path_dialog(font_path_edit, ui_text("Select Font", "选择字体"),
+                              "Font Files (*.ttf *.ttc *.otf)"));
 }
 
 QColorDialog* GeneratorColumns::new_color_dialog(const UiText& title) {
   auto* dialog = new QColorDialog(window());
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
   dialog->setWindowTitle(title.in(language_));
   return dialog;
 }
@@ -360,7 +377,7 @@ void GeneratorColumns::choose_font_color() {
   QColorDialog* dialog = new_color_dialog(ui_text("Select Font Color", "选择字体颜色"));
   dialog->setCurrentColor(font_color_);
   connect(dialog, &QColorDialog::colorSelected, this, &GeneratorColumns::set_font_color);
-  dialog->open();
+  open_dialog(dialog);
 }
 
 void GeneratorColumns::choose_bg_color() {
@@ -368,5 +385,5 @@ void GeneratorColumns::choose_bg_color() {
   dialog->setOption(QColorDialog::ShowAlphaChannel);
   dialog->setCurrentColor(bg_color_);
   connect(dialog, &QColorDialog::colorSelected, this, &GeneratorColumns::set_bg_color);
-  dialog->open();
+  open_dialog(dialog);
 }

@@ -11,6 +11,7 @@
 #include "base/ui_text.h"
 
 class QColorDialog;
+class QDialog;
 class QFileDialog;
 class QHBoxLayout;
 
@@ -20,6 +21,7 @@ class GeneratorColumns : public QWidget {
   Q_OBJECT
   Q_PROPERTY(QColor font_color READ font_color WRITE set_font_color)
   Q_PROPERTY(QColor bg_color READ bg_color WRITE set_bg_color)
+  Q_PROPERTY(QString dialogue READ dialogue WRITE set_dialogue)
  public:
   explicit GeneratorColumns(Language language);
 
@@ -74,6 +76,11 @@ class GeneratorColumns : public QWidget {
   // What is no colour changes nothing.
   void set_font_color(const QColor& color);
   void set_bg_color(const QColor& color);
+  QString dialogue() const { return dialogue_text_edit->toPlainText(); }
+  // The user can undo it.
+  void set_dialogue(const QString& text);
+  // Deletes the dialog once it is closed.
+  void open_dialog(QDialog* dialog);
   // Shows the picture that is named now; none when there is no such file.
   void load_preview();
 

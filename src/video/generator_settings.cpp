@@ -103,7 +103,7 @@ QList<Field> fields_of(GeneratorColumns& columns, Language language) {
           {"position", "first_speaker_vpos", c.first_speaker_vpos_spin, "value", 0.85},
           {"position", "second_speaker_hpos", c.second_speaker_hpos_spin, "value", 0.5},
           {"position", "second_speaker_vpos", c.second_speaker_vpos_spin, "value", 0.85},
-          {"dialogue", "content", c.dialogue_text_edit, "plainText", sample_dialogue(language), ""},
+          {"dialogue", "content", &columns, "dialogue", sample_dialogue(language), ""},
           // An empty text chooses no other voice.
           {"voice", "first_speaker", c.first_speaker_voice_combo, "currentText", "", woman},
           {"voice", "second_speaker", c.second_speaker_voice_combo, "currentText", "", man}};
@@ -265,7 +265,7 @@ void GeneratorSettings::save_config() {
           save_settings();
         });
   });
-  dialog->open();
+  columns_.open_dialog(dialog);
 }
 
 void GeneratorSettings::load_config(const QString& file_path) {
@@ -294,7 +294,7 @@ void GeneratorSettings::choose_config() {
       new_dialog(ui_text("Load Config", "加载配置"), is_there ? folder : QDir::currentPath());
   dialog->setFileMode(QFileDialog::ExistingFile);
   connect(dialog, &QFileDialog::fileSelected, this, &GeneratorSettings::load_config);
-  dialog->open();
+  columns_.open_dialog(dialog);
 }
 
 // What stands before a wrong value is taken over.
@@ -307,10 +307,7 @@ Result<> GeneratorSettings::apply_config(const JsonObject& config, const QString
 }
 
 QFileDialog* GeneratorSettings::new_dialog(const UiText& title, const QString& folder) {
-  auto* dialog =
-      new QFileDialog(columns_.window(), title.in(language_), folder, "JSON Files (*.json)");
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  return dialog;
+  return new QFileDialog(columns_.window(), title.in(language_), folder, "JSON Files (*.json)");
 }
 
 void GeneratorSettings::tell(const UiText& text) { emit told(text.in(language_)); }

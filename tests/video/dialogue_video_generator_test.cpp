@@ -67,6 +67,9 @@ class DialogueVideoGeneratorTest : public QObject {
       QVERIFY(screen.contains(window_->frameGeometry()));
     }
     QCOMPARE(window_->width(), 500);
+    window_->showMaximized();
+    QTest::mouseClick(window_->toggle_config_btn, Qt::LeftButton);
+    QVERIFY(window_->isMaximized());
   }
 
   void a_run_ends_with_its_window() {

@@ -137,6 +137,29 @@ class GeneratorColumnsTest : public QObject {
     QCOMPARE(columns.output_video_edit->text(), film);
   }
 
+  void the_keyboard_stays_in_the_window() {
+    QWidget main_window;
+    main_window.show();
+    auto* window = new QWidget(&main_window, Qt::Tool);
+    auto* columns = new GeneratorColumns(Language::English);
+    (new QHBoxLayout(window))->addWidget(columns);
+    window->layout()->addWidget(new QPushButton);
+    window->show();
+    QVERIFY(QTest::qWaitForWindowActive(window));
+    columns->dialogue_text_edit->setFocus();
+    QTest::keyClick(columns->dialogue_text_edit, Qt::Key_Tab);
+    QVERIFY(!columns->dialogue_text_edit->hasFocus());
+
+    columns->browse_image_btn->click();
+    auto* dialog = window->findChild<QFileDialog*>();
+    QVERIFY(QTest::qWaitForWindowActive(dialog));
+    connect(dialog->windowHandle(), &QWindow::visibleChanged, &main_window,
+            &QWidget::activateWindow);  // as some desktops do
+    dialog->reject();
+    QTRY_VERIFY(!window->findChild<QFileDialog*>());
+    QVERIFY(window->isActiveWindow());
+  }
+
   void the_wheel_scrolls_and_changes_no_number() {
     QScrollArea area;
     auto* columns = new GeneratorColumns(Language::English);

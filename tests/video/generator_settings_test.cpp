@@ -208,6 +208,17 @@ class GeneratorSettingsTest : public QObject {
     QCOMPARE(window.columns.dialogue_text_edit->toPlainText(), "A: old");
   }
 
+  void a_dialogue_that_a_file_has_replaced_comes_back() {
+    QVERIFY(write_file(path("own.json"), own_config));
+    TestWindow window;
+    window.settings.load_settings();
+    window.columns.dialogue_text_edit->setPlainText("A: typed");
+    window.settings.load_config(path("own.json"));
+    QVERIFY(window.has_told("Config loaded."));
+    window.columns.dialogue_text_edit->undo();
+    QCOMPARE(window.columns.dialogue(), "A: typed");
+  }
+
   void a_file_of_the_other_language_leaves_the_choices() {
     QVERIFY(write_file(path("own.json"), own_config));
     TestWindow window(Language::Chinese);
