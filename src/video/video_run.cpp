@@ -74,7 +74,7 @@ class VideoRun {
   Result<> prepare_folders() const;
   Result<> prepare_picture();
   Result<> speak_dialogue();
-  Result<> join_segments(const QStringList& paths) const;
+  Result<> join_segments(const QString& list) const;
   void clean_up();
 
   void tell(const QString& text) const { progress_.emit_text(text); }
@@ -94,6 +94,7 @@ class VideoRun {
   const QString temp_root_folder_ = working_folder() + "/temp_assets_v2";
   SegmentRenderer::Film film_{.params = params_,
                               .audio_folder = temp_root_folder_ + "/audio",
+                              .sound_path = temp_root_folder_ + "/sound.m4a",
                               .segments_folder = temp_root_folder_ + "/segments"};
 };
 
@@ -125,7 +126,7 @@ Result<> VideoRun::run_steps() {
   tell("2. 正在生成音频并拆分场景...");
   if (Result<> spoken = speak_dialogue(); !spoken) return spoken;
   tell("3. 为每个场景和转场生成独立片段...");
-  const Result<QStringList> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
+  const Result<QString> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
   if (!segments) return Error{segments.error()};
   tell("4. 合并所有片段成最终视频...");
   if (Result<> joined = join_segments(*segments); !joined) return joined;
@@ -181,7 +182,7 @@ Result<> VideoRun::speak_dialogue() {
   for (int i = 0; i < count; ++i) {
     const DialogueEntry& entry = params_.dialogue_data[i];
     tell(QString("  -> 生成第 %1/%2 句音频...").arg(i + 1).arg(count));
-    const QString path = film_.audio_folder + QString("/line_%1.mp3").arg(i);
+    const QString path = film_.audio_folder + QString("/line_%1.wav").arg(i);
     const Result<> spoken =
         synthesize_speech(speech_, entry, params_.voice_of(entry.speaker), path, is_stopped_);
     if (is_stopped_) return Error{};
@@ -195,15 +196,14 @@ Result<> VideoRun::speak_dialogue() {
   return {};
 }
 
-Result<> VideoRun::join_segments(const QStringList& paths) const {
-  QString list;
-  for (QString path : paths) list += "file '" + path.replace("'", "'\\''") + "'\n";
+Result<> VideoRun::join_segments(const QString& list) const {
   const QString list_path = temp_root_folder_ + "/concat_list.txt";
   if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
   const QString film = temp_root_folder_ + "/film.mp4";
-  const Result<> joined = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-map", "0:v",
-                                      "-map", "0:a", "-c", "copy", "-f", "mp4", film},
-                                     is_stopped_);
+  const Result<> joined =
+      run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-i", film_.sound_path, "-map",
+                  "0:v", "-map", "1:a", "-c", "copy", "-f", "mp4", film},
+                 is_stopped_);
   if (!joined) return joined;
   return replace_file(QFileInfo(params_.output_video_file).absoluteFilePath(), film, is_stopped_);
 }

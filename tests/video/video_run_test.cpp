@@ -53,7 +53,7 @@ class OtherFfmpeg {
 
 // A second of sound for any line.
 Result<> hum(const QString&, const QString&, const QString& output_path, const StopFlag& stopped) {
-  return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-f", "wav", output_path},
+  return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-ac", "2", output_path},
                     stopped);
 }
 
@@ -104,9 +104,19 @@ class VideoRunTest : public QObject {
                    is_stopped);
       return output ? QString(output->trimmed()) : output.error().english;
     };
-    // "Hi" and "there" with a pause, the pan, "Wait", nothing, and the last pause.
-    QCOMPARE(probe("v", "nb_read_frames"), QString::number(7 + 24 + 3 + 24 + 1 + 6));
-    QVERIFY(qAbs(probe("a", "duration").toDouble() - 65 / 24.0) < 0.2);
+    // Each line has a second and its pause; between them is the pan.
+    QCOMPARE(probe("v", "nb_read_frames"), QString::number(30 + 3 + 30));
+    QVERIFY(qAbs(probe("a", "duration").toDouble() - 63 / 24.0) < 0.01);
+    // No player may get more than that, and a line sounds without a gap between its clauses.
+    QVERIFY(qAbs(probe("a", "nb_read_frames").toInt() - 63 / 24.0 * 44100 / 1024) < 2);
+    const auto gaps =
+        run_tool("ffmpeg",
+                 {"-v", "error", "-i", "film.mp4", "-af",
+                  "silencedetect=n=-50dB:d=0.003,ametadata=print:key=lavfi.silence_start:file=-",
+                  "-f", "null", "-"},
+                 is_stopped);
+    QVERIFY(gaps);
+    QCOMPARE(gaps->count("silence_start"), 2);
   }
 
   void what_fails_leaves_the_earlier_film_and_tells_why() {
