@@ -40,22 +40,21 @@ class MeasuredFilm {
   }
 
   void encode_only() const {
-    for (const Segment& segment : segments_) {
+    for (const QString& frames : segments_) {
       QProcess process;
-      process.setStandardInputFile(segment.frames);
+      process.setStandardInputFile(frames);
       process.start("ffmpeg", FrameEncoder::arguments(folder_.filePath("encoded.mp4"), film_size,
-                                                      job_.video_fps, segment.sound));
+                                                      job_.video_fps));
       process.waitForFinished(-1);
       if (process.exitCode() != 0) qFatal("ffmpeg failed");
     }
+    const StopFlag is_stopped = false;
+    if (!run_ffmpeg({"-i", folder_.filePath("sound.wav"), folder_.filePath("encoded.m4a")},
+                    is_stopped))
+      qFatal("ffmpeg failed");
   }
 
  private:
-  struct Segment {
-    QString frames;
-    FrameEncoder::Sound sound;
-  };
-
   // Before its parts are joined, a stand-in for ffmpeg copies them.
   void keep_segments() {
     const QString parts = folder_.filePath("parts"), program = folder_.filePath("ffmpeg");
@@ -68,18 +67,14 @@ class MeasuredFilm {
       make();
     }
     const StopFlag is_stopped = false;
+    if (!run_ffmpeg({"-i", parts + "/sound.m4a", folder_.filePath("sound.wav")}, is_stopped))
+      qFatal("ffmpeg failed");
     for (const QFileInfo& film : QDir(parts + "/segments").entryInfoList(QDir::Files)) {
       const QString frames = film.filePath() + ".raw";
       if (!run_ffmpeg({"-i", film.filePath(), "-f", "rawvideo", "-pix_fmt", "rgb24", frames},
                       is_stopped))
         qFatal("ffmpeg failed");
-      const QString name = film.completeBaseName();
-      if (name.startsWith("transition"))
-        segments_.push_back(
-            {frames, {.duration = double(job_.transition_frames) / job_.video_fps}});
-      else
-        segments_.push_back(
-            {frames, {.path = parts + "/audio/" + QString(name).replace("_", "_audio_") + ".mp3"}});
+      segments_ += frames;
     }
   }
 
@@ -92,7 +87,7 @@ class MeasuredFilm {
       .dialogue_data = {{"Ben", "Is the harbour open tonight?"},
                         {"Ada", "Until ten. After that, the water is too low for you."},
                         {"Ben", "I only need one metre sixty."}}};
-  std::vector<Segment> segments_;
+  QStringList segments_;  // raw frames
 };
 
 // A few rounds tell enough of something that takes seconds.

@@ -63,27 +63,25 @@ Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stop
   return Error{ui_text("%1 has no duration.", "%1 没有时长。").arg(audio_path)};
 }
 
-QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second,
-                                    const Sound& sound) {
+QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int frames_per_second) {
   const QString rate = QString::number(frames_per_second);
   const QString frame_size = QString("%1x%2").arg(size.width()).arg(size.height());
   QStringList words{"-v", log_level,  "-y",         "-f", "rawvideo", "-pix_fmt", "rgb24",
                     "-s", frame_size, "-framerate", rate, "-i",       "pipe:"};
-  if (sound.path.isEmpty())
-    words += {"-f", "lavfi", "-t", QString::number(sound.duration, 'f', 6), "-i", silence};
-  else
-    words += {"-i", sound.path, "-shortest", "-b:v", "8000k"};
+  // Players guess the colours of a film that doesn't name them, and green turns darker.
+  words += {"-vf", "scale=out_color_matrix=bt709"};
+  for (const QString option : {"-colorspace", "-color_primaries", "-color_trc"})
+    words += {option, "bt709"};
   // Without frames that wait for later ones, an encoder takes half the memory. 8000k leave room.
-  words += {"-map",     "0:v",   "-map",        "1:a",      "-c:v",    "libx264", "-preset",
-            "veryfast", "-tune", "zerolatency", "-pix_fmt", "yuv420p", "-r",      rate,
-            "-c:a",     "aac",   "-ar",         "44100",    "-ac",     "2",       output_path};
-  return words;
+  return words + QStringList{"-c:v",        "libx264", "-preset",  "veryfast", "-tune",
+                             "zerolatency", "-b:v",    "8000k",    "-pix_fmt", "yuv420p",
+                             "-r",          rate,      output_path};
 }
 
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
-                           const Sound& sound, const StopFlag& is_stopped)
+                           const StopFlag& is_stopped)
     : is_stopped_(is_stopped) {
-  process_.start("ffmpeg", arguments(output_path, size, frames_per_second, sound));
+  process_.start("ffmpeg", arguments(output_path, size, frames_per_second));
 }
 
 FrameEncoder::~FrameEncoder() {
@@ -97,7 +95,7 @@ Result<> FrameEncoder::write(const QByteArray& frame) {
     if (is_stopped_) return Error{};
     process_.waitForBytesWritten(look_every);
   }
-  return is_full() ? outcome_of(process_, is_stopped_) : Result<>();
+  return process_.state() == QProcess::NotRunning ? outcome_of(process_, is_stopped_) : Result<>();
 }
 
 Result<> FrameEncoder::finish() {

@@ -22,26 +22,18 @@ bool check_ffmpeg_available(const StopFlag& is_stopped);
 // In seconds.
 Result<double> probe_duration(const QString& audio_path, const StopFlag& is_stopped);
 
-// One file of the film, whose frames come one after the other.
+// One silent file of the film, whose frames come one after the other.
 class FrameEncoder {
  public:
-  struct Sound {
-    QString path = {};    // of a file; when it is empty, there is silence
-    double duration = 0;  // of the silence, in seconds
-  };
-
   // What ffmpeg is told, which reads the frames from its standard input.
-  static QStringList arguments(const QString& output_path, QSize size, int frames_per_second,
-                               const Sound& sound);
+  static QStringList arguments(const QString& output_path, QSize size, int frames_per_second);
 
-  FrameEncoder(const QString& output_path, QSize size, int frames_per_second, const Sound& sound,
+  FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
                const StopFlag& is_stopped);
   ~FrameEncoder();
 
   // A frame is three bytes for each pixel: red, green and blue.
   Result<> write(const QByteArray& frame);
-  // The sound is over, and so is the film; no further frame is needed.
-  bool is_full() const { return process_.state() == QProcess::NotRunning; }
   Result<> finish();
 
  private:

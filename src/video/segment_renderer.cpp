@@ -5,6 +5,7 @@
 #include <cstring>
 #include <future>
 
+#include "base/files.h"
 #include "video/camera.h"
 
 namespace {
@@ -13,6 +14,15 @@ namespace {
 int scenes_at_a_time(QSize size) {
   constexpr qint64 most_pixels = 25'000'000;
   return int(std::clamp<qint64>(most_pixels / (qint64(size.width()) * size.height()), 1, 3));
+}
+
+QString list_entry(const QString& path) {
+  return "file '" + QString(path).replace("'", "'\\''") + "'\n";
+}
+
+// The duration that is written in a film itself is rounded.
+QString list_entry(const QString& path, double duration) {
+  return list_entry(path) + "duration " + QString::number(duration, 'f', 6) + "\n";
 }
 
 }  // namespace
@@ -24,16 +34,22 @@ SegmentRenderer::SegmentRenderer(const Film& film, const RenderProgress& progres
       is_stopped_(is_stopped),
       sizes_{film.picture.size(), film.size},
       font_(film.params.font_path, film.params.font_size) {
-  double time = 0;
+  double time = 0;  // in frames
+  int frame = 0;
   for (int i = 0; i < film.scenes.size(); ++i) {
-    start_times_ += time;
-    time += film.scenes[i].duration;
-    if (has_transition(i)) time += double(film.params.transition_frames) / film.params.video_fps;
+    time += film.scenes[i].duration * film.params.video_fps;
+    // What is rounded here counts for the next scene, so that the sound is never left behind.
+    const int end = std::max(frame + 1, int(std::lround(time)));
+    scene_frames_.append({frame, end - frame});
+    const int transition = has_transition(i) ? film.params.transition_frames : 0;
+    frame = end + transition;
+    time += transition;
   }
 }
 
-Result<QStringList> SegmentRenderer::render() {
+Result<QString> SegmentRenderer::render() {
   std::vector<std::future<Result<>>> workers;
+  workers.push_back(std::async(std::launch::async, [this] { return write_sound(); }));
   for (int i = 0; i < scenes_at_a_time(film_.size); ++i)
     workers.push_back(std::async(std::launch::async, [this] { return render_scenes(); }));
   Result<> outcome;
@@ -43,12 +59,47 @@ Result<QStringList> SegmentRenderer::render() {
     if (!result && (outcome || outcome.error().english.isEmpty())) outcome = result;
   }
   if (!outcome) return Error{outcome.error()};
-  QStringList paths;
+  const auto duration = [this](int frames) { return double(frames) / film_.params.video_fps; };
+  QString list;
   for (int i = 0; i < film_.scenes.size(); ++i) {
-    paths += scene_path(i);
-    if (has_transition(i)) paths += transition_path(i);
+    list += list_entry(scene_path(i), duration(scene_frames_[i].count));
+    if (has_transition(i))
+      list += list_entry(transition_path(i), duration(film_.params.transition_frames));
   }
-  return paths;
+  return list;
+}
+
+Result<> SegmentRenderer::write_sound() const {
+  auto stop_others = qScopeGuard([this] { is_stopped_ = true; });
+  const RenderJobParams& params = film_.params;
+  const QString pause = film_.audio_folder + "/pause.wav";
+  const QString transition = film_.audio_folder + "/transition.wav";
+  // For ffmpeg, no time is no limit.
+  const auto time = [](double seconds) { return QString::number(std::max(seconds, 1e-4), 'f', 6); };
+  const Result<> silent =
+      run_ffmpeg({"-f", "lavfi", "-i", silence, "-t", time(params.pause_duration), pause, "-t",
+                  time(double(params.transition_frames) / params.video_fps), transition},
+                 is_stopped_);
+  if (!silent) return silent;
+
+  QString list;
+  for (int i = 0; i < film_.scenes.size(); ++i) {
+    const DialogueScene& scene = film_.scenes[i];
+    if (!scene.is_last_clause) continue;
+    // A line without words has no time in the film, but its file may hold some silence.
+    if (scene.clause_start_time + scene.clause_duration > 0)
+      list += list_entry(scene.line_audio_path);
+    list += list_entry(pause);
+    if (has_transition(i)) list += list_entry(transition);
+  }
+  const QString list_path = film_.audio_folder + "/sound_list.txt";
+  if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
+  // The times are counted anew, since those of the files are rounded.
+  const Result<> written = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-af",
+                                       "asetpts=N", "-c:a", "aac", film_.sound_path},
+                                      is_stopped_);
+  if (written) stop_others.dismiss();
+  return written;
 }
 
 // One of several threads that share the scenes.
@@ -82,20 +133,17 @@ void SegmentRenderer::count_scene() {
 Result<> SegmentRenderer::render_scene(int index) {
   const DialogueScene& scene = film_.scenes[index];
   const RenderJobParams& params = film_.params;
-  const QString sound = film_.audio_folder + QString("/segment_audio_%1.mp3").arg(index);
-  if (Result<> written = write_sound(scene, sound); !written) return written;
-
+  const SceneFrames& frames = scene_frames_[index];
   const double spoken = scene.duration - (scene.is_last_clause ? params.pause_duration : 0);
   const SubtitleOverlay subtitle({scene.speaker, scene.text}, spoken, params, font_, film_.size);
   const auto seconds = [&params](int frame) { return double(frame) / params.video_fps; };
   const auto corner = [&](int frame) {
-    return shaken_corner(scene, start_times_[index] + seconds(frame), params, sizes_);
+    return shaken_corner(scene, seconds(frames.first + frame), params, sizes_);
   };
   const auto draw = [&](QImage& image, int frame) {
     if (seconds(frame) < spoken) subtitle.render_subtitle_frame(image, seconds(frame));
   };
-  const int count = std::max(1, int(std::ceil(scene.duration * params.video_fps)));
-  return write_segment(scene_path(index), {.path = sound}, count, corner, draw);
+  return write_segment(scene_path(index), frames.count, corner, draw);
 }
 
 Result<> SegmentRenderer::render_transition(int index) {
@@ -103,8 +151,7 @@ Result<> SegmentRenderer::render_transition(int index) {
   const QPoint end = film_.scenes[index + 1].start_pos;
   const int count = film_.params.transition_frames;
   const auto corner = [&](int frame) { return panned_corner(start, end, frame, count, sizes_); };
-  return write_segment(transition_path(index), {.duration = double(count) / film_.params.video_fps},
-                       count, corner);
+  return write_segment(transition_path(index), count, corner);
 }
 
 bool SegmentRenderer::has_transition(int index) const {
@@ -113,40 +160,15 @@ bool SegmentRenderer::has_transition(int index) const {
          film_.scenes[index].speaker != film_.scenes[index + 1].speaker;
 }
 
-// The scene's part of its line, and the pause behind that.
-Result<> SegmentRenderer::write_sound(const DialogueScene& scene, const QString& path) const {
-  const auto number = [](double seconds) { return QString::number(seconds, 'f', 6); };
-  const double pause = scene.is_last_clause ? film_.params.pause_duration : 0;
-  const double frame = 1.0 / film_.params.video_fps;
-  QStringList arguments;
-  if (scene.clause_duration < frame)  // ffmpeg would take none for no limit
-    arguments = {"-f", "lavfi", "-t", number(std::max(scene.duration, frame)), "-i", silence};
-  else
-    arguments = {"-ss", number(scene.clause_start_time),
-                 "-t",  number(scene.clause_duration),
-                 "-i",  scene.line_audio_path};
-  if (pause > 0 && scene.clause_duration >= frame)
-    arguments += {"-f",
-                  "lavfi",
-                  "-t",
-                  number(pause),
-                  "-i",
-                  silence,
-                  "-filter_complex",
-                  "[0:a][1:a]concat=n=2:v=0:a=1"};
-  return run_ffmpeg(arguments + QStringList{"-ar", "44100", "-ac", "2", path}, is_stopped_);
-}
-
 // `draw` puts something on a frame that shows the picture from `corner`.
-Result<> SegmentRenderer::write_segment(const QString& path, const FrameEncoder::Sound& sound,
-                                        int frame_count, const Corner& corner,
+Result<> SegmentRenderer::write_segment(const QString& path, int frame_count, const Corner& corner,
                                         const Draw& draw) const {
   const int row_size = 3 * film_.size.width();
   QByteArray bytes(qsizetype(row_size) * film_.size.height(), Qt::Uninitialized);
   QImage image(reinterpret_cast<uchar*>(bytes.data()), film_.size.width(), film_.size.height(),
                row_size, QImage::Format_RGB888);
-  FrameEncoder encoder(path, film_.size, film_.params.video_fps, sound, is_stopped_);
-  for (int frame = 0; frame < frame_count && !encoder.is_full(); ++frame) {
+  FrameEncoder encoder(path, film_.size, film_.params.video_fps, is_stopped_);
+  for (int frame = 0; frame < frame_count; ++frame) {
     const QPoint place = corner(frame);
     for (int row = 0; row < image.height(); ++row)
       std::memcpy(bytes.data() + qsizetype(row) * row_size,

@@ -9,8 +9,9 @@
 #include "video/subtitle_overlay.h"
 #include "video/video_run.h"
 
-// Turns scenes into files of one format, which can be joined as they are: one for each scene, and
-// one for each pan of the camera from speaker to speaker.
+// Turns scenes into silent files of one format, which can be joined as they are: one for each
+// scene, and one for each pan of the camera from speaker to speaker. The sound becomes a single
+// file, since each joint would be heard.
 class SegmentRenderer {
  public:
   struct Film {
@@ -19,14 +20,15 @@ class SegmentRenderer {
     QImage picture = {};  // enlarged
     QSize size = {};
     QString audio_folder;
+    QString sound_path;
     QString segments_folder;
   };
 
   // What goes wrong sets `is_stopped`, too: then nobody needs the other scenes.
   SegmentRenderer(const Film& film, const RenderProgress& progress, StopFlag& is_stopped);
 
-  // Gives the files in the order of the film.
-  Result<QStringList> render();
+  // Gives the silent files in the order of the film, as a list that ffmpeg can join.
+  Result<QString> render();
 
  private:
   Result<> render_scenes();
@@ -35,11 +37,11 @@ class SegmentRenderer {
   Result<> render_scene(int index);
   Result<> render_transition(int index);
   bool has_transition(int index) const;
-  Result<> write_sound(const DialogueScene& scene, const QString& path) const;
+  Result<> write_sound() const;
   using Corner = std::function<QPoint(int frame)>;
   using Draw = std::function<void(QImage& image, int frame)>;
-  Result<> write_segment(const QString& path, const FrameEncoder::Sound& sound, int frame_count,
-                         const Corner& corner, const Draw& draw = {}) const;
+  Result<> write_segment(const QString& path, int frame_count, const Corner& corner,
+                         const Draw& draw = {}) const;
   QString scene_path(int index) const;
   QString transition_path(int index) const;
 
@@ -48,7 +50,11 @@ class SegmentRenderer {
   StopFlag& is_stopped_;
   const PictureSizes sizes_;
   const SubtitleFont font_;
-  QList<double> start_times_;  // of the scenes in the film, in seconds
+  struct SceneFrames {
+    int first;
+    int count;
+  };
+  QList<SceneFrames> scene_frames_;  // in the film
 
   std::mutex mutex_;  // for what follows, and for the order in which things are told
   int taken_ = 0;

@@ -131,7 +131,7 @@ Result<> speak_locally(const QString& text, const QString& voice, const QString&
   QStringList arguments{"-i", recording};
   if (QFileInfo(recording).size() < smallest_recording)
     arguments = {"-f", "lavfi", "-t", "0.1", "-i", silence};
-  arguments += {"-ar", "44100", "-ac", "2", "-compression_level", "9", output_path};  // 9: quick
+  arguments += {"-ar", "44100", "-ac", "2", output_path};
   return run_ffmpeg(arguments, is_stopped);
 }
 

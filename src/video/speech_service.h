@@ -6,7 +6,7 @@
 #include "base/result.h"
 #include "video/render_job.h"
 
-// Speaks a text into an MP3 file.
+// Speaks a text into a file of the kind that its name tells, in stereo with 44100 Hz.
 using SpeechService =
     std::function<Result<>(const QString& text, const QString& voice, const QString& output_path,
                            const StopFlag& is_stopped)>;

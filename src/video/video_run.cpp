@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QLockFile>
 #include <QSaveFile>
+#include <QStandardPaths>
 
 #include "base/files.h"
 #include "video/media_tool.h"
@@ -11,10 +12,11 @@
 
 namespace {
 
-// The program may have been started where nobody can write.
+// The program may have been started where nobody can write. What another user's run has left in the
+// folder for temporary files would be in the way for ever.
 QString working_folder() {
   const QString folder = QDir::currentPath();
-  return QFileInfo(folder).isWritable() ? folder : QDir::tempPath();
+  return QFileInfo(folder).isWritable() ? folder : QDir::homePath();
 }
 
 // A link goes, and what it leads to stays.
@@ -24,6 +26,10 @@ bool remove_folder(const QString& path) {
   return QDir(path).removeRecursively();
 }
 
+Error not_saved(const QString& path, const QString& reason) {
+  return {ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
+}
+
 Result<> check_output(const RenderJobParams& params) {
   const QFileInfo output(params.output_video_file);
   const QString name = output.absoluteFilePath(), folder = output.absolutePath();
@@ -31,31 +37,27 @@ Result<> check_output(const RenderJobParams& params) {
     return Error{ui_text("The film needs a file name.", "请指定视频文件名。")};
   if (!QFileInfo(folder).isDir())
     return Error{ui_text("The folder %1 does not exist.", "文件夹 %1 不存在。").arg(folder)};
-  // A film takes the place of the earlier one, so the folder changes, too.
-  if (!QFileInfo(folder).isWritable() || (output.exists() && !output.isWritable()))
-    return Error{ui_text("%1 can't be written.", "无法写入 %1。").arg(name)};
   if (output.exists() && output == QFileInfo(params.image_file))
     return Error{ui_text("The film would replace its picture.", "视频会覆盖输入图片。")};
-  return {};
+  QSaveFile attempt(name);  // what replace_file() can't do is better known before the work
+  return attempt.open(QIODevice::WriteOnly) ? Result<>() : not_saved(name, attempt.errorString());
 }
 
 // The film may be on another disk than its parts, and whoever watches the old one goes on.
 Result<> replace_file(const QString& path, const QString& new_path, const StopFlag& is_stopped) {
   QFile film(new_path);
   QSaveFile output(path);
-  const auto failed = [&path](const QString& reason) {
-    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
-  };
-  if (!film.open(QIODevice::ReadOnly)) return failed(film.errorString());
-  if (!output.open(QIODevice::WriteOnly)) return failed(output.errorString());
-  while (!film.atEnd()) {
+  if (!film.open(QIODevice::ReadOnly)) return not_saved(path, film.errorString());
+  if (!output.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
+    return not_saved(path, output.errorString());
+  while (output.pos() < film.size()) {
     if (is_stopped) return Error{};
+    film.seek(output.pos());  // a disk that fills up takes a part, and tells why at the next one
     const QByteArray piece = film.read(1 << 22);
-    if (piece.isEmpty()) return failed(film.errorString());
-    if (output.write(piece) != piece.size()) return failed(output.errorString());
+    if (piece.isEmpty()) return not_saved(path, film.errorString());
+    if (output.write(piece) <= 0) return not_saved(path, output.errorString());
   }
-  if (!output.flush() || !output.commit()) return failed(output.errorString());
-  return {};
+  return output.commit() ? Result<>() : not_saved(path, output.errorString());
 }
 
 class VideoRun {
@@ -72,7 +74,7 @@ class VideoRun {
   Result<> prepare_folders() const;
   Result<> prepare_picture();
   Result<> speak_dialogue();
-  Result<> join_segments(const QStringList& paths) const;
+  Result<> join_segments(const QString& list) const;
   void clean_up();
 
   void tell(const QString& text) const { progress_.emit_text(text); }
@@ -92,6 +94,7 @@ class VideoRun {
   const QString temp_root_folder_ = working_folder() + "/temp_assets_v2";
   SegmentRenderer::Film film_{.params = params_,
                               .audio_folder = temp_root_folder_ + "/audio",
+                              .sound_path = temp_root_folder_ + "/sound.m4a",
                               .segments_folder = temp_root_folder_ + "/segments"};
 };
 
@@ -123,7 +126,7 @@ Result<> VideoRun::run_steps() {
   tell("2. 正在生成音频并拆分场景...");
   if (Result<> spoken = speak_dialogue(); !spoken) return spoken;
   tell("3. 为每个场景和转场生成独立片段...");
-  const Result<QStringList> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
+  const Result<QString> segments = SegmentRenderer(film_, progress_, is_stopped_).render();
   if (!segments) return Error{segments.error()};
   tell("4. 合并所有片段成最终视频...");
   if (Result<> joined = join_segments(*segments); !joined) return joined;
@@ -137,6 +140,10 @@ Result<> VideoRun::check_job() {
   if (!has_ffmpeg)
     return fatal(ui_text("FFmpeg was not found. Install it, and add it to the search path.",
                          "未找到 FFmpeg。请确保已安装并添加到系统路径。"));
+  // Speech of unknown length would be cut off.
+  if (QStandardPaths::findExecutable("ffprobe").isEmpty())
+    return fatal(ui_text("ffprobe was not found. Install all of FFmpeg, which it is a part of.",
+                         "未找到 ffprobe。它是 FFmpeg 的一部分，请安装完整的 FFmpeg。"));
   if (!QFileInfo::exists(params_.image_file))
     return fatal(ui_text("The picture does not exist: %1", "输入图片文件不存在: %1")
                      .arg(params_.image_file));
@@ -175,7 +182,7 @@ Result<> VideoRun::speak_dialogue() {
   for (int i = 0; i < count; ++i) {
     const DialogueEntry& entry = params_.dialogue_data[i];
     tell(QString("  -> 生成第 %1/%2 句音频...").arg(i + 1).arg(count));
-    const QString path = film_.audio_folder + QString("/line_%1.mp3").arg(i);
+    const QString path = film_.audio_folder + QString("/line_%1.wav").arg(i);
     const Result<> spoken =
         synthesize_speech(speech_, entry, params_.voice_of(entry.speaker), path, is_stopped_);
     if (is_stopped_) return Error{};
@@ -189,15 +196,14 @@ Result<> VideoRun::speak_dialogue() {
   return {};
 }
 
-Result<> VideoRun::join_segments(const QStringList& paths) const {
-  QString list;
-  for (QString path : paths) list += "file '" + path.replace("'", "'\\''") + "'\n";
+Result<> VideoRun::join_segments(const QString& list) const {
   const QString list_path = temp_root_folder_ + "/concat_list.txt";
   if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
   const QString film = temp_root_folder_ + "/film.mp4";
-  const Result<> joined = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-map", "0:v",
-                                      "-map", "0:a", "-c", "copy", "-f", "mp4", film},
-                                     is_stopped_);
+  const Result<> joined =
+      run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-i", film_.sound_path, "-map",
+                  "0:v", "-map", "1:a", "-c", "copy", "-f", "mp4", film},
+                 is_stopped_);
   if (!joined) return joined;
   return replace_file(QFileInfo(params_.output_video_file).absoluteFilePath(), film, is_stopped_);
 }

@@ -8,28 +8,31 @@
 class MediaToolTest : public QObject {
   Q_OBJECT
  private slots:
-  void an_encoder_ends_with_its_sound() {
+  void players_show_the_colours_of_the_picture() {
     const QTemporaryDir folder;
     const StopFlag is_stopped = false;
-    const QString tone = folder.filePath("tone.mp3");
-    QVERIFY(run_ffmpeg({"-f", "lavfi", "-t", "0.5", "-i", "sine=r=44100", tone}, is_stopped));
-    QVERIFY(qAbs(*probe_duration(tone, is_stopped) - 0.5) < 0.06);
-
     const QString film = folder.filePath("film.mp4");
-    FrameEncoder encoder(film, {64, 48}, 24, {.path = tone}, is_stopped);
-    const QByteArray frame(64 * 48 * 3, '\x7f');
-    int count = 0;
-    for (; count < 100'000 && !encoder.is_full(); ++count) QVERIFY(encoder.write(frame));
-    QVERIFY(count < 100'000);
+    const QByteArray color("\x30\xa0\x40");
+    FrameEncoder encoder(film, {64, 48}, 24, is_stopped);
+    QVERIFY(encoder.write(color.repeated(64 * 48)));
     QVERIFY(encoder.finish());
-    QVERIFY(qAbs(*probe_duration(film, is_stopped) - 0.5) < 0.1);
+    const auto matrix = run_tool(
+        "ffprobe", {"-v", "error", "-show_entries", "stream=color_space", "-of", "csv=p=0", film},
+        is_stopped);
+    QCOMPARE(*matrix, "bt709\n");
+    const auto shown = run_tool("ffmpeg",
+                                {"-v", "error", "-i", film, "-vf", "scale=in_color_matrix=bt709",
+                                 "-f", "rawvideo", "-pix_fmt", "rgb24", "-"},
+                                is_stopped);
+    QCOMPARE(shown->size(), 64 * 48 * 3);
+    for (int i = 0; i < 3; ++i) QVERIFY(qAbs(uchar(shown->at(i)) - uchar(color[i])) < 5);
   }
 
   void what_goes_wrong_is_told_in_the_words_of_the_program() {
     const QTemporaryDir folder;
     StopFlag is_stopped = false;
     const QString film = folder.filePath("missing/film.mp4");
-    FrameEncoder encoder(film, {64, 48}, 24, {.duration = 1}, is_stopped);
+    FrameEncoder encoder(film, {64, 48}, 24, is_stopped);
     const QByteArray frame(64 * 48 * 3, '\0');
     Result<> result;
     for (int i = 0; i < 100'000 && result; ++i) result = encoder.write(frame);

@@ -22,6 +22,7 @@ class SpeechServiceTest : public QObject {
     QTest::addColumn<double>("longest");
     QTest::newRow("English") << "Hello there, how are you doing today?" << 1.5 << 4.0;
     QTest::newRow("Chinese") << "你好，我们今天学习编程。" << 2.0 << 5.0;
+    QTest::newRow("with a warning") << "长的句子它没有任何标点符号" << 2.0 << 5.0;
     QTest::newRow("both") << "我们用 while 循环。" << 1.5 << 2.9;
     QTest::newRow("marks of markup") << "a < b & <c>" << 0.5 << 5.0;
     QTest::newRow("double brackets") << "[[w, w, w, w]]" << 2.0 << 4.0;

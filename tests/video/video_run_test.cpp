@@ -37,9 +37,24 @@ class FilmFolder {
   const QTemporaryDir folder_{QDir::temp().filePath("it's #1: 100%d?\\ XXXXXX")};
 };
 
+// Stands before the real ffmpeg on the search path while it lives.
+class OtherFfmpeg {
+ public:
+  explicit OtherFfmpeg(const QByteArray& script) {
+    const QString program = folder_.filePath("ffmpeg");
+    std::ignore = write_file(program, "#!/bin/sh\n" + script + "\nexec /usr/bin/ffmpeg \"$@\"\n");
+    QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
+  }
+  QByteArray folder() const { return folder_.path().toUtf8(); }
+
+ private:
+  const QTemporaryDir folder_;
+  const ChangedVariable path_{"PATH", folder() + ":" + qgetenv("PATH")};
+};
+
 // A second of sound for any line.
 Result<> hum(const QString&, const QString&, const QString& output_path, const StopFlag& stopped) {
-  return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-f", "wav", output_path},
+  return run_ffmpeg({"-f", "lavfi", "-t", "1", "-i", "sine=r=44100", "-ac", "2", output_path},
                     stopped);
 }
 
@@ -90,18 +105,26 @@ class VideoRunTest : public QObject {
                    is_stopped);
       return output ? QString(output->trimmed()) : output.error().english;
     };
-    // "Hi" and "there" with a pause, the pan, "Wait", nothing, and the last pause.
-    QCOMPARE(probe("v", "nb_read_frames"), QString::number(7 + 24 + 3 + 24 + 1 + 6));
-    QVERIFY(qAbs(probe("a", "duration").toDouble() - 65 / 24.0) < 0.2);
+    // Each line has a second and its pause; between them is the pan.
+    QCOMPARE(probe("v", "nb_read_frames"), QString::number(30 + 3 + 30));
+    QVERIFY(qAbs(probe("a", "duration").toDouble() - 63 / 24.0) < 0.01);
+    // No player may get more than that, and a line sounds without a gap between its clauses.
+    QVERIFY(qAbs(probe("a", "nb_read_frames").toInt() - 63 / 24.0 * 44100 / 1024) < 2);
+    const auto gaps =
+        run_tool("ffmpeg",
+                 {"-v", "error", "-i", "film.mp4", "-af",
+                  "silencedetect=n=-50dB:d=0.003,ametadata=print:key=lavfi.silence_start:file=-",
+                  "-f", "null", "-"},
+                 is_stopped);
+    QVERIFY(gaps);
+    QCOMPARE(gaps->count("silence_start"), 2);
   }
 
   void what_fails_leaves_the_earlier_film_and_tells_why() {
     const Result<> silence_error = Error{ui_text("no voice", "没有声音")};
     const SpeechService mute = [&](auto&&...) { return silence_error; };
     const char broken_ffmpeg[] =
-        "#!/bin/sh\n"
-        "case \"$*\" in *PART*) echo 'the disk is full' >&2; exit 1;; esac\n"
-        "exec /usr/bin/ffmpeg \"$@\"\n";
+        "case \"$*\" in *PART*) echo 'the disk is full' >&2; exit 1;; esac";
     struct {
       const char* reason;
       std::function<void(RenderJobParams&)> change;
@@ -114,6 +137,7 @@ class VideoRunTest : public QObject {
          [](auto& params) { params.output_video_file = "missing/film.mp4"; }},
         {"file name", [](auto& params) { params.output_video_file = ""; }},
         {"replace its picture", [](auto& params) { params.output_video_file = "./picture.png"; }},
+        {"/proc", [](auto& params) { params.output_video_file = "/proc/film.mp4"; }, mute},
         {"no voice", [](auto&) {}, mute},
         {"the disk is full", [](auto&) {}, hum, "segment_3.mp4"},
         {"the disk is full", [](auto&) {}, hum, "transition_1.mp4"},
@@ -121,13 +145,9 @@ class VideoRunTest : public QObject {
         {"FFmpeg was not found", [](auto&) {}, hum, "-version"}};
     for (const auto& [reason, change, speech, broken_part] : cases) {
       const FilmFolder folder;
-      const QTemporaryDir programs;
-      const ChangedVariable path("PATH", programs.path().toUtf8() + ":" + qgetenv("PATH"));
-      if (!broken_part.isEmpty()) {
-        const QString program = programs.filePath("ffmpeg");
-        QVERIFY(write_file(program, QByteArray(broken_ffmpeg).replace("PART", broken_part)));
-        QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
-      }
+      std::optional<OtherFfmpeg> ffmpeg;
+      if (!broken_part.isEmpty())
+        ffmpeg.emplace(QByteArray(broken_ffmpeg).replace("PART", broken_part));
       RenderJobParams params = job();
       change(params);
       Told told;
@@ -156,6 +176,29 @@ class VideoRunTest : public QObject {
       QCOMPARE(*read_file("film.mp4"), "an earlier film");
       QCOMPARE(folder.names(), QStringList({"film.mp4", "picture.png"}));
     }
+  }
+
+  void a_film_without_room_is_told_so() {
+    const FilmFolder folder;
+    const OtherFfmpeg ffmpeg("ulimit -S -f unlimited");  // the disk is full for the film alone
+    const FullDisk disk(10'000);
+    Told told;
+    StopFlag is_stopped = false;
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY(!made);
+    QVERIFY2(made.error().english.contains("File too large"), qPrintable(made.error().english));
+    QCOMPARE(*read_file("film.mp4"), "an earlier film");
+  }
+
+  void without_ffprobe_there_is_no_film() {
+    const FilmFolder folder;
+    const OtherFfmpeg ffmpeg("");
+    const ChangedVariable path("PATH", ffmpeg.folder());
+    Told told;
+    StopFlag is_stopped = false;
+    const Result<> made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+    QVERIFY(!made);
+    QVERIFY2(made.error().english.contains("ffprobe"), qPrintable(made.error().english));
   }
 
   void a_film_that_is_given_up_leaves_nothing() {
