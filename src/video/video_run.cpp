@@ -164,6 +164,11 @@ Result<> VideoRun::prepare_picture() {
   if (!picture) return Error{picture.error()};
   const QImage background = with_even_size(*picture);
   film_.size = background.size();
+  constexpr int longest_side = 16384;  // of what an encoder takes
+  if (std::max(film_.size.width(), film_.size.height()) > longest_side)
+    return Error{ui_text("The picture is too large for a film: at most %1 pixels on each side.",
+                         "图片太大，无法生成视频：每边最多 %1 像素。")
+                     .arg(QString::number(longest_side))};
   const auto scaled = [this](int length) {
     const int size = int(length * params_.scale_factor);
     return size + size % 2;

@@ -133,6 +133,8 @@ class VideoRunTest : public QObject {
     } const cases[] = {
         {"does not exist: other.png", [](auto& params) { params.image_file = "other.png"; }},
         {"picture", [](auto& params) { params.image_file = "."; }},
+        {"at most 16384 pixels",
+         [](auto&) { QImage(17'000, 2, QImage::Format_Mono).save("picture.png"); }, mute},
         {"/missing does not exist",
          [](auto& params) { params.output_video_file = "missing/film.mp4"; }},
         {"file name", [](auto& params) { params.output_video_file = ""; }},
