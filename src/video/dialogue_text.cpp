@@ -9,7 +9,7 @@ TypedDialogue read_dialogue(const QString& text) {
     if (colon >= 0) {
       dialogue.entries += {strip(line.first(colon)), strip(line.sliced(colon + 1))};
     } else if (!is_blank(line)) {
-      ++dialogue.lines_without_speaker;
+      dialogue.lines_without_speaker += strip(line);
       dialogue.has_wide_colons |= line.contains(u'：');
     }
   }

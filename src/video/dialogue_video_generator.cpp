@@ -205,33 +205,39 @@ void DialogueVideoGenerator::start_run(const QString& font_path) {
   log_view->clear();
   settings_.save_settings();
   if (font_path.isEmpty()) update_log(no_font);
-  tell_lines_left_out(dialogue);
   worker_ = std::make_unique<DialogueVideoThread>(make_job(*columns, font_path, dialogue.entries));
-  follow_run();
+  follow_run(dialogue);
   set_running(true);
   show_progress(0, 1, ui_text("Preparing...", "正在准备..."));
   worker_->start();
 }
 
 void DialogueVideoGenerator::tell_lines_left_out(const TypedDialogue& dialogue) {
-  if (dialogue.lines_without_speaker > 0)
-    update_log(
-        ui_text("Lines left out because they name no speaker: %1", "因没有说话人而略过的行数：%1")
-            .arg(QString::number(dialogue.lines_without_speaker)));
+  const QStringList& lines = dialogue.lines_without_speaker;
+  if (!lines.isEmpty())
+    log_view->appendPlainText(
+        ui_text("Lines left out because they name no speaker: %1, first \"%2\"",
+                "因没有说话人而略过的行数：%1，第一行是“%2”")
+            .arg(QString::number(lines.size()), lines.first().left(30))
+            .in(language_));
   if (dialogue.has_wide_colons)
-    update_log(ui_text("Write the colon behind the speaker as \":\", not as \"：\".",
-                       "说话人后面请用英文冒号 \":\"，不要用中文冒号 \"：\"。"));
+    log_view->appendPlainText(ui_text("Write the colon behind the speaker as \":\", not as \"：\".",
+                                      "说话人后面请用英文冒号 \":\"，不要用中文冒号 \"：\"。")
+                                  .in(language_));
 }
 
 // All that is told of a run comes by way of its thread object, and nothing once that is gone.
-void DialogueVideoGenerator::follow_run() {
+void DialogueVideoGenerator::follow_run(const TypedDialogue& dialogue) {
   DialogueVideoThread* worker = worker_.get();
   connect(worker, &DialogueVideoThread::progress_updated, worker,
           [this](const QString& text) { log_view->appendPlainText(text); });
   connect(worker, &DialogueVideoThread::scenes_rendered, worker, [this](int done, int count) {
     show_progress(done, count, ui_text("%v of %m scenes", "已完成 %v / %m 个场景"));
   });
-  connect(worker, &DialogueVideoThread::finished, worker, [this] { on_generation_finished(); });
+  connect(worker, &DialogueVideoThread::finished, worker, [this, dialogue] {
+    tell_lines_left_out(dialogue);  // before the run, it would be out of sight at once
+    on_generation_finished();
+  });
 }
 
 void DialogueVideoGenerator::on_generation_finished() {
@@ -244,8 +250,8 @@ void DialogueVideoGenerator::on_generation_finished() {
   log_view->appendPlainText(text);
   if (!outcome) {
     show_progress(0, 1, ui_text("Failed", "失败"));
-    // The run itself has told it in Chinese.
-    if (language_ == Language::English) log_view->appendPlainText(outcome.error().english);
+    // The run has told it in Chinese, but that is out of sight by now.
+    log_view->appendPlainText(outcome.error().in(language_));
   }
   set_running(false);
 }

@@ -43,7 +43,7 @@ class DialogueVideoGenerator : public QWidget {
   void complete_font(const QString& font_path);
   void start_run(const QString& font_path);
   void tell_lines_left_out(const TypedDialogue& dialogue);
-  void follow_run();
+  void follow_run(const TypedDialogue& dialogue);
   void on_generation_finished();
   void set_running(bool is_running);
   void show_progress(int done, int count, const UiText& text);

@@ -9,27 +9,31 @@
 class DialogueVideoGeneratorTest : public QObject {
   Q_OBJECT
  private slots:
-  void init() {
-    window_ = std::make_unique<DialogueVideoGenerator>(Language::English, folder_.path(), nullptr);
-    window_->columns->image_file_edit->setText(folder_.filePath("harbour.png"));
-    window_->columns->output_video_edit->setText(folder_.filePath("harbour.mp4"));
-    window_->columns->dialogue_text_edit->setPlainText("Ben: Hello.\nAda：Hi.");
-    window_->log_view->clear();
-    window_->show();
-    QVERIFY(QTest::qWaitForWindowActive(window_.get()));
-  }
+  void init() { open_window(Language::English); }
 
   void a_film_without_its_picture_fails_and_can_be_tried_again() {
     window_->generate_btn->setFocus();
     QTest::keyClick(window_->generate_btn, Qt::Key_Space);
     QTRY_VERIFY2(log().contains("\nTask failed."), qPrintable(log()));
-    QVERIFY(log().contains("name no speaker: 1\n"));
     QVERIFY(!log().contains("Task completed"));
     QVERIFY(window_->generate_btn->isEnabled());
     QCOMPARE(window_->generate_btn->text(), "Start Generating Video");
     QVERIFY(window_->play_btn->isEnabled());
     // Whoever types on does so in no text and on no button.
     QCOMPARE(window_->focusWidget(), window_->log_view);
+  }
+
+  // The log shows three lines.
+  void why_there_is_no_film_stands_at_the_end() {
+    const QString picture = window_->columns->image_file_edit->text();
+    const QString english_end = "\nTask failed.\nThe picture does not exist: " + picture;
+    window_->generate_btn->click();
+    QTRY_VERIFY2(log().endsWith(english_end), qPrintable(log()));
+    QVERIFY(log().indexOf("name no speaker: 1, first \"Ada：Hi.\"\n") > log().indexOf("\n6. "));
+
+    open_window(Language::Chinese);
+    window_->generate_btn->click();
+    QTRY_VERIFY2(log().endsWith("\n任务失败。\n输入图片文件不存在: " + picture), qPrintable(log()));
   }
 
   void without_a_dialogue_there_is_no_run() {
@@ -84,6 +88,16 @@ class DialogueVideoGeneratorTest : public QObject {
   }
 
  private:
+  void open_window(Language language) {
+    window_ = std::make_unique<DialogueVideoGenerator>(language, folder_.path(), nullptr);
+    window_->columns->image_file_edit->setText(folder_.filePath("harbour.png"));
+    window_->columns->output_video_edit->setText(folder_.filePath("harbour.mp4"));
+    window_->columns->dialogue_text_edit->setPlainText("Ben: Hello.\nAda：Hi.");
+    window_->log_view->clear();
+    window_->show();
+    QVERIFY(QTest::qWaitForWindowActive(window_.get()));
+  }
+
   QString log() const { return window_->log_view->toPlainText(); }
 
   const QTemporaryDir folder_;
