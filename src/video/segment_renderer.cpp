@@ -135,7 +135,7 @@ Result<> SegmentRenderer::render_scene(int index) {
   const DialogueScene& scene = film_.scenes[index];
   const RenderJobParams& params = film_.params;
   const SceneFrames& frames = scene_frames_[index];
-  const double spoken = scene.duration - (scene.is_last_clause ? params.pause_duration : 0);
+  const double spoken = scene.clause_duration;
   const SubtitleOverlay subtitle({scene.speaker, scene.text}, spoken, params, font_, film_.size);
   const auto seconds = [&params](int frame) { return double(frame) / params.video_fps; };
   const auto corner = [&](int frame) {

@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 
+#include "changed_variable.h"
 #include "full_disk.h"
 #include "test_registry.h"
 #include "video/media_tool.h"
@@ -92,10 +93,8 @@ class SpeechServiceTest : public QObject {
   }
 
   void a_missing_program_is_named_at_once() {
-    const QByteArray path = qgetenv("PATH");
-    const auto restore_path = qScopeGuard([&path] { qputenv("PATH", path); });
     const QTemporaryDir empty_folder;
-    qputenv("PATH", empty_folder.path().toUtf8());
+    const ChangedVariable path("PATH", empty_folder.path().toUtf8());
     const Result<> spoken =
         synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.wav", never, std::chrono::hours(1));
     QVERIFY(!spoken);
