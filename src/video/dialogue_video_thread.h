@@ -13,7 +13,6 @@ class DialogueVideoThread : public QThread {
   // Gives the film up and waits until nothing of the run is left.
   ~DialogueVideoThread() override;
 
-  void stop() { is_stopped_ = true; }
   // Once finished() has told that the run is over.
   const Result<>& outcome() const { return outcome_; }
 

@@ -87,16 +87,17 @@ Result<> SegmentRenderer::write_sound() const {
     const DialogueScene& scene = film_.scenes[i];
     if (!scene.is_last_clause) continue;
     // A line without words has no time in the film, but its file may hold some silence.
-    if (scene.clause_start_time + scene.clause_duration > 0)
-      list += list_entry(scene.line_audio_path);
+    const double duration = scene.clause_start_time + scene.clause_duration;
+    if (duration > 0) list += list_entry(scene.line_audio_path, duration);
     list += list_entry(pause);
     if (has_transition(i)) list += list_entry(transition);
   }
   const QString list_path = film_.audio_folder + "/sound_list.txt";
   if (Result<> written = write_file(list_path, list.toUtf8()); !written) return written;
-  // The times are counted anew, since those of the files are rounded.
+  // Where the duration of a line was only guessed, its sound is filled up with silence or cut, and
+  // the next one begins with its pictures.
   const Result<> written = run_ffmpeg({"-f", "concat", "-safe", "0", "-i", list_path, "-af",
-                                       "asetpts=N", "-c:a", "aac", film_.sound_path},
+                                       "aresample=async=1", "-c:a", "aac", film_.sound_path},
                                       is_stopped_);
   if (written) stop_others.dismiss();
   return written;
@@ -134,7 +135,7 @@ Result<> SegmentRenderer::render_scene(int index) {
   const DialogueScene& scene = film_.scenes[index];
   const RenderJobParams& params = film_.params;
   const SceneFrames& frames = scene_frames_[index];
-  const double spoken = scene.duration - (scene.is_last_clause ? params.pause_duration : 0);
+  const double spoken = scene.clause_duration;
   const SubtitleOverlay subtitle({scene.speaker, scene.text}, spoken, params, font_, film_.size);
   const auto seconds = [&params](int frame) { return double(frame) / params.video_fps; };
   const auto corner = [&](int frame) {

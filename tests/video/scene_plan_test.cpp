@@ -46,7 +46,7 @@ class ScenePlanTest : public QObject {
   void clauses_share_the_time_of_their_line() {
     QFETCH(QString, text);
     QFETCH(QList<double>, durations);
-    const SpokenLine line{{"A", text}, "line_0.mp3", 6};
+    const SpokenLine line{{"A", text}, "line_0.wav", 6};
     RenderJobParams params;
     params.pause_duration = 0.5;
     const QList<DialogueScene> scenes = plan_line_scenes(line, params, {});
@@ -56,7 +56,7 @@ class ScenePlanTest : public QObject {
       const DialogueScene& scene = scenes[i];
       const bool is_last = i == scenes.size() - 1;
       QCOMPARE(scene.speaker, "A");
-      QCOMPARE(scene.line_audio_path, "line_0.mp3");
+      QCOMPARE(scene.line_audio_path, "line_0.wav");
       QCOMPARE(scene.is_last_clause, is_last);
       QCOMPARE(scene.clause_start_time, start);
       QCOMPARE(scene.clause_duration, durations[i]);

@@ -2,6 +2,7 @@
 
 #include <QTemporaryDir>
 
+#include "changed_variable.h"
 #include "full_disk.h"
 #include "test_registry.h"
 #include "video/media_tool.h"
@@ -37,14 +38,14 @@ class SpeechServiceTest : public QObject {
     QFETCH(double, shortest);
     QFETCH(double, longest);
     const QTemporaryDir folder;
-    const QString path = folder.filePath("line.mp3");
+    const QString path = folder.filePath("line.wav");
     for (const QString voice : {"zh-CN-YunyangNeural", "en-US-JennyNeural", "xx\"<", ""}) {
       const Result<> spoken = speak_locally(text, voice, path, never);
       QVERIFY2(spoken, spoken ? "" : qPrintable(spoken.error().english));
       const double duration = probe_duration(path, never).value_or(-1);
       QVERIFY2(duration > shortest && duration < longest,
                qPrintable(QString("%1: %2 s").arg(voice).arg(duration)));
-      QCOMPARE(QDir(folder.path()).entryList(QDir::Files), {"line.mp3"});
+      QCOMPARE(QDir(folder.path()).entryList(QDir::Files), {"line.wav"});
     }
   }
 
@@ -56,7 +57,7 @@ class SpeechServiceTest : public QObject {
                             "zh-CN-Yunxia",   "en-US-Aria",    "en-US-Jenny",  "en-US-Elizabeth",
                             "en-US-Guy",      "en-US-Eric",    "en-US-Andrew"};
     for (const QString& name : names) {
-      const QString path = folder.filePath(name + ".mp3");
+      const QString path = folder.filePath(name + ".wav");
       QVERIFY(speak_locally("Hello", name + "Neural", path, never));
       QFile file(path);
       QVERIFY(file.open(QIODevice::ReadOnly));
@@ -86,18 +87,16 @@ class SpeechServiceTest : public QObject {
       return Error{ui_text(words, words)};
     };
     const Result<> spoken =
-        synthesize_speech(service, {"A", "Hi"}, "V", "a.mp3", never, std::chrono::milliseconds(1));
+        synthesize_speech(service, {"A", "Hi"}, "V", "a.wav", never, std::chrono::milliseconds(1));
     QCOMPARE(count, requests);
     QCOMPARE(spoken ? "" : spoken.error().english, error);
   }
 
   void a_missing_program_is_named_at_once() {
-    const QByteArray path = qgetenv("PATH");
-    const auto restore_path = qScopeGuard([&path] { qputenv("PATH", path); });
     const QTemporaryDir empty_folder;
-    qputenv("PATH", empty_folder.path().toUtf8());
+    const ChangedVariable path("PATH", empty_folder.path().toUtf8());
     const Result<> spoken =
-        synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.mp3", never, std::chrono::hours(1));
+        synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.wav", never, std::chrono::hours(1));
     QVERIFY(!spoken);
     QVERIFY(spoken.error().english.contains(local_speech_program()));
   }
@@ -105,7 +104,7 @@ class SpeechServiceTest : public QObject {
   void a_full_disk_is_a_failure() {
     const QTemporaryDir folder;
     const FullDisk full_disk;
-    QVERIFY(!speak_locally("Hello", "", folder.filePath("line.mp3"), never));
+    QVERIFY(!speak_locally("Hello", "", folder.filePath("line.wav"), never));
   }
 
   void a_stop_ends_the_wait_for_another_attempt() {
@@ -124,7 +123,7 @@ class SpeechServiceTest : public QObject {
   }
 
   void a_file_without_duration_lasts_ten_characters_a_second() {
-    QCOMPARE(spoken_duration("/missing.mp3", QString("😀").repeated(25), never), 2.5);
+    QCOMPARE(spoken_duration("/missing.wav", QString("😀").repeated(25), never), 2.5);
   }
 };
 

@@ -37,12 +37,13 @@ class FilmFolder {
   const QTemporaryDir folder_{QDir::temp().filePath("it's #1: 100%d?\\ XXXXXX")};
 };
 
-// Stands before the real ffmpeg on the search path while it lives.
-class OtherFfmpeg {
+// Stands before the real ffmpeg or ffprobe on the search path while it lives.
+class OtherProgram {
  public:
-  explicit OtherFfmpeg(const QByteArray& script) {
-    const QString program = folder_.filePath("ffmpeg");
-    std::ignore = write_file(program, "#!/bin/sh\n" + script + "\nexec /usr/bin/ffmpeg \"$@\"\n");
+  OtherProgram(const QByteArray& name, const QByteArray& script) {
+    const QString program = folder_.filePath(name);
+    std::ignore =
+        write_file(program, "#!/bin/sh\n" + script + "\nexec /usr/bin/" + name + " \"$@\"\n");
     QFile::setPermissions(program, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
   }
   QByteArray folder() const { return folder_.path().toUtf8(); }
@@ -65,6 +66,21 @@ RenderJobParams job() {
           .transition_frames = 3,
           .font_size = 10,
           .dialogue_data = {{"Ada", "Hi, there."}, {"Ben", "Wait..."}}};
+}
+
+// In seconds.
+QList<double> silence_starts(const QString& film) {
+  const StopFlag is_stopped = false;
+  const auto output =
+      run_tool("ffmpeg",
+               {"-v", "error", "-i", film, "-af",
+                "silencedetect=n=-50dB:d=0.003,ametadata=print:key=lavfi.silence_start:file=-",
+                "-f", "null", "-"},
+               is_stopped);
+  QList<double> starts;
+  for (const QByteArray& line : output.value_or("").split('\n'))
+    if (line.startsWith("lavfi.silence_start=")) starts += line.split('=')[1].toDouble();
+  return starts;
 }
 
 struct Told {
@@ -110,14 +126,24 @@ class VideoRunTest : public QObject {
     QVERIFY(qAbs(probe("a", "duration").toDouble() - 63 / 24.0) < 0.01);
     // No player may get more than that, and a line sounds without a gap between its clauses.
     QVERIFY(qAbs(probe("a", "nb_read_frames").toInt() - 63 / 24.0 * 44100 / 1024) < 2);
-    const auto gaps =
-        run_tool("ffmpeg",
-                 {"-v", "error", "-i", "film.mp4", "-af",
-                  "silencedetect=n=-50dB:d=0.003,ametadata=print:key=lavfi.silence_start:file=-",
-                  "-f", "null", "-"},
-                 is_stopped);
-    QVERIFY(gaps);
-    QCOMPARE(gaps->count("silence_start"), 2);
+    QCOMPARE(silence_starts("film.mp4").size(), 2);
+  }
+
+  void a_guessed_duration_shifts_no_later_line() {
+    const FilmFolder folder;
+    const OtherProgram ffprobe("ffprobe", "exit 1");
+    RenderJobParams params = job();
+    // Taken for 2, 0.3 and 1.5 seconds.
+    params.dialogue_data = {
+        {"Ada", "What a long sentence"}, {"Ben", "Yes"}, {"Ada", "I go home early"}};
+    Told told;
+    StopFlag is_stopped = false;
+    QVERIFY(generate_dialogue_video(params, told.progress, is_stopped, hum));
+    const QList<double> ends = silence_starts("film.mp4");
+    QCOMPARE(ends.size(), 2);  // Ben has no time for his second
+    const double change = 0.25 + 3 / 24.0;
+    QVERIFY(qAbs(ends[0] - 1) < 0.01);
+    QVERIFY(qAbs(ends[1] - (2 + change + 0.3 + change + 1)) < 0.01);
   }
 
   void what_fails_leaves_the_earlier_film_and_tells_why() {
@@ -147,9 +173,9 @@ class VideoRunTest : public QObject {
         {"FFmpeg was not found", [](auto&) {}, hum, "-version"}};
     for (const auto& [reason, change, speech, broken_part] : cases) {
       const FilmFolder folder;
-      std::optional<OtherFfmpeg> ffmpeg;
+      std::optional<OtherProgram> ffmpeg;
       if (!broken_part.isEmpty())
-        ffmpeg.emplace(QByteArray(broken_ffmpeg).replace("PART", broken_part));
+        ffmpeg.emplace("ffmpeg", QByteArray(broken_ffmpeg).replace("PART", broken_part));
       RenderJobParams params = job();
       change(params);
       Told told;
@@ -164,14 +190,17 @@ class VideoRunTest : public QObject {
   }
 
   void a_full_disk_costs_no_film() {
-    for (const rlim_t size : {0, 500, 100'000, 350'000}) {
+    // The speech, a part of the film and the joined film are the first that don't fit.
+    for (const rlim_t size : {0, 200'000, 400'000}) {
       const FilmFolder folder;
+      RenderJobParams params = job();
+      params.pause_duration = 1;  // so that a part is larger than the speech
       Told told;
       StopFlag is_stopped = false;
       Result<> made;
       {
         const FullDisk disk(size);
-        made = generate_dialogue_video(job(), told.progress, is_stopped, hum);
+        made = generate_dialogue_video(params, told.progress, is_stopped, hum);
       }
       QVERIFY(!made && !made.error().english.isEmpty());
       QVERIFY2(!made.error().english.contains("Another program"), "it is the disk");
@@ -182,7 +211,8 @@ class VideoRunTest : public QObject {
 
   void a_film_without_room_is_told_so() {
     const FilmFolder folder;
-    const OtherFfmpeg ffmpeg("ulimit -S -f unlimited");  // the disk is full for the film alone
+    // The disk is full for the film alone.
+    const OtherProgram ffmpeg("ffmpeg", "ulimit -S -f unlimited");
     const FullDisk disk(10'000);
     Told told;
     StopFlag is_stopped = false;
@@ -194,7 +224,7 @@ class VideoRunTest : public QObject {
 
   void without_ffprobe_there_is_no_film() {
     const FilmFolder folder;
-    const OtherFfmpeg ffmpeg("");
+    const OtherProgram ffmpeg("ffmpeg", "");
     const ChangedVariable path("PATH", ffmpeg.folder());
     Told told;
     StopFlag is_stopped = false;
