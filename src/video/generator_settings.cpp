@@ -253,6 +253,7 @@ void GeneratorSettings::save_config() {
   if (!name.endsWith(".json")) name += ".json";
   QFileDialog* dialog = new_dialog(ui_text("Save Config", "保存配置"), QDir::currentPath());
   dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix("json");  // or the dialog for loading would not show the file
   dialog->selectFile(name);
   connect(dialog, &QFileDialog::rejected, this, &GeneratorSettings::save_settings);
   connect(dialog, &QFileDialog::fileSelected, this, [this, text](const QString& path) {

@@ -80,7 +80,7 @@ struct TestWindow {
   // What the columns hold, as a file has it.
   QString config() {
     const QTemporaryDir folder;
-    save_config(folder.filePath("saved.json"));
+    save_config(folder.filePath("saved"));  // the ending comes by itself
     return has_told("saved.json") ? *read_text(folder.filePath("saved.json")) : QString();
   }
 
