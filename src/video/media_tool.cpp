@@ -1,5 +1,7 @@
 #include "video/media_tool.h"
 
+#include <fcntl.h>
+
 namespace {
 
 constexpr int look_every = 50;  // milliseconds, at whether the film is still wanted
@@ -81,6 +83,11 @@ QStringList FrameEncoder::arguments(const QString& output_path, QSize size, int 
 FrameEncoder::FrameEncoder(const QString& output_path, QSize size, int frames_per_second,
                            const StopFlag& is_stopped)
     : is_stopped_(is_stopped) {
+#ifdef Q_OS_LINUX
+  // A frame has many megabytes; with the usual pipe, both sides would wait for each other all the
+  // time.
+  process_.setChildProcessModifier([] { ::fcntl(0, F_SETPIPE_SZ, 1 << 20); });
+#endif
   process_.start("ffmpeg", arguments(output_path, size, frames_per_second));
 }
 
