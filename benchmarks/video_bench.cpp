@@ -86,7 +86,7 @@ class MeasuredFilm {
       .second_speaker_voice = "en-US-AriaNeural",
       .dialogue_data = {{"Ben", "Is the harbour open tonight?"},
                         {"Ada", "Until ten. After that, the water is too low for you."},
-                        {"Ben", "I only need one metre sixty."}}};
+                        {"Ben", "I only need one metre sixty, and I will be quick."}}};
   QStringList segments_;  // raw frames
 };
 
