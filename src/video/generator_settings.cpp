@@ -188,7 +188,7 @@ JsonObject with_found_picture(JsonObject config, const QString& config_path) {
   return config;
 }
 
-bool remove_store_file(bool is_macos) {
+bool remove_app_settings_file(bool is_macos) {
   QSettings store = settings_store();
   store.clear();
   store.sync();
@@ -198,13 +198,18 @@ bool remove_store_file(bool is_macos) {
          QFile::remove(path);
 }
 
+// On macOS the system keeps a copy of its own.
+void reset_app_settings() {
+  if (!remove_app_settings_file(true))
+    QProcess::execute("defaults", {"delete", store_name, store_part});
+}
+
 }  // namespace
 
 bool remove_stored_settings(const QString& platform) {
   const bool is_macos = platform == "darwin";
-  if (is_macos && !remove_store_file(is_macos))
-    QProcess::execute("defaults", {"delete", store_name, store_part});
-  return remove_store_file(is_macos);
+  if (is_macos) reset_app_settings();
+  return remove_app_settings_file(is_macos);
 }
 
 GeneratorSettings::GeneratorSettings(GeneratorColumns& columns, Language language,
