@@ -41,20 +41,15 @@ class InputForm {
     layout_->addRow(label.in(language_), input);
   }
 
+  // Each label has its own width here, which leaves more room for the path.
   void add_path(const UiText& label, QLineEdit* input, QPushButton* button, const UiText& caption) {
     auto* heading = new QLabel(label.in(language_));
     heading->setBuddy(input);
-    layout_->addRow(heading, new_row({input, button}));
     button->setText(caption.in(language_));
-  }
-
-  // The path has the width of the group, whatever other labels need.
-  void add_wide_path(const UiText& label, QLineEdit* input, QPushButton* button,
-                     const UiText& caption) {
-    auto* heading = new QLabel(label.in(language_));
-    heading->setBuddy(input);
-    layout_->addRow(new_row({heading, input, button}));
-    button->setText(caption.in(language_));
+    if (layout_->rowWrapPolicy() == QFormLayout::WrapAllRows)
+      layout_->addRow(heading, new_row({input, button}));
+    else
+      layout_->addRow(new_row({heading, input, button}));
   }
 
   void add_color(const UiText& label, QLabel* preview, QPushButton* button) {
@@ -112,8 +107,8 @@ void fill_anim_group(const GeneratorColumns& columns, Language language) {
 void fill_font_group(const GeneratorColumns& columns, Language language) {
   InputForm form(columns.font_group, ui_text("Subtitle Style", "字幕样式"), language);
   form.add_number(ui_text("Subtitle Font Size:", "字幕字号:"), columns.font_size_spin, 10, 100, 1);
-  form.add_wide_path(ui_text("Font File:", "字体文件:"), columns.font_path_edit,
-                     columns.browse_font_btn, ui_text("Select Font...", "选择字体..."));
+  form.add_path(ui_text("Font File:", "字体文件:"), columns.font_path_edit, columns.browse_font_btn,
+                ui_text("Select Font...", "选择字体..."));
   columns.font_path_edit->setPlaceholderText(
       ui_text("Leave blank for auto-detect", "留空则自动检测").in(language));
   form.add_color(ui_text("Font Color:", "字体颜色:"), columns.font_color_preview,
