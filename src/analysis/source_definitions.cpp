@@ -35,8 +35,7 @@ Result<SourceDefinitionsPtr> definitions_in_file(const QString& file_path) {
 
 Result<SourceDefinitionsPtr> definitions_in_text(const QString& file_path,
                                                  const QString& any_text) {
-  QString text = with_line_feeds(any_text);
-  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  const QString text = python_source(any_text);
   static KnownSources known_sources;
   if (SourceDefinitionsPtr known = known_sources.find(file_path, text)) return known;
   const QStringList lines = code_lines_of(text);

@@ -39,7 +39,7 @@ QString generate_trace_key(QList<int> lines, QStringList names) {
   std::ranges::sort(names);
   QStringList words;
   for (const int line : unique_in_order(lines)) words += QString::number(line);
-  return (words + unique_words_in_order(names)).join(' ');
+  return (words + unique_in_order(names)).join(' ');
 }
 
 QString paths_text(const QList<QList<PathStep>>& target_paths) {

@@ -47,7 +47,7 @@ QList<int> TraceSource::lines_of_changes(const QString& name) {
   for (const ScopeRecord& record : records().scope_list)
     if (record.name == name && record.line > 0) lines += record.line;
   for (const ImportRecord& record : records().import_list)
-    if (record.asname.value_or(record.name.section('.', 0, 0)) == name) lines += record.line;
+    if (record.bound_name() == name) lines += record.line;
   // A function that begins has its parameters, be they written on other lines.
   for (const BlockRecord& function : records().function_list)
     if (function.parameters.contains(name)) lines += function.first_line;

@@ -13,6 +13,8 @@ bool is_blank(QStringView text);
 QString strip(QStringView text);
 QString strip_left(QStringView text);
 QString strip_right(QStringView text);
+// How much white space the line begins with.
+qsizetype indentation_size(QStringView line);
 
 enum class LineEnds { Drop, Keep };
 
@@ -21,6 +23,8 @@ enum class LineEnds { Drop, Keep };
 QStringList split_lines(QStringView text, LineEnds ends = LineEnds::Drop);
 // As reading a file in text mode does: CR LF and a lone CR become LF.
 QString with_line_feeds(QString text);
+// The same without a byte-order mark, which is no part of a program.
+QString python_source(QString text);
 // The pieces between runs of white space; none of them is empty.
 QStringList split_words(QStringView text);
 
