@@ -136,6 +136,13 @@ struct RunRecords {
   QStringList unfit_trace_item_list;  // what the user wants to see and the file does not have
 };
 
+// Forgets the values that were told.
+void clear_trace_info(RunRecords& records, TraceTargets& targets);
+// Forgets all that the user sees of a run; what the agent needs stays.
+void clear_trace_record(RunRecords& records, TraceTargets& targets);
+// For another target file: lines of the old one mean nothing there.
+void clear_for_trace_new_file_content(RunRecords& records, TraceTargets& targets);
+
 // All that the agent works with.
 struct DebugRecords {
   DebugAgentState& agent;

@@ -28,8 +28,8 @@ struct ScriptLines {
 Result<ScriptLines> read_script(const QString& file_path) {
   const Result<QByteArray> content = read_file(file_path);
   if (!content) return Error{content.error()};
-  std::optional<QString> text = decode_utf8(*content);
-  if (!text) return Error{ui_text("%1 is no UTF-8 text.", "%1 不是 UTF-8 文本。").arg(file_path)};
+  Result<QString> text = decode_utf8(*content, file_path);
+  if (!text) return Error{text.error()};
 
   ScriptLines script;
   script.has_byte_order_mark = text->startsWith(QChar::ByteOrderMark);

@@ -38,7 +38,7 @@ Result<SourceDefinitionsPtr> definitions_in_text(const QString& file_path,
   const QString text = python_source(any_text);
   static KnownSources known_sources;
   if (SourceDefinitionsPtr known = known_sources.find(file_path, text)) return known;
-  const QStringList lines = code_lines_of(text);
+  const QStringList lines = file_lines(text);
   const Result<PartlyParsedLines> parsed = parse_with_blanked_lines(lines);
   if (!parsed) return Error{parsed.error()};
   const auto source = std::make_shared<SourceDefinitions>(

@@ -1,7 +1,6 @@
 #include "assist/run_request.h"
 
 #include "analysis/function_lines.h"
-#include "analysis/trace_record_text.h"
 #include "analysis/trace_targets.h"
 #include "base/source_text.h"
 

@@ -71,6 +71,17 @@ QStringList split_lines(QStringView text, LineEnds ends) {
   return lines;
 }
 
+QStringList file_lines(const QString& text) {
+  QStringList lines;
+  for (qsizetype start = 0; start < text.size();) {
+    const qsizetype feed = text.indexOf('\n', start);
+    const qsizetype end = feed < 0 ? text.size() : feed + 1;
+    lines += text.sliced(start, end - start);
+    start = end;
+  }
+  return lines;
+}
+
 QString with_line_feeds(QString text) {
   if (text.contains('\r')) text.replace("\r\n", "\n").replace('\r', '\n');
   return text;
