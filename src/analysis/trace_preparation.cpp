@@ -20,11 +20,6 @@ QStringList typed_words(QString text) {
   return words;
 }
 
-template <typename Value>
-JsonArray json_array(const QList<Value>& values) {
-  return JsonArray(values.begin(), values.end());
-}
-
 ControlFlowGraph create_useful_cfg(const QList<QList<PathStep>>& target_paths) {
   ControlFlowGraph cfg;
   for (const QList<PathStep>& path : target_paths)

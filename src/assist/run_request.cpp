@@ -30,7 +30,7 @@ void watch_expressions(const Json& eval_expression_list, const DebugRecords& rec
     const auto function = find_enclosing_function_range(*line, records.analyzer.all_functions);
     const QString key = QString::number(function ? function->first : 0);
     JsonArray list = watches[key].to_array();
-    list += {*line, JsonArray(expressions.begin(), expressions.end()), -1};
+    list += {*line, json_array(expressions), -1};
     watches.set(key, list);
   }
   records.targets.eval_expression_list_dict = watches;
