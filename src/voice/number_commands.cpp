@@ -65,11 +65,16 @@ Result<> choose_line(Voice voice, int value) {
   set_line_to_voice_target(*voice.scene(), line);
   const bool places_lines = voice.stages.voice_stage() == VoiceStage::Paste ||
                             !voice.scene()->placer().items_followed.isEmpty();
-  if (places_lines)
+  if (places_lines) {
     voice.stages.change_voice_stage_and_label_show(VoiceStage::PastePlace);
-  else if (!voice.scene()->selection().in_duoxuan)
+    if (line->kind() == CodeLine::Kind::Name)
+      voice.stages.huabu_tishi(
+          ui_text("1 left of this function, 2 right of it, 3 right of its group, 4 above its row",
+                  "1 函数左侧，2 函数右侧，3 所在组右侧，4 所在行上方，选择位置"));
+  } else if (!voice.scene()->selection().in_duoxuan) {
     voice.stages.huabu_tishi(
         ui_text("“edit”, “click”, “delete”, or words for the line", "编辑/点击/删除，进行行操作"));
+  }
   return {};
 }
 

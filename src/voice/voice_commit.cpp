@@ -201,6 +201,13 @@ LinePlacer::Placement placement_at(const CanvasDocument& document, const LinePtr
   return {get_uphouse(*anchor), anchor, is_above ? 0 : 1};
 }
 
+// Left or right of a function, right of all that stand in its group, or above its row.
+LinePlacer::Placement placement_beside(const HousePtr& house, int place) {
+  const BoxPtr group = house->upitem()->upitem();
+  const BoxPtr beside[] = {house, house, group, group->upitem()};
+  return {nullptr, nullptr, place == 2 || place == 3, beside[place - 1]};
+}
+
 }  // namespace
 
 Result<> VoiceCommit::chuli_bianji_command(bool clean) {
@@ -316,12 +323,18 @@ Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
   if (scene->placer().items_followed.isEmpty())
     return Error{ui_text("There is nothing to put down.", "没有可以放下的内容。")};
   take_keys(*scene);
-  const QUndoStack& steps = scene->canvas_widget()->undo_stack;
-  const int old_step = steps.index();
-  scene->placer().insert_flow_houses3_into_canvas_scene(
-      placement_at(scene->document(), target, place));
-  if (steps.index() == old_step)
-    return Error{ui_text("The code stays where it is.", "代码留在原处。")};
+  LinePlacer& placer = scene->placer();
+  const HousePtr moved = placer.in_moving_house ? placer.items_followed.first()->house() : nullptr;
+  const auto state = [scene, moved] {  // a function among others moves without an undo step
+    return std::pair(scene->canvas_widget()->undo_stack.index(),
+                     moved ? rectcategory(*moved) : QList<int>());
+  };
+  const auto old_state = state();
+  if (moved && target->kind() == CodeLine::Kind::Name)
+    placer.fangzhi_items_followed(placement_beside(target->house(), place));
+  else
+    placer.insert_flow_houses3_into_canvas_scene(placement_at(scene->document(), target, place));
+  if (state() == old_state) return Error{ui_text("The code stays where it is.", "代码留在原处。")};
   return {};
 }
 
