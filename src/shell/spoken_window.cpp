@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QDockWidget>
 #include <QLineEdit>
 
 #include "assist/answer_wait.h"
@@ -26,11 +27,14 @@ namespace {
 
 using Role = QDialogButtonBox::ButtonRole;
 
-// What stands over the main window and has to be left before the user is back there.
+// What stands over the main window and has to be left before the user is back there. Docks belong
+// to that window, also when they float.
 QWidget* window_in_front() {
   QWidget* modal = QApplication::activeModalWidget();
   QWidget* active = QApplication::activeWindow();
-  return modal || !active || active->windowType() != Qt::Dialog ? modal : active;
+  const bool stands_over = active && !qobject_cast<QDockWidget*>(active) &&
+                           (active->windowType() == Qt::Dialog || active->windowType() == Qt::Tool);
+  return modal || !stands_over ? modal : active;
 }
 
 QDialog* dialog_in_front() { return qobject_cast<QDialog*>(window_in_front()); }

@@ -12,6 +12,7 @@
 #include "shell/messenger.h"
 #include "shell/search_result_list.h"
 #include "shell/test_window.h"
+#include "shell/tool_panel.h"
 #include "test_registry.h"
 #include "voice/voice_line_edit.h"
 #include "voice/voice_session.h"
@@ -211,6 +212,7 @@ class SpokenWindowTest : public QObject {
         [&] { user->yunxing_act(34); },
         [&] { user.host().show_subwindow(*canvas->canvas_scene(), {}); },
         [&] { user.host().open_search_window_for_widget(canvas); },
+        [&] { emit user.window->findChild<ToolPanel*>()->video_wanted(); },
         [&] { user->open_menu(99); },
         [&] { user->show_folder_menu(); },
     };
