@@ -142,15 +142,17 @@ bool SpokenWindow::open_menu(int number) {
   return true;
 }
 
+bool SpokenWindow::menu_has_numbers() const {
+  const QMenu* menu = showing_menu();
+  return menu && (menu == services_.menu_bar.file_menu || menu == services_.menu_bar.language_menu);
+}
+
 // The place of an entry is its number.
 bool SpokenWindow::chuli_sub_mingling_in_caidan(int number) {
-  const QMenu* menu = showing_menu();
-  if (!menu) return false;
+  QAction* entry = menu_has_numbers() ? showing_menu()->actions().value(number - 1) : nullptr;
   hide_caidan_sub_items();
-  const MainMenuBar& bar = services_.menu_bar;
-  if (menu != bar.file_menu && menu != bar.language_menu) return true;
-  if (QAction* entry = menu->actions().value(number - 1)) entry->trigger();
-  return true;
+  if (entry) entry->trigger();
+  return entry;
 }
 
 bool SpokenWindow::hide_caidan_sub_items() {

@@ -32,8 +32,10 @@ bool leave_placing(Voice voice) {
 }
 
 bool leave_program(Voice voice) {
-  return voice.stages.voice_stage() == VoiceStage::Menu &&
-         (voice.window.voice_out_running_program() || voice.window.leave_debugger());
+  if (voice.stages.voice_stage() != VoiceStage::Menu) return false;
+  if (!voice.window.voice_out_running_program() && !voice.window.leave_debugger()) return false;
+  voice.stages.backto_daima();
+  return true;
 }
 
 bool leave_stage(Voice voice) {

@@ -69,8 +69,8 @@ Result<> choose_line(Voice voice, int value) {
     voice.stages.change_voice_stage_and_label_show(VoiceStage::PastePlace);
     if (line->kind() == CodeLine::Kind::Name)
       voice.stages.huabu_tishi(
-          ui_text("1 left of this function, 2 right of it, 3 right of its group, 4 above its row",
-                  "1 函数左侧，2 函数右侧，3 所在组右侧，4 所在行上方，选择位置"));
+          ui_text("1 left of it, 2 right, 3 right of its group, 4 above its row",
+                  "1 左侧，2 右侧，3 所在组右侧，4 所在行上方"));
   } else if (!voice.scene()->selection().in_duoxuan) {
     voice.stages.huabu_tishi(
         ui_text("“edit”, “click”, “delete”, or words for the line", "编辑/点击/删除，进行行操作"));

@@ -41,6 +41,8 @@ const QList<HintRow>& hint_rows() {
        ui_text("the name, then “confirm” or “cancel”", "名称，然后“确认”或“取消”")},
       {[](Now now) { return now.asks; }, ui_text("Question", "提问"), words,
        ui_text("“confirm” or “cancel”", "“确认”或“取消”")},
+      {[](Now now) { return now.menu_open && !now.menu_has_numbers; }, ui_text("Menu", "菜单"),
+       words, ui_text("“exit”. This menu has no numbers", "“退出”。此菜单没有标号")},
       {[](Now now) { return now.menu_open; }, ui_text("Menu", "菜单"), numbers,
        ui_text("the number of an entry, or “exit”", "标号，选择操作命令；或“退出”")},
 

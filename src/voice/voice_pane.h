@@ -28,6 +28,7 @@ struct VoiceSituation {
   bool in_field = false;    // which is the voice field
   bool in_search = false;   // or that of a search
   bool menu_open = false;
+  bool menu_has_numbers = false;
   bool asks = false;  // a dialog waits for an answer
   bool asks_name = false;
   QString heard = {};

@@ -129,7 +129,7 @@ class ConversationTest : public QObject {
       program.say(program.label_of(8) + " 点击");
       program.say(program.label_in_menu("Move Function"));
       program.say(program.label_of(boat->name_line()));
-      QVERIFY2(program.hint().contains("left of this function"), qPrintable(program.hint()));
+      QVERIFY2(program.hint().contains("1 left of it"), qPrintable(program.hint()));
       program.say(place);
       QVERIFY2(is_there(), qPrintable(place));
       QCOMPARE(program.scene().document().text(), boats);
