@@ -226,16 +226,11 @@ void VoiceArea::show_hint() {
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
   const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
   pane_->show_hint(
-      hint_for({.stage = now.stage,
+      hint_for({.hearing = now,
                 .hint = session.stages.hint(),
                 .in_duoxuan = session.in_duoxuan(),
-                .letter_mode = now.letter_mode_on,
-                .has_target = now.line_takes_words,
                 .in_field = type == DictationTarget::Voice,
                 .in_search = type == DictationTarget::Command,
-                .menu_open = now.menu_open,
                 .menu_has_numbers = now.is_context_menu || spoken_window_.menu_has_numbers(),
-                .asks = now.asks,
-                .asks_name = now.asks_name,
                 .heard = session.last_heard().in(host_.state.language)}));
 }
