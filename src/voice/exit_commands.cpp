@@ -14,7 +14,7 @@ namespace {
 using Voice = const VoiceParts&;
 
 bool leave_search_bar(Voice voice) {
-  if (!voice.scene() || !voice.scene()->canvas_widget()->is_searched()) return false;
+  if (!voice.search_bar()) return false;
   voice.scene()->canvas_widget()->hide_search_line();
   voice.stages.backto_daima();
   return true;

@@ -172,8 +172,7 @@ Result<> yunxing_act(Voice voice, int value) {
 Result<> pick_offered_word(Voice voice, int value) {
   constexpr int first_button = 95;
   if (voice.widgets.completion.pick_number(value)) return {};
-  const bool replaces = (value == first_button || value == first_button + 1) && voice.scene() &&
-                        voice.scene()->canvas_widget()->is_searched();
+  const bool replaces = (value == first_button || value == first_button + 1) && voice.search_bar();
   if (replaces) jiexi_setter_commands(voice, value - first_button);
   return when(replaces, value);
 }
@@ -243,9 +242,8 @@ bool chuli_shiqu_command(Voice voice, int value) {
 bool jiexi_setter_commands(Voice voice, int number) {
   if (number == 3) jiexi_duli_commands(voice, "插入");
   if (number > 1) return number == 3;
-  if (voice.scene() && voice.scene()->canvas_widget()->is_searched()) {
-    SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
-    number == 0 ? bar.replace_searched_text() : bar.replace_all_searched_text();
+  if (SceneSearchBar* bar = voice.search_bar()) {
+    number == 0 ? bar->replace_searched_text() : bar->replace_all_searched_text();
     return true;
   }
   if (!voice.intake.text_edit_2()) return false;
