@@ -15,7 +15,7 @@ const QStringList& changyong_punc() {
   return common_signs;
 }
 
-const QMap<QString, QString>& sign_names() {
+const QMap<QString, QString>& named_signs() {
   static const QMap<QString, QString> signs = {
       {"大于", ">"},    {"小于", "<"},      {"等于", "="},    {"加等于", "+="}, {"减等于", "-="},
       {"除等于", "/="}, {"乘等于", "*="},   {"不等", "!="},   {"冒号", ":"},    {"逗号", ","},
@@ -40,9 +40,9 @@ const QStringList& python_keywords() {
   return words;
 }
 
-QString command_switch_to_punc(const QString& text) { return sign_names().value(text); }
+QString command_switch_to_punc(const QString& text) { return named_signs().value(text); }
 
 bool begins_punc(const QString& text) {
-  const auto name = sign_names().lowerBound(text);  // the first that could
-  return !text.isEmpty() && name != sign_names().end() && name.key().startsWith(text);
+  const auto name = named_signs().lowerBound(text);  // the first that could
+  return !text.isEmpty() && name != named_signs().end() && name.key().startsWith(text);
 }
