@@ -201,11 +201,17 @@ LinePlacer::Placement placement_at(const CanvasDocument& document, const LinePtr
   return {get_uphouse(*anchor), anchor, is_above ? 0 : 1};
 }
 
-// Left or right of a function, right of all that stand in its group, or above its row.
-LinePlacer::Placement placement_beside(const HousePtr& house, int place) {
+// Left or right of a function, right of all that stand in its group, or above its row. That is no
+// undo step, for the file stays as it is.
+bool move_beside(LinePlacer& placer, const HousePtr& house, int place) {
+  const HousePtr moved = placer.items_followed.first()->house();
+  if (!moved) return false;
+  const auto addresses = [&] { return std::pair(rectcategory(*moved), rectcategory(*house)); };
+  const auto old_addresses = addresses();
   const BoxPtr group = house->upitem()->upitem();
   const BoxPtr beside[] = {house, house, group, group->upitem()};
-  return {nullptr, nullptr, place == 2 || place == 3, beside[place - 1]};
+  placer.fangzhi_items_followed({nullptr, nullptr, place == 2 || place == 3, beside[place - 1]});
+  return addresses() != old_addresses;
 }
 
 }  // namespace
@@ -324,17 +330,16 @@ Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
     return Error{ui_text("There is nothing to put down.", "没有可以放下的内容。")};
   take_keys(*scene);
   LinePlacer& placer = scene->placer();
-  const HousePtr moved = placer.in_moving_house ? placer.items_followed.first()->house() : nullptr;
-  const auto state = [scene, moved] {  // a function among others moves without an undo step
-    return std::pair(scene->canvas_widget()->undo_stack.index(),
-                     moved ? rectcategory(*moved) : QList<int>());
-  };
-  const auto old_state = state();
-  if (moved && target->kind() == CodeLine::Kind::Name)
-    placer.fangzhi_items_followed(placement_beside(target->house(), place));
-  else
+  const QUndoStack& steps = scene->canvas_widget()->undo_stack;
+  const int old_step = steps.index();
+  bool has_moved = false;
+  if (placer.in_moving_house && target->kind() == CodeLine::Kind::Name) {
+    has_moved = move_beside(placer, target->house(), place);
+  } else {
     placer.insert_flow_houses3_into_canvas_scene(placement_at(scene->document(), target, place));
-  if (state() == old_state) return Error{ui_text("The code stays where it is.", "代码留在原处。")};
+    has_moved = steps.index() != old_step;
+  }
+  if (!has_moved) return Error{ui_text("The code stays where it is.", "代码留在原处。")};
   return {};
 }
 
