@@ -291,7 +291,7 @@ QString apply_trace_rows(const QList<TraceRow>& rows, TraceTargets& targets) {
     targets.trace_list_list += typed_words(row.lists);
     attributes += typed_words(row.class_attribute);
   }
-  targets.trace_var_list = unique_words_in_order(targets.trace_var_list);
-  targets.trace_list_list = unique_words_in_order(targets.trace_list_list);
+  targets.trace_var_list = unique_in_order(targets.trace_var_list);
+  targets.trace_list_list = unique_in_order(targets.trace_list_list);
   return attributes.value(0);
 }

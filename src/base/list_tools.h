@@ -40,10 +40,6 @@ QList<Item> unique_in_order(const QList<Item>& list) {
   }
   return result;
 }
-inline constexpr auto unique_words_in_order = [](const auto& words) {
-  return unique_in_order(words);
-};
-inline constexpr auto unique_hashable_in_order = unique_words_in_order;
 
 // Appends an item that the list does not hold yet and tells whether it did. A null pointer and an
 // empty std::optional are never appended.
