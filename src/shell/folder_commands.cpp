@@ -74,7 +74,9 @@ void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
     const auto copy = [path = path_to_copy_, place] { return copy_path(path, place); };
     return in_background(this, copy, [this](const Result<QString>& path) { finish(path); });
   }
-  if (path_to_cut_.isEmpty()) return;
+  if (path_to_cut_.isEmpty())
+    return messenger_.show_message(
+        ui_text("Nothing has been cut or copied.", "没有剪切或复制任何内容。"));
   const QString path = std::exchange(path_to_cut_, {});  // a second paste finds nothing
   registry_.move_files(
       path, [path, place] { return move_path(path, place); },

@@ -176,6 +176,7 @@ class FolderCommandsTest : public QObject {
     TestFolder test({"a.py", "sub/b.py"});
     CanvasWidget* canvas = test.open("a.py");
     test.commands.paste_folder_or_file(test.row("sub"));
+    QCOMPARE(test.message(), "Nothing has been cut or copied.");
     test.commands.cut_folder_or_file(test.row("sub"));
     test.commands.copy_folder_or_file(test.row("a.py"));
     for (int count = 1; count <= 2; ++count) {
