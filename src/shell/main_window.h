@@ -74,11 +74,7 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{
-      *this,
-      messenger_,
-      {project_files_, canvas_registry_, search_session_, line_jump_windows_, bottom_docks_,
-       voice_area_, assist_area_, ai_area_}};
+  CanvasServices canvas_services_;
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
 
