@@ -97,7 +97,8 @@ void LineJumpWindow::on_return_pressed() {
     jump_to_item_line(line_with_body(document.get_item_line_by_lineno_in_pyfile(int(number))));
   } else {
     const UiText hint = ui_text("Type a line number from 1 to %1.", "请输入 1 到 %1 之间的行号。");
-    canvas_scene()->main_window().show_message(this, hint.arg(QString::number(last)));
+    canvas_scene()->main_window().show_message(subWindow_canvas_view_,
+                                               hint.arg(QString::number(last)));
   }
   search_line_->setFocus();
   search_line_->selectAll();
