@@ -172,6 +172,18 @@ class FolderCommandsTest : public QObject {
     QCOMPARE(test.message(), "");
   }
 
+  void a_copy_that_takes_long_says_so_until_it_is_there() {
+    TestFolder test({"a.py"});
+    auto hanging = std::make_unique<HangingFile>(test.path("a.py"));
+    if (!*hanging) QSKIP("no file can be made to hang here");
+    test.commands.copy_folder_or_file(test.row("a.py"));
+    test.commands.paste_folder_or_file(test.row("a.py"));
+    QTRY_COMPARE(test.message(), "Copying a.py…");
+    hanging.reset();
+    QTRY_COMPARE(test.changed.count(), 1);
+    QTRY_COMPARE(test.message(), "");
+  }
+
   void what_is_cut_moves_once_and_what_is_copied_stays() {
     TestFolder test({"a.py", "sub/b.py"});
     CanvasWidget* canvas = test.open("a.py");
