@@ -86,7 +86,7 @@ class MainWindow : public QMainWindow {
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   CanvasSideWindows side_windows_{canvas_registry_, *mdi_tab_widget_};
-  ProjectFiles project_files_{canvas_services_, canvas_registry_};
+  ProjectFiles project_files_{canvas_services_, messenger_, canvas_registry_};
   ProjectPane project_pane_{canvas_services_, messenger_, *menu_bar_, canvas_registry_,
                             project_files_};
   BottomDocks bottom_docks_{*this, *menu_bar_, canvas_services_};

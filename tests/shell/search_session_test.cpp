@@ -102,7 +102,7 @@ struct TestProject {
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
-  ProjectFiles project_files{host, registry};
+  ProjectFiles project_files{host, messenger, registry};
   SearchSession session{host, registry};
   LineJumpWindows line_jumps;
   BottomDocks docks{window, menu_bar, host};
