@@ -133,7 +133,7 @@ void Messenger::show_message(const UiText& message, int duration, int index) {
 }
 
 Messenger::ProgressNote Messenger::show_progress(const UiText& message) {
-  constexpr int patience = 300;  // what is done by then needs no word
+  constexpr int patience = 500;  // what is done by then needs no word
   const auto note = std::make_shared<QObject>();
   QTimer::singleShot(patience, note.get(), [this, message, note = note.get()] {
     const ToastLabel* toast = show_toast(&window_, message, std::numeric_limits<int>::max(), 0);
