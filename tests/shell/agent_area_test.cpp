@@ -128,7 +128,7 @@ struct LoneArea {
   QMainWindow window;
   OpeningHost host{window};
   const QTemporaryDir folder;
-  const MainMenuBar menu_bar{host.state, folder.path()};
+  const MainMenuBar menu_bar{host.state};
   NameDialog name_dialog{window, host.state};
   AiArea area{window, menu_bar, host, host.messenger, name_dialog, folder.path()};
   BottomDocks docks{window, menu_bar, host};
