@@ -175,13 +175,17 @@ void ServerRelay::put(const QByteArray& question) {
   });
 }
 
-// Who cancels is asked once more.
+// Who cancels is asked once more, and has to see that this is another question.
 void ServerRelay::ask_to_send_again(Outcome outcome, int times) {
-  const UiText failure =
+  UiText failure =
       outcome == Outcome::Refused
           ? ui_text("Upload data to server failed: AccessKey permissions are insufficient",
                     "上传数据到服务器失败：AccessKey 权限不足")
           : ui_text("Upload data to server failed.", "上传数据到服务器失败。");
+  if (times == 1) {
+    failure.english += "\nCancel again, and nothing will be sent.";
+    failure.chinese += "\n再次取消，则不会发送。";
+  }
   ask_about_current(failure, try_again(), cancel(), [=, this](bool sends_again) {
     if (sends_again) return send();
     if (times == 1) return abandon_current();

@@ -179,7 +179,7 @@ class ServerRelayTest : public QObject {
     askers.ask("Why?");
     askers.expect({asked});
     askers.decide(false);
-    askers.expect({asked});
+    askers.expect({QString(asked).replace(" [", "\nCancel again, and nothing will be sent. [")});
     askers.decide(false);
     askers.expect({"Why? is abandoned"});
 
