@@ -60,7 +60,7 @@ AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
           &DebugRuns::end_rounds);
 }
 
-void AgentArea::tell(const UiText& text) { ai_area_.dock.tell(text); }
+void AgentArea::tell(const UiText& text) { ai_area_.dock.notes.tell(text); }
 
 void AgentArea::show_answer(const QString& text, const AgentRequest& request) {
   ai_area_.receive_ai_answer(text, request.question, request.target_file);
@@ -92,7 +92,7 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
 
 void AgentArea::show_step(const DebugStep& step) {
   put_away(lines_dialog_);  // it belongs to the last one
-  ai_area_.dock.show_step(step);
+  ai_area_.dock.notes.show_step(step);
 }
 
 QString AgentArea::show_question(const QString& question) {
