@@ -112,6 +112,7 @@ void ServerRelay::make_current(const AgentRequest& request) {
   store_ = std::make_unique<ObjectStore>(config_.store);
   pause_.stop();
   looks_ = failures_ = 0;
+  awaits_user_ = false;
   QMetaObject::invokeMethod(this, &ServerRelay::asking_changed, Qt::QueuedConnection);
 }
 
@@ -277,8 +278,11 @@ std::optional<AgentRequest> ServerRelay::take_request_for(const QString& answer_
 
 void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                                     const std::function<void(bool)>& answer) {
-  const auto hear = [answer, request = QPointer(store_.get())](bool is_yes) {
-    if (request) answer(is_yes);
+  const auto hear = [this, answer, request = QPointer(store_.get())](bool is_yes) {
+    if (!request) return;
+    awaits_user_ = false;
+    answer(is_yes);
   };
+  awaits_user_ = true;
   ask_user_(question, yes, no, hear, store_.get());
 }

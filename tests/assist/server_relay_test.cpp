@@ -1,5 +1,6 @@
 #include "assist/server_relay.h"
 
+#include <QLabel>
 #include <QPushButton>
 
 #include "assist/answer_wait.h"
@@ -348,7 +349,7 @@ class ServerRelayTest : public QObject {
     askers.ask_for_program("page", "detail_page_analyze");
     askers.store.be("away");
     askers.expect({lost});
-    QVERIFY(strip.isVisible());
+    QTRY_COMPARE(strip.findChild<QLabel*>()->text(), "Your decision is awaited.");
     strip.findChild<QPushButton*>()->click();
     askers.expect({"Why? is abandoned", "items is abandoned", "page is abandoned"});
     QTRY_VERIFY(!strip.isVisible());
