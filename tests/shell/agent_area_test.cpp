@@ -296,10 +296,10 @@ class AgentAreaTest : public QObject {
     test.window.show();
     const QString question = "Run " + QString("long_name_").repeated(15) + "? You are asked once.";
     bool is_answered = false;
-    test.area.dock.ask(
+    test.area.dock.notes.ask(
         ui_text(question, ""), ui_text("Run", ""), ui_text("Cancel", ""),
         [&](bool) { is_answered = true; }, &test.area);
-    test.area.dock.tell(ui_text("Something else.", ""));
+    test.area.dock.notes.tell(ui_text("Something else.", ""));
     const QList<NoteBar*> notes = test.window.findChildren<NoteBar*>();
     QCOMPARE(notes.size(), 2);
     QVERIFY(!notes[0]->isVisible() && notes[1]->isVisible());
