@@ -3,7 +3,7 @@
 namespace {
 
 void forget_targets(TraceTargets& targets) {
-  targets.runed_times = 0;
+  targets.runed_times = false;
   targets.trace_shortest_path = {};
   targets.trace_start_lineno = 0;
   targets.trace_end_lineno = 0;
@@ -62,12 +62,12 @@ void begin_debug_target(const DebugAgentState::Source& source, const DebugRecord
 void begin_debug_question(const QStringList& question_type, const DebugRecords& records) {
   records.agent.question_type = question_type;
   records.agent.debug_agent_stage = {};
-  records.targets.runed_times = 0;
+  records.targets.runed_times = false;
 }
 
 void restart_debug_again(const DebugRecords& records) {
   records.agent.question_type.clear();
-  records.targets.runed_times = 0;
+  records.targets.runed_times = false;
 }
 
 void leave_debug_question(const DebugRecords& records) {

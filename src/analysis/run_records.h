@@ -65,7 +65,7 @@ struct TracedValue {
 // numbers are the first lines of functions and other texts their names.
 struct TraceTargets {
   QString trace_target_file;
-  int runed_times = 0;       // whether it has taken part in a run since the agent asked for one
+  bool runed_times = false;  // whether it has taken part in a run since the agent asked for one
   Json trace_shortest_path;  // null: no path is followed
   int trace_start_lineno = 0;
   int trace_end_lineno = 0;

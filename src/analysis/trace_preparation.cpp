@@ -150,7 +150,7 @@ PreparedTrace TracePreparation::run() {
 
 void TracePreparation::prepare_for_agent() {
   trace_.targets.trace_target_file = target_;
-  trace_.targets.runed_times = 0;  // what an earlier run has told is gone
+  trace_.targets.runed_times = false;  // what an earlier run has told is gone
   const QString awaited_file = real_path(target_);
   if (awaited_file != real_path(wishes_.file)) trace_.records.awaited_file = awaited_file;
 }

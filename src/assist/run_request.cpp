@@ -14,7 +14,7 @@ void wait_for_paths(const Json& trace_shortest_path, const Json& start,
   records.agent.wait_for_run_done_flag = true;
   records.targets.trace_shortest_path = trace_shortest_path;
   records.targets.trace_start_lineno = line_number(start).value_or(first_line);
-  records.targets.runed_times = 0;
+  records.targets.runed_times = false;
   clear_trace_info(records.run, records.targets);
 }
 
@@ -51,7 +51,7 @@ bool collect_ask_for_run_info(const Json& info_query_dict, const DebugRecords& r
     return true;
   }
   agent.info_query_dict_store = {};
-  targets.runed_times = 0;
+  targets.runed_times = false;
   targets.trace_inside_chain_functions = info_query_dict["need_inside_chain_functions"];
   targets.trace_functions_called_back_list = info_query_dict["functions_called"];
   watch_expressions(info_query_dict["eval_expression_list"], records);
