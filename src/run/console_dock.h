@@ -15,6 +15,7 @@ class ConsoleOutputDock : public QDockWidget {
   Q_OBJECT
  public:
   ConsoleOutputDock(const UserSettings& settings, const QString& window_name);
+  ~ConsoleOutputDock() override { keep_place(); }
 
   const QPointer<ConsoleText> console_output;  // can go to another window and end there
   QLineEdit* const search_line_edit;
@@ -31,6 +32,8 @@ class ConsoleOutputDock : public QDockWidget {
 
   // Into the bottom of the main window, above the runner.
   void reDockConsoleWindow(QDockWidget* run_code_window);
+  // Whether it was a window of its own when the user saw it last.
+  static bool has_floated();
   void setVisible(bool visible) override;
 
  signals:
@@ -44,6 +47,7 @@ class ConsoleOutputDock : public QDockWidget {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
+  void keep_place();
   QLayout* make_controls();
   void fit_content();
 

@@ -25,10 +25,11 @@ void show_dock(QDockWidget& dock, bool shows) {
 
 BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host)
     : project_runner(host, [this]() -> ConsoleOutputDock& { return console_output_window(); }),
-      debugger(host),
+      debugger(host, project_runner.scrapers),
       window_(window),
       host_(host) {
   connect_menu(menu_bar);
+  connect(&debugger, &Debugger::top_text_told, &project_runner, &ProjectRunner::top_text_told);
   connect(&debugger, &Debugger::starting, this, [this] {
     show_debugger(true);
     if (!console_output_window_ || console_output_window_->isFloating()) return;
@@ -104,14 +105,21 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
           &ProjectRunner::open_file_at_line);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, this,
           &BottomDocks::command_finished);
+  // Words that are offered for the code would be in the way.
+  connect(console_output_window_, &ConsoleOutputDock::pointer_entered, this, [this] {
+    host_.word_helpers().hide_words();
+    host_.word_helpers().clear_candidates();
+  });
   return *console_output_window_;
 }
 
 // Above the runner.
 void BottomDocks::place_console() {
+  const bool has_floated = ConsoleOutputDock::has_floated();
   add_dock(console_output_window_);
   console_output_window_->reDockConsoleWindow(&run_code_window());
   console_output_window_->hide();
+  if (has_floated) console_output_window_->setFloating(true);
   const auto share_room = [this] {
     if (debugger_panel_) debugger_panel_->take_height();
   };
