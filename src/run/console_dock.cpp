@@ -42,7 +42,8 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       search_line_edit(new QLineEdit),
       terminal_command_button(new QPushButton),
       clear_button(new QPushButton),
-      language_(settings.language) {
+      language_(settings.language),
+      has_floated_(window_settings().value(floating_key).toBool()) {
   setWindowTitle(window_name);
   setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
@@ -130,17 +131,15 @@ void ConsoleOutputDock::reDockConsoleWindow(QDockWidget* run_code_window) {
   main_window->splitDockWidget(this, run_code_window, Qt::Vertical);
 }
 
-bool ConsoleOutputDock::has_floated() { return window_settings().value(floating_key).toBool(); }
-
 // The place of a docked console is the main window's business, but it forgets the height.
 void ConsoleOutputDock::keep_place() {
   if (isHidden()) return;
+  if (!isFloating()) docked_height_ = height();
+  if (!isFloating() && !has_floated_) return;
+  has_floated_ = isFloating();
   QSettings settings = window_settings();
-  settings.setValue(floating_key, isFloating());
-  if (isFloating())
-    settings.setValue(geometry_key, saveGeometry());
-  else
-    docked_height_ = height();
+  settings.setValue(floating_key, has_floated_);
+  if (has_floated_) settings.setValue(geometry_key, saveGeometry());
 }
 
 void ConsoleOutputDock::setVisible(bool visible) {

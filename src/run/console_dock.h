@@ -33,7 +33,7 @@ class ConsoleOutputDock : public QDockWidget {
   // Into the bottom of the main window, above the runner.
   void reDockConsoleWindow(QDockWidget* run_code_window);
   // Whether it was a window of its own when the user saw it last.
-  static bool has_floated();
+  bool has_floated() const { return has_floated_; }
   void setVisible(bool visible) override;
 
  signals:
@@ -55,4 +55,5 @@ class ConsoleOutputDock : public QDockWidget {
   QString folder_;
   QPointer<ChildProgram> command_;  // the last one
   int docked_height_ = 0;           // when it was hidden
+  bool has_floated_;
 };

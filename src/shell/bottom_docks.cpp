@@ -115,11 +115,10 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
 
 // Above the runner.
 void BottomDocks::place_console() {
-  const bool has_floated = ConsoleOutputDock::has_floated();
   add_dock(console_output_window_);
   console_output_window_->reDockConsoleWindow(&run_code_window());
   console_output_window_->hide();
-  if (has_floated) console_output_window_->setFloating(true);
+  if (console_output_window_->has_floated()) console_output_window_->setFloating(true);
   const auto share_room = [this] {
     if (debugger_panel_) debugger_panel_->take_height();
   };

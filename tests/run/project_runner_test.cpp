@@ -290,9 +290,10 @@ class ProjectRunnerTest : public QObject {
 
     project.press("Run File");
     QTRY_VERIFY(project.output().endsWith("\nKey: "));
-    project.dock.findChild<QLineEdit*>()->setText("ses");
+    QTest::keyClicks(project.dock.findChild<QLineEdit*>(), "ses");
     project.press("Stop");
     QTRY_COMPARE(line.echoMode(), QLineEdit::Normal);
+    QTest::keyClick(project.dock.findChild<QLineEdit*>(), Qt::Key_Z, Qt::ControlModifier);
     QCOMPARE(line.text(), "");
   }
 
