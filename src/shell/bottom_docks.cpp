@@ -29,6 +29,9 @@ BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, Canva
       window_(window),
       host_(host) {
   connect_menu(menu_bar);
+  crossing_timer_.setSingleShot(true);
+  crossing_timer_.setInterval(400);
+  crossing_timer_.callOnTimeout(this, &BottomDocks::clear_offered_words);
   connect(&debugger, &Debugger::top_text_told, &project_runner, &ProjectRunner::top_text_told);
   connect(&debugger, &Debugger::starting, this, [this] {
     show_debugger(true);
@@ -105,12 +108,17 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
           &ProjectRunner::open_file_at_line);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, this,
           &BottomDocks::command_finished);
-  // Words that are offered for the code would be in the way.
-  connect(console_output_window_, &ConsoleOutputDock::pointer_entered, this, [this] {
-    host_.word_helpers().hide_words();
-    host_.word_helpers().clear_candidates();
-  });
+  connect(console_output_window_, &ConsoleOutputDock::pointer_entered, &crossing_timer_,
+          qOverload<>(&QTimer::start));
   return *console_output_window_;
+}
+
+// They would be in the way of whoever reads the console, but not of him who only crosses it on his
+// way to them.
+void BottomDocks::clear_offered_words() {
+  if (!console_output_window_->underMouse()) return;
+  host_.word_helpers().hide_words();
+  host_.word_helpers().clear_candidates();
 }
 
 // Above the runner.

@@ -68,7 +68,7 @@ class BottomDocksTest : public QObject {
     QTRY_VERIFY(words());
     QEnterEvent event({}, {}, {});
     QApplication::sendEvent(test.window->findChild<ConsoleOutputDock*>(), &event);
-    QVERIFY(!words());
+    QTRY_VERIFY(!words());
   }
 };
 
