@@ -55,6 +55,13 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
   make_history();
   connect(canvas_scene_search_line_, &QLineEdit::returnPressed, this,
           &SceneSearchBar::scene_on_return_pressed);
+  // The count is that of the last search. Its place stays, or the buttons would move.
+  QSizePolicy policy = results_label_->sizePolicy();
+  policy.setRetainSizeWhenHidden(true);
+  results_label_->setSizePolicy(policy);
+  connect(canvas_scene_search_line_, &QLineEdit::textEdited, this, [this] {
+    if (!counts_differences_) results_label_->hide();
+  });
   connect(&scene_, &QGraphicsScene::focusItemChanged, this,
           [this](const QGraphicsItem* item) { just_enter_in_edit_ |= item != nullptr; });
   connect(&scene_.compare(), &SceneCompare::changed, this, &SceneSearchBar::follow_comparison);
@@ -452,6 +459,7 @@ void SceneSearchBar::replace_all_searched_text() {
 
 void SceneSearchBar::show_count() {
   const SceneCompare& compare = scene_.compare();
+  results_label_->show();
   results_label_->setText(counts_differences_
                               ? in_language("%1 of %2 differences", "第 %1 处，共 %2 处差异")
                                     .arg(compare.compare_result_index() + 1)

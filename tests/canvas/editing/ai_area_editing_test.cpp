@@ -236,13 +236,14 @@ class AiAreaEditingTest : public QObject {
     QTest::keyClicks(line, "A(");
     const auto count = [&area] {
       for (const QLabel* label : area.widget.search_bar().findChildren<QLabel*>())
-        if (label->text().endsWith("results")) return label->text();
+        if (!label->isHidden() && label->text().endsWith("results")) return label->text();
       return QString();
     };
     QTest::keyClick(line, Qt::Key_Return);
     QCOMPARE(count(), "0  0 results");
     line->selectAll();
     QTest::keyClicks(line, "total");
+    QCOMPARE(count(), QString());  // nobody has looked for that yet
     QTest::keyClick(line, Qt::Key_Return);
     QCOMPARE(count(), "0  1 results");
     for (const QPushButton* button : area.widget.search_bar().findChildren<QPushButton*>())

@@ -211,6 +211,7 @@ class SceneSavingTest : public QObject {
     canvas.scene().edit().enter({canvas.line(1), -1});
     type("5");
     QTest::keyClick(&canvas.view(), Qt::Key_S, Qt::ControlModifier);
+    QTRY_COMPARE(canvas.messages, QStringList{"Saved"});
     type("6");
     canvas.scene().undo().undo();
     QVERIFY(canvas.is_written());
