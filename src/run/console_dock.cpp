@@ -7,6 +7,7 @@
 
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/child_program.h"
+#include "run/dock_height.h"
 #include "run/dock_widgets.h"
 #include "run/text_search.h"
 
@@ -21,6 +22,7 @@ QLineEdit { background-color: #4f4f4f; outline: none; padding-left: 10px; }
 )";
 
 constexpr int three_lines = 56;
+constexpr int traceback_height = 240;  // of the dock, for an error in a called function
 
 constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
 constexpr char floating_key[] = "ConsoleOutputWindow/floating";
@@ -47,6 +49,8 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
   setWindowTitle(window_name);
   setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
+  search_line_edit->setPlaceholderText(
+      ui_text("Command or text to find", "命令或要查找的文字").in(language_));
   auto* content = new QWidget;
   auto* column = new QVBoxLayout(content);
   column->addLayout(make_controls());
@@ -150,8 +154,19 @@ void ConsoleOutputDock::setVisible(bool visible) {
   if (isFloating()) restoreGeometry(window_settings().value(geometry_key).toByteArray());
   auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
   if (!main_window || isFloating()) return;
-  const int height = docked_height_ > 0 ? docked_height_ : main_window->height() / 3;
-  main_window->resizeDocks({this}, {height}, Qt::Vertical);
+  main_window->resizeDocks({this}, {wanted_height()}, Qt::Vertical);
+}
+
+int ConsoleOutputDock::wanted_height() const {
+  return docked_height_ > 0 ? docked_height_ : std::max(window()->height() / 3, traceback_height);
+}
+
+void ConsoleOutputDock::take_height() {
+  auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
+  const int wanted = wanted_height();
+  if (!main_window || isFloating() || height() >= wanted) return;
+  grow_window(*main_window, wanted - height());
+  main_window->resizeDocks({this}, {wanted}, Qt::Vertical);
 }
 
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {

@@ -78,12 +78,20 @@ void ProjectRunnerDock::share_height(bool is_in_front) {
   set_dock_height(*this, minimumHeight());
 }
 
-// As in a terminal, Control+D in an empty line ends the input.
+void ProjectRunnerDock::take_answers_from(QWidget& output) { output.installEventFilter(this); }
+
 bool ProjectRunnerDock::eventFilter(QObject* receiver, QEvent* event) {
-  if (receiver != input_line_ || event->type() != QEvent::KeyPress ||
-      !input_line_->text().isEmpty())
-    return QDockWidget::eventFilter(receiver, event);
+  if (event->type() != QEvent::KeyPress) return QDockWidget::eventFilter(receiver, event);
   const auto* key = static_cast<const QKeyEvent*>(event);
+  if (receiver != input_line_) {
+    const bool is_text = !key->text().isEmpty() && key->text().front().isPrint();
+    if (!is_text || !runner_.in_running_program || !input_line_->isVisible()) return false;
+    input_line_->setFocus();
+    QCoreApplication::sendEvent(input_line_, event);
+    return true;
+  }
+  // As in a terminal, Control+D in an empty line ends the input.
+  if (!input_line_->text().isEmpty()) return false;
   if (key->key() != Qt::Key_D || key->modifiers() != Qt::ControlModifier) return false;
   runner_.close_input();
   return true;
