@@ -7,6 +7,7 @@
 #include <QDockWidget>
 #include <QFileDialog>
 #include <QMenu>
+#include <QPixmapCache>
 #include <QSpinBox>
 #include <QTextEdit>
 #include <csignal>
@@ -16,21 +17,28 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include <malloc.h>
 #endif
 
+#include "assist/ai_area_bars.h"
+#include "assist/played_agent.h"
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
+#include "browser/test_browser.h"
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/random_user.h"
 #include "canvas/widgets/note_bar.h"
+#include "changed_variable.h"
+#include "microphone.h"
 #include "python_files.h"
 #include "run/console_dock.h"
 #include "run/debugger_panel.h"
 #include "shell/main_menu_bar.h"
 #include "shell/random_speech.h"
 #include "shell/spoken_program.h"
+#include "shell/tool_panel.h"
 #include "test_registry.h"
+#include "video/dialogue_video_generator.h"
 
 namespace {
 
@@ -66,6 +74,7 @@ QStringList harmless_python_files() {
 }
 
 qint64 used_memory() {
+  QPixmapCache::clear();
 #if defined(__SANITIZE_ADDRESS__)
   return qint64(__sanitizer_get_current_allocated_bytes());
 #else
@@ -73,7 +82,8 @@ qint64 used_memory() {
 #endif
 }
 
-// Whoever has been started by this process knows its home. Python's parser and the played store stay.
+// Whoever has been started by this process knows its home. Python's parser and the played store
+// stay.
 QStringList processes_left() {
   QStringList processes;
   for (const QString& number : QDir("/proc").entryList({"[1-9]*"}, QDir::Dirs)) {
@@ -81,7 +91,8 @@ QStringList processes_left() {
     if (!environment.split('\0').contains("HOME=" + qgetenv("HOME"))) continue;
     QByteArray command = read_file("/proc/" + number + "/cmdline").value_or({}).left(300);
     command.replace('\0', ' ');
-    if (!command.contains("Reads Python source for") && !command.contains("played_store.py"))
+    static const QRegularExpression ours("Reads Python source for|played_store|/chromium");
+    if (!QString::fromUtf8(command).contains(ours))
       processes += number + ": " + QString::fromUtf8(command);
   }
   return processes;
@@ -91,12 +102,20 @@ QStringList processes_left() {
 // answer his questions or don't. The same seed does the same, as far as the machine does.
 class RandomDay : public TestWindow {
  public:
-  explicit RandomDay(quint32 seed) : TestWindow(files_for(seed)), random_(seed) {
+  RandomDay(quint32 seed, int browser_port) : TestWindow(files_for(seed)), random_(seed) {
+    browser_.port = browser_port;
     for (const char* provider : {"gemini", "grok", "kimi", "moonshot", "qwen"})
       addresses_ += provider + (' ' + provider_.address().toUtf8()) + '\n';
     if (!write_file(resources_ + "/ai_addresses.txt", addresses_) ||
         !write_file(resources_ + "/relay.txt", store_.relay_file()))
       qFatal("no resource files");
+    // Some menus and questions of the toolkit wait within the call for an answer.
+    impatience_.setInterval(1000);
+    impatience_.callOnTimeout([] {
+      QWidget* popup = QApplication::activePopupWidget();
+      QWidget* waiting = popup ? popup : QApplication::activeModalWidget();
+      if (waiting) QTest::keyClick(waiting, Qt::Key_Escape);
+    });
     open_window();
   }
 
@@ -104,7 +123,9 @@ class RandomDay : public TestWindow {
     keep_from_harm();
     QElapsedTimer timer;
     timer.start();
+    impatience_.start();
     const QString done = act_once();
+    impatience_.stop();
     QTest::qWait(below(4) ? 0 : below(300));
     std::printf("%s%s\n", qUtf8Printable(QString(done).replace('\n', "\\n")),
                 timer.elapsed() > 3000 ? qPrintable(QString(" (%1 ms)").arg(timer.elapsed())) : "");
@@ -114,6 +135,7 @@ class RandomDay : public TestWindow {
 
   // Of what is in the canvases and in their files.
   QString fault() {
+    if (!lost_.isEmpty()) return lost_;
     while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
     for (CanvasWidget* canvas : host().canvas_widgets()) {
       CanvasScene& scene = *canvas->canvas_scene();
@@ -128,7 +150,8 @@ class RandomDay : public TestWindow {
     for (const QPointer<CanvasWidget> canvas : host().canvas_widgets()) {
       const auto is_settled = [&] { return !canvas || is_saved(*canvas); };
       if (!QTest::qWaitFor(is_settled, 60'000))
-        return canvas->widget_file_path + " has another text than its canvas";
+        return canvas->widget_file_path + " holds another text than its canvas" +
+               difference(canvas->widget_file_path, canvas->canvas_scene()->document().text());
     }
     return {};
   }
@@ -181,15 +204,26 @@ class RandomDay : public TestWindow {
         debugger->command_input->setText(any_of(expressions));
   }
 
-  // Or the program has asked which text counts.
+  // Which text counts, or whether to try again.
+  static bool asks(const CanvasWidget& canvas) {
+    return std::ranges::any_of(canvas.findChildren<NoteBar*>(),
+                               [](const NoteBar* note) { return !note->isHidden(); });
+  }
   bool is_saved(const CanvasWidget& canvas) const {
-    const QString& path = canvas.widget_file_path;
-    if (path.isEmpty()) return true;
-    for (const NoteBar* note : canvas.findChildren<NoteBar*>())
-      if (!note->isHidden()) return true;
+    return canvas.widget_file_path.isEmpty() || asks(canvas) ||
+           holds(canvas.widget_file_path, canvas.canvas_scene()->document().text());
+  }
+  bool holds(const QString& path, const QString& text) const {
     const Result<QByteArray> content = read_file(path);
-    if (!content) return deleted_.contains(path);
-    return *content == canvas.canvas_scene()->document().text().toUtf8();
+    return content ? *content == text.toUtf8() : deleted_.contains(path);
+  }
+
+  // Where a text begins to differ from that of a file.
+  static QString difference(const QString& path, const QString& text) {
+    const QString content = QString::fromUtf8(read_file(path).value_or("no file"));
+    const auto [here, there] = std::ranges::mismatch(content, text);
+    const qsizetype at = qMax(here - content.begin() - 20, 0);
+    return QString(": \"%1\" instead of \"%2\"").arg(content.mid(at, 60), text.mid(at, 60));
   }
 
   QString act_once() {
@@ -211,6 +245,8 @@ class RandomDay : public TestWindow {
                                        {6, &RandomDay::run_program},
                                        {4, &RandomDay::answer_as_agent},
                                        {2, &RandomDay::resize_window},
+                                       {4, &RandomDay::ask_ai},
+                                       {1, &RandomDay::make_film},
                                        {1, &RandomDay::start_again}};
     static constexpr int all = [] {
       int sum = 0;
@@ -260,7 +296,9 @@ class RandomDay : public TestWindow {
         fields += widget;
     if (!fields.isEmpty() && below(3)) {
       const QString text = any_of(QStringList{"a", "port.py", "Why?", "3", "x y", "/", "é🙂"});
-      QTest::keyClicks(any_of(fields), text.toLatin1());
+      QInputMethodEvent typed;
+      typed.setCommitString(text);
+      QApplication::sendEvent(any_of(fields), &typed);
       done += "type " + text;
     }
     done += press_button_in(dialog);
@@ -407,7 +445,7 @@ class RandomDay : public TestWindow {
 
   QString run_program() {
     const QString name = any_of(programs.keys());
-    if (!drop(name)) return name + " is not taken";
+    host().open_py_file(path(name), [](CanvasWidget*) {});
     QTest::qWait(100);
     for (QPushButton* button : window->findChildren<QPushButton*>())
       for (const char* text : {"Run File", "运行当前文件", "Debug 37", "调试 37"})
@@ -444,9 +482,46 @@ class RandomDay : public TestWindow {
     return QString("resize to %1").arg(window->width());
   }
 
+  QString ask_ai() {
+    auto& menu_bar = *window->findChild<MainMenuBar*>();
+    if (below(4) == 0) {
+      emit menu_bar.ai_model_menu->aboutToShow();
+      QAction* model = any_of(menu_bar.ai_model_menu->actions());
+      model->trigger();
+      return "choose " + model->text();
+    }
+    auto* bar = window->findChild<AiAreaBottomBar*>();
+    if (bar && !bar->ask_button->visibleRegion().isEmpty()) return click(*bar->ask_button);
+    menu_bar.ai_area_action->trigger();
+    return "look at the AI area";
+  }
+
+  QString make_film() {
+    auto* tools = window->findChild<ToolPanel*>();
+    emit tools->video_wanted();
+    auto& generator = *window->findChild<DialogueVideoGenerator*>();
+    QImage picture(64, 48, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    picture.save(path("harbour.png"));
+    generator.columns->image_file_edit->setText(path("harbour.png"));
+    generator.columns->output_video_edit->setText(path("harbour.mp4"));
+    generator.columns->dialogue_text_edit->setPlainText(below(2) ? "Ben: Hello.\nAda: Hi." : "");
+    return click(*generator.generate_btn);
+  }
+
+  // What he has typed last has to be on disk then.
   QString start_again() {
-    window->close();
-    return "close the window";
+    if (const QString fault = this->fault(); !fault.isEmpty()) return fault;  // is found again
+    QString done = "close the window after";
+    for (int edit = 0; edit < 3; ++edit) done += ' ' + edit_code();
+    QMap<QString, QString> texts;
+    for (const CanvasWidget* canvas : host().canvas_widgets())
+      if (!canvas->widget_file_path.isEmpty() && !asks(*canvas))
+        texts[canvas->widget_file_path] = canvas->canvas_scene()->document().text();
+    if (!window->close()) return done + ", which has a question";
+    for (const auto& [path, text] : texts.asKeyValueRange())
+      if (!holds(path, text)) lost_ += path + " was not saved at the end" + difference(path, text);
+    return done;
   }
 
   static QByteArray reply_of_provider(int number) {
@@ -487,13 +562,16 @@ class RandomDay : public TestWindow {
   const PlayedProvider provider_{replies_of_provider()};
   PlayedStore store_;
   QByteArray addresses_;
-  const BrowserPlaces browser_{folder.filePath("tools"), {}, {"true"}, {}, 1};
+  const PlayedAgent completion_agent_;
+  BrowserPlaces browser_{ProjectFolder::default_folder(), {}, {"true"}, {}};
+  QTimer impatience_;
   QFile pipe_;
   QSet<QString> deleted_;
+  QString lost_;
 };
 
-QString live_through(quint32 seed, int steps) {
-  RandomDay day(seed);
+QString live_through(quint32 seed, int steps, int browser_port) {
+  RandomDay day(seed, browser_port);
   for (int step = 0; step < steps; ++step) {
     day.act();
     if (step % 8) continue;
@@ -514,14 +592,18 @@ class EnduranceTest : public QObject {
     const rlimit no_core{0, 0};
     ::setrlimit(RLIMIT_CORE, &no_core);
     std::signal(SIGPIPE, SIG_IGN);  // as in the program
+    const Microphone microphone;    // nobody speaks into it, and no loudspeaker answers
+    TestBrowser browser({{"/harbour", "<p>Boats, tides and prices</p>"}});
+    browser.open_page("/harbour");
     const int first_seed = qEnvironmentVariableIntValue("SEED");
+    const int steps = qMax(qEnvironmentVariableIntValue("STEPS"), 100);
     const int days = qMax(qEnvironmentVariableIntValue("DAYS"), 1);
     for (int seed = first_seed; seed < first_seed + days; ++seed) {
       std::printf("SEED=%d\n", seed);
-      const QString fault = live_through(seed, 200);
+      const QString fault = live_through(seed, steps, browser.port());
       if (!fault.isEmpty()) QFAIL(qPrintable(QString("SEED=%1: %2").arg(seed).arg(fault)));
       QTest::qWait(100);
-      std::printf("%lld MB\n", used_memory() / 1'000'000);
+      std::printf("%lld kB\n", used_memory() / 1000);
     }
   }
 
