@@ -136,7 +136,7 @@ class RandomDay : public TestWindow {
   // Of what is in the canvases and in their files.
   QString fault() {
     if (!lost_.isEmpty()) return lost_;
-    while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
+    close_popups();
     for (CanvasWidget* canvas : host().canvas_widgets()) {
       CanvasScene& scene = *canvas->canvas_scene();
       const auto cursor = scene.edit().text_cursor();
@@ -148,7 +148,10 @@ class RandomDay : public TestWindow {
       if (!fault.isEmpty()) return scene.pyfile_path + ": " + fault;
     }
     for (const QPointer<CanvasWidget> canvas : host().canvas_widgets()) {
-      const auto is_settled = [&] { return !canvas || is_saved(*canvas); };
+      const auto is_settled = [&] {
+        close_popups();  // what was said can still come in, and canvases wait for menus
+        return !canvas || is_saved(*canvas);
+      };
       if (!QTest::qWaitFor(is_settled, 60'000))
         return canvas->widget_file_path + " holds another text than its canvas" +
                difference(canvas->widget_file_path, canvas->canvas_scene()->document().text());
@@ -202,6 +205,10 @@ class RandomDay : public TestWindow {
     for (const DebuggerPanel* debugger : window->findChildren<DebuggerPanel*>())
       if (!expressions.contains(debugger->command_input->text()))
         debugger->command_input->setText(any_of(expressions));
+  }
+
+  static void close_popups() {
+    while (QWidget* popup = QApplication::activePopupWidget()) popup->close();
   }
 
   // Which text counts, or whether to try again.
