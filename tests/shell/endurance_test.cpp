@@ -26,6 +26,7 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
 #include "canvas/editing/scene_saving.h"
+#include "canvas/marks/breakpoints.h"
 #include "canvas/random_user.h"
 #include "canvas/widgets/note_bar.h"
 #include "changed_variable.h"
@@ -253,6 +254,8 @@ class RandomDay : public TestWindow {
                                        {4, &RandomDay::answer_as_agent},
                                        {2, &RandomDay::resize_window},
                                        {4, &RandomDay::ask_ai},
+                                       {6, &RandomDay::answer_note},
+                                       {8, &RandomDay::use_debugger},
                                        {1, &RandomDay::make_film},
                                        {1, &RandomDay::start_again}};
     static constexpr int all = [] {
@@ -459,6 +462,24 @@ class RandomDay : public TestWindow {
         if (button->text() == text && below(2) && !button->visibleRegion().isEmpty())
           return "in " + name + ' ' + click(*button);
     return "open " + name;
+  }
+
+  QString use_debugger() {
+    auto* panel = window->findChild<DebuggerPanel*>();
+    if (panel && !panel->visibleRegion().isEmpty() && below(3)) return press_button_in(*panel);
+    CanvasScene* scene = host().get_non_folder_the_last_paint_scene();
+    if (!scene) return "no canvas";
+    const int line = below(int(scene->document().item_line_list_as_codelineno().size())) + 1;
+    scene->posline = scene->document().get_item_line_by_lineno_in_pyfile(line);
+    scene->breakpoints().set_breakpoint();
+    return "break at line " + QString::number(line);
+  }
+
+  // What the program asks without waiting for it.
+  QString answer_note() {
+    QList<NoteBar*> notes = window->findChildren<NoteBar*>();
+    notes.removeIf([](const NoteBar* note) { return note->visibleRegion().isEmpty(); });
+    return notes.isEmpty() ? "no notes" : "in a note " + press_button_in(*any_of(notes));
   }
 
   QString answer_as_agent() {
