@@ -26,6 +26,7 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
 #include "canvas/editing/scene_saving.h"
+#include "canvas/items/line_places.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/random_user.h"
 #include "canvas/widgets/note_bar.h"
@@ -131,6 +132,10 @@ class RandomDay : public TestWindow {
     std::printf("%s%s\n", qUtf8Printable(QString(done).replace('\n', "\\n")),
                 timer.elapsed() > 3000 ? qPrintable(QString(" (%1 ms)").arg(timer.elapsed())) : "");
     std::fflush(stdout);
+    for (const CanvasWidget* canvas : host().canvas_widgets())
+      if (const auto cursor = canvas->canvas_scene()->edit().text_cursor();
+          cursor && !is_on_canvas(cursor->line))
+        lost_ += canvas->widget_file_path + " no longer has the line in edit";
     if (!window->isVisible()) open_window();  // he has closed it
   }
 
@@ -542,13 +547,11 @@ class RandomDay : public TestWindow {
     if (const QString fault = this->fault(); !fault.isEmpty()) return fault;  // is found again
     QString done = "close the window after";
     for (int edit = 0; edit < 3; ++edit) done += ' ' + edit_code();
-    QMap<QString, QString> texts;
-    for (const CanvasWidget* canvas : host().canvas_widgets())
-      if (!canvas->widget_file_path.isEmpty() && !asks(*canvas))
-        texts[canvas->widget_file_path] = canvas->canvas_scene()->document().text();
     if (!window->close()) return done + ", which has a question";
-    for (const auto& [path, text] : texts.asKeyValueRange())
-      if (!holds(path, text)) lost_ += path + " was not saved at the end" + difference(path, text);
+    for (const CanvasWidget* canvas : host().canvas_widgets())
+      if (!is_saved(*canvas))
+        lost_ += canvas->widget_file_path + " was not saved at the end" +
+                 difference(canvas->widget_file_path, canvas->canvas_scene()->document().text());
     return done;
   }
 
@@ -610,7 +613,9 @@ QString live_through(quint32 seed, int steps, int browser_port) {
 
 }  // namespace
 
-// For hours: SEED=1 DAYS=1000 build/test/shell_test endurance_test
+// For hours:
+//   QTEST_FUNCTION_TIMEOUT=2000000000 SEED=1 DAYS=1000 build/test/shell_test endurance_test
+// A day that has shown a fault is found again by its SEED.
 class EnduranceTest : public QObject {
   Q_OBJECT
  private slots:
