@@ -631,12 +631,17 @@ class EnduranceTest : public QObject {
     const int first_seed = qEnvironmentVariableIntValue("SEED");
     const int steps = qMax(qEnvironmentVariableIntValue("STEPS"), 100);
     const int days = qMax(qEnvironmentVariableIntValue("DAYS"), 1);
+    qint64 kept_memory = 0;
     for (int seed = first_seed; seed < first_seed + days; ++seed) {
       std::printf("SEED=%d\n", seed);
       const QString fault = live_through(seed, steps, browser.port());
       if (!fault.isEmpty()) QFAIL(qPrintable(QString("SEED=%1: %2").arg(seed).arg(fault)));
       QTest::qWait(100);
-      std::printf("%lld kB\n", used_memory() / 1000);
+      const qint64 memory = used_memory();
+      std::printf("%lld kB\n", memory / 1000);
+      constexpr int warm_up = 10;  // after which all is there that is kept once
+      if (seed == first_seed + warm_up) kept_memory = memory;
+      if (seed > first_seed + warm_up) QVERIFY(memory < 2 * kept_memory);
     }
   }
 
