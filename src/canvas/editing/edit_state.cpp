@@ -355,8 +355,11 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   scene_.changed_add_item(place.line);
   const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
   const qsizetype old_count = lines.size();
-  const Cursor next = (breaks_.*change)(place);
-  scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
+  UndoCursors cursors{place};
+  scene_.undo().record_more(
+      SceneUndo::Kind::change_items_all_scope, [&] { cursors.redone = (breaks_.*change)(place); },
+      cursors);
+  const Cursor& next = *cursors.redone;
   if (lines.size() > old_count) {
     enter_new_line(next);
   } else {

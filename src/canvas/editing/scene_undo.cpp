@@ -35,7 +35,7 @@ void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
 }
 
 void SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
-                            const std::optional<LineCursor>& cursor) {
+                            const UndoCursors& cursors) {
   if (is_recording_) return edit();
   const QScopedValueRollback recording(is_recording_, true);
   edit();
@@ -43,7 +43,7 @@ void SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
   scene_.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit changes = scene_.document().take_edit();
   if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
-  if (push_edit(kind, changes, cursor) || kind != Kind::replace_content_of_lines) return;
+  if (push_edit(kind, changes, cursors) || kind != Kind::replace_content_of_lines) return;
   const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
     typing->add_arrangement(changes);
@@ -103,11 +103,11 @@ bool SceneUndo::take_pictures(UndoState& old_state, UndoState& new_state) {
   return has_others;
 }
 
-bool SceneUndo::push_edit(Kind kind, const LineEdit& edit,
-                          const std::optional<LineCursor>& cursor) {
+bool SceneUndo::push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cursors) {
   UndoState old_state(kind, edit.before);
-  old_state.cursor = cursor;
+  old_state.cursor = cursors.undone;
   UndoState new_state(kind, edit.after);
+  new_state.cursor = cursors.redone;
   const bool has_other_pictures = take_pictures(old_state, new_state);
   if (edit.is_empty() && !has_other_pictures) return false;
   if (can_push()) {
@@ -207,7 +207,8 @@ void SceneUndo::check_text() {
 // that comes, or the line above those that go.
 SceneUndo::Place SceneUndo::place_of(const UndoState& state,
                                      const std::optional<LineCursor>& cursor) {
-  if (state.cursor)
+  // An empty house gets another placeholder.
+  if (state.cursor && state.cursor->line->kind() != CodeLine::Kind::Placeholder)
     return {state.cursor->line, state.cursor->line->codelineno_with_comment(), state.cursor->index};
   if (!state.replace_content_of_lines.isEmpty()) {
     const auto& [line, source] = state.replace_content_of_lines.first();

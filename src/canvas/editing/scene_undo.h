@@ -23,9 +23,8 @@ class SceneUndo {
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
   // `edit` changes the document and does not settle it.
   void record(Kind kind, const std::function<void()>& edit);
-  // The same right after record_typing(). Undo leads back to `cursor`, else to what changes.
-  void record_more(Kind kind, const std::function<void()>& edit,
-                   const std::optional<LineCursor>& cursor = {});
+  // The same right after record_typing(). `edit` can still fill in the cursors.
+  void record_more(Kind kind, const std::function<void()>& edit, const UndoCursors& cursors = {});
   // Of what was typed. The line stays in edit, and the houses wait until it is left.
   void record_typing();
 
@@ -66,7 +65,7 @@ class SceneUndo {
 
   void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
   // False when nothing has changed that a step could take back.
-  bool push_edit(Kind kind, const LineEdit& edit, const std::optional<LineCursor>& cursor = {});
+  bool push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cursors = {});
   bool can_push() const;
   void push(const UndoState& old_state, const UndoState& new_state);
   void note_pictures(const LinePtr& line);

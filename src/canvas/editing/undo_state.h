@@ -7,6 +7,12 @@
 #include "canvas/editing/line_cursor.h"
 #include "canvas/items/line_pictures.h"
 
+// Where the text cursor goes; without a place, to what changes.
+struct UndoCursors {
+  std::optional<LineCursor> undone = {};
+  std::optional<LineCursor> redone = {};
+};
+
 // How a canvas is to be after an undo, or after a redo.
 struct UndoState : LinesState {
   enum class Kind {
@@ -41,8 +47,7 @@ struct UndoState : LinesState {
   LinePtr colored_line;
   QColor color;  // none: that of its tokens
 
-  // Where the text cursor goes instead of to what changes.
-  std::optional<LineCursor> cursor;
+  std::optional<LineCursor> cursor;  // see UndoCursors
 
   // Where the view goes instead of to the changed line.
   std::optional<QPointF> pos_point;
