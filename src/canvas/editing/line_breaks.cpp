@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/scene_pictures.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
@@ -88,6 +89,7 @@ LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
   document.set_text(line, above);
   if (above.isEmpty()) document.set_white_space(line, white_space_if_empty(*line));
   document.insert_line(number, below);
+  scene_.pictures().follow_text(*line, rest, below, 0);
   if (shape.ends_with_colon && !block) document.set_indent(below, statement->indent() + 4);
   return below;
 }
@@ -159,8 +161,10 @@ LineBreaks::Cursor LineBreaks::join(const LinePtr& above, const LinePtr& below) 
   const int joint = int(above->text_find().size());
   const bool above_is_empty = joint == 0;  // then the lower one keeps its indentation and marks
   CanvasDocument& document = scene_.document();
-  if (!above_is_empty)
+  if (!above_is_empty) {
     document.set_text(above, above->text_find().toString() + below->text_find().toString());
+    scene_.pictures().follow_text(*below, 0, above, joint);
+  }
   document.take_line(above_is_empty ? above : below);
   return {above_is_empty ? below : above, joint};
 }
