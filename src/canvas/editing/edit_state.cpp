@@ -174,9 +174,7 @@ void EditState::forget_lines() {
   now_cursor_info = fix_cursor_info = {};
 }
 
-bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
-  punc_target_item = &item;
-  if (refuse_text_focusin) return false;
+void EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   activeTextItem = in_edit_text_item = &item;
   const LinePtr line = scene_.upitem(item);
   if (line) scene_.posline = line;
@@ -184,7 +182,6 @@ bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   last_edit_line = line;
   stop_scrollContentsBy = true;
   scene_.update_changes();
-  return true;
 }
 
 void EditState::begin(CanvasCodeLineItem& item) {

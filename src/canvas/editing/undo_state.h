@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QColor>
-#include <QPointF>
 
 #include "canvas/document/line_edit.h"
 #include "canvas/editing/line_cursor.h"
@@ -19,13 +18,10 @@ struct UndoState : LinesState {
     replace_content_of_lines,
     change_items_all_scope,
     add_items,  // pictures
-    del_items,
     drag_items,
-    dragback_items,
     tab_indent,
-    tihuan_lines,  // "replace lines": a text edited by voice is put back
-    item,          // the colour of a line
-    leave_line,    // blanks that nobody needs go with the step before
+    item,        // the colour of a line
+    leave_line,  // blanks that nobody needs go with the step before
   };
   UndoState(Kind the_kind, const LinesState& lines = {}) : LinesState(lines), kind(the_kind) {}
 
@@ -48,8 +44,4 @@ struct UndoState : LinesState {
   QColor color;  // none: that of its tokens
 
   std::optional<LineCursor> cursor;  // see UndoCursors
-
-  // Where the view goes instead of to the changed line.
-  std::optional<QPointF> pos_point;
-  LinePtr show_pos_item_line;
 };
