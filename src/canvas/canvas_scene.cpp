@@ -153,9 +153,7 @@ void CanvasScene::edit_by_voice(const std::function<void()>& change) {
   edit().edit_by_voice(change);
 }
 void CanvasScene::delete_marked_text() { clipboard().delete_act(); }
-bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
-  return edit().focus_in_text_item(item);
-}
+void CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) { edit().focus_in_text_item(item); }
 void CanvasScene::lose_focus(CanvasCodeLineItem& item) { edit().lose_focus(item); }
 void CanvasScene::begin_edit(CanvasCodeLineItem& item) { edit().begin(item); }
 void CanvasScene::leave_edit() { edit().leave(); }

@@ -133,7 +133,7 @@ class CanvasScene : public QGraphicsScene {
   void record_typing();
   void edit_by_voice(const std::function<void()>& edit);
   void delete_marked_text();
-  bool focus_in_text_item(CanvasCodeLineItem& item);
+  void focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
   void begin_edit(CanvasCodeLineItem& item);
   void leave_edit();
