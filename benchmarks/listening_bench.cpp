@@ -62,8 +62,8 @@ Utterances speak_commands(const QString& voice) {
 }
 
 Samples in_a_quiet_room(const Samples& sound) {
-  constexpr int margin = kSampleRate / 2;
-  Samples room = silence(double(sound.size() + 2 * margin) / kSampleRate);
+  constexpr int margin = sample_rate / 2;
+  Samples room = silence(double(sound.size() + 2 * margin) / sample_rate);
   for (size_t i = 0; i < sound.size(); ++i) room[margin + i] += sound[i];
   return room;
 }
@@ -78,7 +78,7 @@ class Ear {
   QStringList hear(const Samples& sound) {
     QStringList lines;
     const Samples recorded = in_a_quiet_room(sound);
-    for (size_t i = 0; i + kFrameSamples <= recorded.size(); i += kFrameSamples) {
+    for (size_t i = 0; i + frame_samples <= recorded.size(); i += frame_samples) {
       if (!endpointer_.accept(&recorded[i])) continue;
       const double seconds = endpointer_.spoken_seconds();
       for (const std::string& line : listener_.hear(endpointer_.take(), seconds))
@@ -249,11 +249,11 @@ class ListeningProgram {
 
   // Seconds until it prints something; those of the sound when it doesn't.
   double play(const Samples& sound) {
-    constexpr size_t piece = kSampleRate / 20;  // a recorder delivers 50 ms at once
+    constexpr size_t piece = sample_rate / 20;  // a recorder delivers 50 ms at once
     QElapsedTimer timer;
     timer.start();
     for (size_t i = 0; i + piece <= sound.size(); i += piece) {
-      const int due = int(1000 * (i + piece) / kSampleRate);
+      const int due = int(1000 * (i + piece) / sample_rate);
       if (program_.waitForReadyRead(std::max<int>(0, due - timer.elapsed()))) break;
       if (write(sound_, &sound[i], 2 * piece) < 0) std::abort();
     }
@@ -286,7 +286,7 @@ const AddBenchmark times("listening/times", [] {
   std::vector<double> delays;
   for (const QString& word : QString(code_words).split(' ').first(21)) {
     const Samples speech = speak(word, english_voices[0]);
-    const double end = 0.5 + double(speech.size()) / kSampleRate;
+    const double end = 0.5 + double(speech.size()) / sample_rate;
     Samples recorded = in_a_quiet_room(speech);
     const Samples rest = silence(0.5);
     recorded.insert(recorded.end(), rest.begin(), rest.end());

@@ -20,7 +20,7 @@ const char code_words[] =
 
 namespace {
 
-constexpr SpokenCommand kCommands[] = {
+constexpr SpokenCommand commands[] = {
     {"常用", "chang2 yong4"},
     {"输入", "shu1 ru4"},
     {"备用", "bei4 yong4"},
@@ -64,15 +64,15 @@ constexpr SpokenCommand kCommands[] = {
     {"退格", "tui4 ge2"},
 };
 
-constexpr SpokenCommand kNumbers[] = {
+constexpr SpokenCommand numbers[] = {
     {"零", "ling2"}, {"一", "yi1"}, {"二", "er4"}, {"三", "san1"}, {"四", "si4"},  {"五", "wu3"},
     {"六", "liu4"},  {"七", "qi1"}, {"八", "ba1"}, {"九", "jiu3"}, {"十", "shi2"},
 };
 
 }  // namespace
 
-std::span<const SpokenCommand> spoken_commands() { return kCommands; }
-std::span<const SpokenCommand> spoken_numbers() { return kNumbers; }
+std::span<const SpokenCommand> spoken_commands() { return commands; }
+std::span<const SpokenCommand> spoken_numbers() { return numbers; }
 
 const char english_sentences[] =
     "I will call you back later.\nDid you have lunch already?\nThe meeting starts at ten.\n"

@@ -134,6 +134,7 @@ struct RunRecords {
   QStringList eval_expresstion_err_list;
   QString class_attribute_trace_target;
   QStringList unfit_trace_item_list;  // what the user wants to see and the file does not have
+  bool is_told = false;               // the agent hears of the run
 };
 
 // All that the agent works with.

@@ -10,8 +10,9 @@ class AnswerSource : public QObject {
  public:
   using QObject::QObject;
 
-  virtual bool is_asking() const = 0;     // an answer is awaited
-  virtual UiText asked_name() const = 0;  // who is to give it
+  virtual bool is_asking() const = 0;                 // an answer is awaited
+  virtual UiText asked_name() const = 0;              // who is to give it
+  virtual bool awaits_user() const { return false; }  // who has to decide how to go on
   virtual void give_up() = 0;
 
  signals:

@@ -48,10 +48,12 @@ void AnswerWait::showEvent(QShowEvent*) {
 void AnswerWait::hideEvent(QHideEvent*) { movement_.stop(); }
 
 void AnswerWait::show_progress() {
-  label_->setText(
-      ui_text("%1 is answering ...  %2 s", "%1 正在回答……  %2 秒")
-          .arg(source_.asked_name().in(language_), QString::number(asked_.elapsed() / 1000))
-          .in(language_));
+  const UiText state =
+      source_.awaits_user()
+          ? ui_text("Your decision is awaited.", "正在等待您的决定。")
+          : ui_text("%1 is answering ...  %2 s", "%1 正在回答……  %2 秒")
+                .arg(source_.asked_name().in(language_), QString::number(asked_.elapsed() / 1000));
+  label_->setText(state.in(language_));
   update(0, 0, width(), moving_edge_height);
 }
 

@@ -6,7 +6,6 @@
 #include "analysis/trace_targets.h"
 #include "assist/debug_agent_texts.h"
 #include "assist/run_information.h"
-#include "assist/run_narration.h"
 #include "assist/run_request.h"
 #include "base/background.h"
 #include "base/files.h"
@@ -16,9 +15,6 @@
 namespace {
 
 using Choice = DebugStep::Choice;
-
-// The user wants to know whether something works that he thinks is right, and runs it.
-const QStringList check_with_run{"check", "runyes", ""};
 
 UiText yes() { return ui_text("Yes", "是"); }
 UiText no() { return ui_text("No", "否"); }
@@ -38,10 +34,18 @@ JsonObject request_of(const char* query) { return {{"query", query}, {"question_
 
 DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window,
                        DebugAgentWindow& dialogs, const DebugRecords& records)
-    : relay_(relay), host_(host), window_(window), dialogs_(dialogs), records_(records) {
+    : runs(talk_, host, window, dialogs, records),
+      relay_(relay),
+      host_(host),
+      window_(window),
+      dialogs_(dialogs),
+      records_(records),
+      talk_(relay, host, dialogs, records) {
+  connect(&runs, &DebugRuns::run_done, this, &DebugAgent::upload_debug_result);
+  connect(&runs, &DebugRuns::check_has_run, this, &DebugAgent::debug_agent);
   connect(&relay, &ServerRelay::abandoned, this, [this](const AgentRequest& request) {
-    if (!is_last(request)) return;
-    leave();
+    if (!talk_.is_last(request)) return;
+    talk_.leave();
     if (relay_.is_asking_for(nullptr))
       window_.tell(
           ui_text("The search for the fault has ended, since you have asked something else.",
@@ -49,27 +53,19 @@ DebugAgent::DebugAgent(ServerRelay& relay, CanvasHost& host, AgentWindow& window
   });
   connect(&relay, &ServerRelay::answered, this,
           [this](const Json& answer, const AgentRequest& request) {
-            if (!is_last(request) || !answer.to_object().contains("new_code")) return;
+            if (!talk_.is_last(request) || !answer.to_object().contains("new_code")) return;
             new_code_ = answer["new_code"].to_string();
-            take_receipt();
+            talk_.take_receipt();
           });
 }
-
-bool DebugAgent::is_last(const AgentRequest& request) const {
-  return request_ && request.asker == request_.get();
-}
-
-bool DebugAgent::awaits_answer() const { return request_ && relay_.is_asking_for(request_.get()); }
 
 bool DebugAgent::can_ask() {
   if (relay_.is_set_up()) return true;
   window_.tell(ui_text("The debug agent needs a relay, which is set up in %1 as the README tells.",
                        "调试智能体需要中继，请按 README 的说明在 %1 中设置。")
-                   .arg(host_.state.up_res_path + "/Plenwick_res/relay.txt"));
+                   .arg(host_.state.up_res_path + "/Plenwick_res/" + relay_config_file));
   return false;
 }
-
-void DebugAgent::refuse(const UiText& reason) { host_.show_message(host_.window(), reason, 4000); }
 
 // --- Which file, and what is wrong with it
 
@@ -126,10 +122,10 @@ void DebugAgent::collect_info_of_file_for_trace(const QString& file, const Given
 }
 
 void DebugAgent::send_file(const DebugAgentState::Source& source) {
-  leave();
+  talk_.leave();
   begin_debug_target(source, records_);
   new_code_.clear();
-  send({{"query", "file_content"}, {"file_content", source.text}, {"renew_ask_ai", 0}});
+  talk_.send({{"query", "file_content"}, {"file_content", source.text}, {"renew_ask_ai", 0}});
 }
 
 void DebugAgent::ask_for_fault(const GivenQuestion& draft) {
@@ -172,7 +168,7 @@ void DebugAgent::ask_about_fault(const GivenQuestion& given) {
   agent.debug_agent_stage = {};
   agent.wait_for_run_done_flag = false;
   agent.info_query_dict_store = {};
-  shown_question_ = dialogs_.show_question(given.question);
+  talk_.shown_question = dialogs_.show_question(given.question);
   if (!is_read_at_once(agent)) return ask_about_long_file();
   begin_debug_question({}, records_);
   simple_ask_before_run();
@@ -184,7 +180,7 @@ void DebugAgent::simple_ask_before_run() {
   request.set("running_mode", 1);
   request.set("some_codes", given_.additional_info);
   request.set("should_restart", int(given_.should_restart));
-  send(request);
+  talk_.send(request);
 }
 
 // --- What it has to know about a long file, in which it follows the paths
@@ -192,28 +188,28 @@ void DebugAgent::simple_ask_before_run() {
 void DebugAgent::ask_about_long_file() {
   const QStringList& question_type = records_.agent.question_type;
   if (question_type.isEmpty()) return begin_question();
-  if (question_type != check_with_run) return send_debug_question();
+  if (!checks_with_run(records_.agent)) return send_debug_question();
   records_.targets.runed_times > 0 ? confirm_run() : offer_to_go_on_without_run();
 }
 
 void DebugAgent::begin_question() {
   begin_debug_question({"bug", "", ""}, records_);
-  const auto begin = [this](bool runs) {
+  const auto begin = [this](bool runs_program) {
     QStringList& question_type = records_.agent.question_type;
-    question_type[1] = runs ? "runyes" : "runno";
-    if (runs && question_type[0] == "bug") question_type[2] = "flowyes";
-    question_type == check_with_run ? ask_for_one_run() : send_debug_question();
+    question_type[1] = runs_program ? "runyes" : "runno";
+    if (runs_program && question_type[0] == "bug") question_type[2] = "flowyes";
+    checks_with_run(records_.agent) ? ask_for_one_run() : send_debug_question();
   };
-  show_step(run_or_static_analysis_text(),
-            {{yes(), [begin] { begin(true); }}, {no(), [begin] { begin(false); }}});
+  talk_.show_step(run_or_static_analysis_text(),
+                  {{yes(), [begin] { begin(true); }}, {no(), [begin] { begin(false); }}});
 }
 
 void DebugAgent::ask_for_one_run() {
-  show_step(one_run_wanted_text(), {{continue_directly(), [this] { go_on_without_run(); }},
-                                    {to_run_program(), [this] {
-                                       dialogs_.clear_handle_input_trace_info();
-                                       wait_for_run(one_run_wanted_text());
-                                     }}});
+  talk_.show_step(one_run_wanted_text(), {{continue_directly(), [this] { go_on_without_run(); }},
+                                          {to_run_program(), [this] {
+                                             dialogs_.clear_handle_input_trace_info();
+                                             runs.wait_for_run(one_run_wanted_text());
+                                           }}});
 }
 
 void DebugAgent::confirm_run() {
@@ -225,19 +221,20 @@ void DebugAgent::confirm_run() {
   const auto ask_for_another = [=, this] {
     const UiText without_run = ui_text("Continue directly,analyze without running info.",
                                        "Continue directly,analyze without running info.");
-    show_step(another_run_wanted_text(),
-              {{to_run_program(), [this] { wait_for_run(another_run_wanted_text()); }},
-               {without_run, go_on}});
+    talk_.show_step(another_run_wanted_text(),
+                    {{to_run_program(), [this] { runs.wait_for_run(another_run_wanted_text()); }},
+                     {without_run, go_on}});
   };
-  show_step(is_run_complete_text(),
-            {{yes(), [=, this] { send_debug_question("Yes", calls); }}, {no(), ask_for_another}});
+  talk_.show_step(
+      is_run_complete_text(),
+      {{yes(), [=, this] { send_debug_question("Yes", calls); }}, {no(), ask_for_another}});
 }
 
 void DebugAgent::offer_to_go_on_without_run() {
-  show_step(
-      no_run_yet_text(),
-      {{ui_text("Continue analysis", "继续分析"), [this] { go_on_without_run(); }},
-       {ui_text("Run the program", "去运行程序"), [this] { wait_for_run(no_run_yet_text()); }}});
+  talk_.show_step(no_run_yet_text(),
+                  {{ui_text("Continue analysis", "继续分析"), [this] { go_on_without_run(); }},
+                   {ui_text("Run the program", "去运行程序"),
+                    [this] { runs.wait_for_run(no_run_yet_text()); }}});
 }
 
 void DebugAgent::go_on_without_run() {
@@ -249,32 +246,26 @@ void DebugAgent::go_on_without_run() {
 
 void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls) {
   const DebugAgentState& agent = records_.agent;
-  if (agent.question_type == check_with_run && calls.isEmpty()) {
-    end_step();
-    return refuse(ui_text("No code execution information was collected! Analyzer stops.",
-                          "没有收集到代码运行信息！分析停止。"));
+  if (checks_with_run(agent) && calls.isEmpty()) {
+    talk_.end_step();
+    return talk_.refuse(ui_text("No code execution information was collected! Analyzer stops.",
+                                "没有收集到代码运行信息！分析停止。"));
   }
   std::ranges::sort(calls);
-  send({{"query", "debug agent"},
-        {"question_type", JsonArray(agent.question_type.begin(), agent.question_type.end())},
-        {"question_for_debug_agent", agent.question_for_debug_agent},
-        {"some_codes", given_.additional_info},
-        {"run_complete", run_complete},
-        {"collect_call_list_set", json_of(calls)},
-        {"should_restart", int(given_.should_restart)}});
+  talk_.send({{"query", "debug agent"},
+              {"question_type", JsonArray(agent.question_type.begin(), agent.question_type.end())},
+              {"question_for_debug_agent", agent.question_for_debug_agent},
+              {"some_codes", given_.additional_info},
+              {"run_complete", run_complete},
+              {"collect_call_list_set", json_of(calls)},
+              {"should_restart", int(given_.should_restart)}});
 }
 
 // --- Answers
 
 void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
   take_answer(answer.to_object(), request);
-  if (is_last(request)) take_receipt();
-}
-
-// Whatever the agent says to the file, it has it.
-void DebugAgent::take_receipt() {
-  sends_file_ = false;
-  if (next_request_) send(*std::exchange(next_request_, std::nullopt));
+  if (talk_.is_last(request)) talk_.take_receipt();
 }
 
 void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& request) {
@@ -289,7 +280,7 @@ void DebugAgent::take_answer(const JsonObject& answer, const AgentRequest& reque
   if (type == "select_functions") return take_functions(answer);
   const bool can_run =
       answer["stage"] == "ask_for_run" && !records_.agent.source_code_info.file.isEmpty();
-  if (can_run && type == "simple_ask_before_run") return take_run_request(answer);
+  if (can_run && type == "simple_ask_before_run") return runs.collect_ask_for_run_info(answer);
   if (can_run && path_types.contains(type)) return take_path_request(answer);
   if (!answer.contains("wait_for_new_code")) window_.tell(useless_answer_text());
 }
@@ -303,10 +294,10 @@ void DebugAgent::take_error(const JsonObject& answer, const AgentRequest& reques
       request.content["query"] != "file_content" &&
       !error.contains("No file uploaded or the server was restarted, please upload file first.");
   if (has_file) return window_.tell(text);
-  leave();
+  talk_.leave();
   records_.agent.source_code_info = {};
-  show_step(text, {{ui_text("Choose File", "选择文件"),
-                    [this] { choose_file_for_debug_agent(Situation::First, given_); }}});
+  talk_.show_step(text, {{ui_text("Choose File", "选择文件"),
+                          [this] { choose_file_for_debug_agent(Situation::First, given_); }}});
 }
 
 bool DebugAgent::take_words(const JsonObject& answer, const AgentRequest& request) {
@@ -330,17 +321,12 @@ void DebugAgent::take_understood_path() {
                        "服务器智能体已理解该路径。您可以继续提问。"));
 }
 
-void DebugAgent::take_run_request(const JsonObject& answer) {
-  clear_trace_info(records_.run, records_.targets);
-  collect_ask_for_run_info(answer, has_run() ? another_look_wanted_text() : run_wanted_text());
-}
-
 void DebugAgent::take_path_request(const JsonObject& answer) {
   follow_paths(answer, records_);
   const QString message = readable_text(answer["message_for_show"]);
-  wait_for_run(is_blank(message)
-                   ? run_wanted_text()
-                   : chang_message_for_show(message, answer["answer_type"].to_string()));
+  runs.wait_for_run(is_blank(message)
+                        ? run_wanted_text()
+                        : chang_message_for_show(message, answer["answer_type"].to_string()));
 }
 
 // The agent has found no way to the fault and proposes lines, if the user wants to choose them.
@@ -352,12 +338,13 @@ void DebugAgent::take_missing_path(const JsonObject& answer) {
   const UiText message =
       chang_message_for_show(is_blank(given) ? "None left start functions" : given);
   const OfferedLines lines = offered_lines(answer["linenos_40"]);
-  show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
-                         dialogs_.input_function_lines_dialog(
-                             message, lines, [this, step = step_](const auto&... typed) {
-                               return step != step_ || send_line_range(typed...);
-                             });
-                       }}});
+  talk_.show_step(message, {{ui_text("Choose Lines", "选择行"), [=, this] {
+                               dialogs_.input_function_lines_dialog(
+                                   message, lines,
+                                   [this, step = talk_.step()](const auto&... typed) {
+                                     return step != talk_.step() || send_line_range(typed...);
+                                   });
+                             }}});
 }
 
 // False when the user has to correct them.
@@ -365,13 +352,13 @@ bool DebugAgent::send_line_range(const QString& start_lines, const QString& end_
   const std::optional<QList<int>> starts = typed_lines(start_lines);
   const std::optional<QList<int>> ends = typed_lines(end_lines);
   if (!starts || !ends) {
-    refuse(no_number_text());
+    talk_.refuse(no_number_text());
     return false;
   }
   JsonObject request = request_of("ask_for_paths1");
   request.set("added_start_linenos", json_of(*starts));
   request.set("added_end_linenos", json_of(*ends));
-  send(request);
+  talk_.send(request);
   return true;
 }
 
@@ -379,18 +366,20 @@ void DebugAgent::take_functions(const JsonObject& answer) {
   const QList<int> offered = line_numbers(answer["select_functions"]);
   const auto take = [=, this](const std::optional<SelectedLines>& selected) {
     if (selected) return send_selection(offered, *selected);
-    leave();
-    refuse(ui_text("The debug process was interrupted and abandoned.", "调试过程已中断并放弃。"));
+    talk_.leave();
+    talk_.refuse(
+        ui_text("The debug process was interrupted and abandoned.", "调试过程已中断并放弃。"));
   };
-  show_step(ui_text("The server agent wants to know which functions have to do with the fault.",
-                    "服务器智能体想知道哪些函数与问题有关。"),
-            {{ui_text("Choose Functions", "选择函数"), [=, this] {
-                dialogs_.select_function_lines_dialog(
-                    offered_lines(answer["select_functions"]),
-                    [=, this, step = step_](const auto& selected) {
-                      if (step == step_) take(selected);
-                    });
-              }}});
+  talk_.show_step(
+      ui_text("The server agent wants to know which functions have to do with the fault.",
+              "服务器智能体想知道哪些函数与问题有关。"),
+      {{ui_text("Choose Functions", "选择函数"), [=, this] {
+          dialogs_.select_function_lines_dialog(
+              offered_lines(answer["select_functions"]),
+              [=, this, step = talk_.step()](const auto& selected) {
+                if (step == talk_.step()) take(selected);
+              });
+        }}});
 }
 
 void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selected) {
@@ -398,7 +387,7 @@ void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selecte
   const std::optional<QList<int>> added = typed_lines(selected.added);
   if (!added) {
     const auto& [english, chinese] = no_number_text();
-    refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});
+    talk_.refuse({english + "-- Ignore input content.", chinese + "——已忽略输入内容。"});
   }
   for (const int line : added.value_or(QList<int>()))
     if (std::ranges::any_of(records_.analyzer.defined_func_and_class_name_lineno,
@@ -406,7 +395,7 @@ void DebugAgent::send_selection(QList<int> offered, const SelectedLines& selecte
       offered += line;
   JsonObject request = request_of("selected_functions");
   request.set("selected_functions", json_of(offered));
-  send(request);
+  talk_.send(request);
 }
 
 OfferedLines DebugAgent::offered_lines(const Json& linenos) const {
@@ -429,112 +418,17 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
   return {info, info};
 }
 
-// --- Runs
-
-void DebugAgent::collect_ask_for_run_info(const Json& info_query_dict, const UiText& text) {
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
-  send_run_information();
-}
-
-void DebugAgent::show_ask_for_run_box(const UiText& text) {
-  if (host_.state.vibe_coding) return run_and_watch();
-  dialogs_.clear_handle_input_trace_info();
-  wait_for_run(text);
-}
-
-void DebugAgent::run_for_parameter_again() {
-  records_.agent.debug_agent_stage = {"run_for_parameter", 1};
-  records_.targets.runed_times = 0;
-  host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted_text());
-}
-
-void DebugAgent::watch_new_code(const QString& file) {
-  if (!request_ || file != records_.agent.source_code_info.file) return;
-  records_.agent.debug_agent_stage = {"run_for_parameter", 0};
-  records_.agent.info_query_dict_store = {};
-  records_.agent.path_info_store.clear();  // of the old code
-  records_.targets.runed_times = 0;
-  show_watched_run();
-}
-
-void DebugAgent::run_and_watch() {
-  show_watched_run();
-  window_.run_target(records_.agent.source_code_info.file);
-}
-
-void DebugAgent::show_watched_run() {
-  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
-  show_run_step(ui_text("The server agent watches %1 run and goes on when it has ended. "
-                        "After “Stop”, click “Run Done”, and after another program “Run”.",
-                        "服务器智能体正在观察 %1 的运行，结束后会继续。停止它后，请点击“运行完成”；"
-                        "运行其他程序后，请点击“运行”。")
-                    .arg(name));
-}
-
-void DebugAgent::wait_for_run(const UiText& text) {
-  records_.agent.wait_for_run_done_flag = true;
-  show_run_step(text);
-}
-
-void DebugAgent::show_run_step(const UiText& text) {
-  const auto run = [this] { window_.run_target(records_.agent.source_code_info.file); };
-  show_step(text, {{ui_text("Run", "运行"), run}, run_done()});
-}
-
-Choice DebugAgent::run_done() {
-  return {ui_text("Run Done", "运行完成 (run done)"), [this] { upload_debug_result(); }};
-}
-
-void DebugAgent::take_ended_run() {
-  if (awaits_answer()) return;
-  if (has_only_defined_functions()) return ask_for_run_of_user();
-  if (!relay_.is_asking()) return take_run();
-  telling_step_ = step_;
-  // The user has asked something else, in whose place this would come.
-  const auto try_again = [this, step = step_] {
-    if (step == step_) take_ended_run();
-  };
-  connect(&relay_, &ServerRelay::asking_changed, this, try_again, Qt::SingleShotConnection);
-}
-
-bool DebugAgent::has_only_defined_functions() const {
-  const RunRecords& run = records_.run;
-  return !records_.analyzer.all_functions.isEmpty() && run.collect_call_list_set.isEmpty() &&
-         is_blank(run.printed_info.text());
-}
-
-// What a module does wrong shows in the programs that import it.
-void DebugAgent::ask_for_run_of_user() {
-  const QString name = QFileInfo(records_.agent.source_code_info.file).fileName();
-  show_step(
-      ui_text(
-          "No function of %1 was called. Run the program that uses them, for example with "
-          "“Run Project”, and click “Run Done” when it has ended.",
-          "%1 中没有函数被调用。请运行使用它们的程序，例如点击“运行项目”，结束后点击“运行完成”。")
-          .arg(name),
-      {run_done()});
-}
-
-void DebugAgent::end_rounds(const QString& stopped_file) {
-  const bool is_own =
-      stopped_file.isEmpty() || stopped_file == records_.agent.source_code_info.file;
-  const bool goes_on = step_ == telling_step_ || awaits_answer();
-  if (is_own && goes_on && host_.state.vibe_coding) leave();
-}
-
-bool DebugAgent::has_run() const {
-  return records_.targets.runed_times > 0 && is_last_run_of_file(records_);
-}
+// --- What the user clicks later
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;
-  if (!request_) return debug_agent();  // nobody would know of what it is to tell
-  if (host_.state.vibe_coding || !has_run()) return take_run();
+  if (!talk_.is_open()) return debug_agent();  // nobody would know of what it is to tell
+  if (host_.state.vibe_coding || !runs.has_run()) return runs.take_run();
   const QString& file = records_.agent.source_code_info.file;
   // What was watched stands in other lines of a changed file.
-  read_target(file, [this, step = step_](const Result<QString>& text) {
-    if (step != step_) return;  // clicked twice
-    if (text && knows(*text)) return take_run();
+  read_target(file, [this, step = talk_.step()](const Result<QString>& text) {
+    if (step != talk_.step()) return;  // clicked twice
+    if (text && knows(*text)) return runs.take_run();
     choose_file_for_debug_agent(text ? Situation::Changed : Situation::Missing, given_);
   });
 }
@@ -545,60 +439,11 @@ bool DebugAgent::knows(const QString& text) const {
          (!is_blank(text) && strip_right(text) == strip_right(new_code_));
 }
 
-void DebugAgent::take_run() {
-  DebugAgentState& agent = records_.agent;
-  agent.wait_for_run_done_flag = false;
-  const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
-  if (!has_run())
-    return refuse(follows_paths
-                      ? ui_text("Please run program first.", "请先运行程序。")
-                      : ui_text("You haven't run the program yet.", "您还没有运行程序。"));
-  if (follows_paths && !take_paths()) return;
-  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_parameter", 0} &&
-      !records_.run.class_attribute_trace_target.isEmpty())
-    return run_for_parameter_again();
-  if (agent.question_type == check_with_run) return debug_agent();
-  send_run_information();
-}
-
-void DebugAgent::send_run_information() {
-  end_step();
-  telling_step_ = step_;
-  in_background(this, run_information(records_, host_.state.language),
-                [this, step = step_](const JsonObject& information) {
-                  if (step == step_) send(information);
-                });
-}
-
-// Keeps what has happened on them. False when the agent is not to hear of it now.
-bool DebugAgent::take_paths() {
-  auto& [agent, targets, run, analyzer] = records_;
-  if (agent.debug_agent_stage.step == 1) {
-    refuse(ui_text("The server agent waits for no run. “Continue&More” asks for other paths.",
-                   "服务器智能体没有在等待运行。点击“继续提问”可分析其他路径。"));
-    return false;
-  }
-  agent.path_info_store +=
-      print_trace_info_of_paths_text(targets, run) + '\n' + run.printed_info.text();
-  if (agent.info_query_dict_store.is_null()) {
-    agent.debug_agent_stage.step = 1;
-    return true;
-  }
-  const Json paths_left = std::exchange(agent.info_query_dict_store, {});
-  agent.debug_agent_stage = {};
-  targets.trace_start_lineno = 0;
-  clear_trace_info(run, targets);
-  collect_ask_for_run_info(paths_left, another_look_wanted_text());
-  return false;
-}
-
-// --- Further questions
-
 void DebugAgent::try_ask_ai_for_other_possibilities() {
   if (!can_ask()) return;
   const DebugAgentState& agent = records_.agent;
   if (agent.wait_for_run_done_flag)
-    return refuse(ui_text(
+    return talk_.refuse(ui_text(
         "This operation will be ignored because it is waiting for the previous run to finish.",
         "正在等待上一次运行结束，此操作将被忽略。"));
   if (agent.debug_agent_stage != DebugAgentState::Stage{"run_for_path_error", 1})
@@ -612,7 +457,7 @@ void DebugAgent::try_ask_ai_for_other_possibilities() {
 void DebugAgent::debug_agent_again_from_another_start_lineno() {
   JsonObject request = request_of("ask_for_paths");
   request.set("other_start_linenos", json_of(records_.targets.other_start_linenos));
-  send(request);
+  talk_.send(request);
 }
 
 void DebugAgent::describe_what_is_left() {
@@ -636,55 +481,8 @@ QString DebugAgent::not_solved() const {
 
 void DebugAgent::ask_about_last_answer(const GivenQuestion& given) {
   const QString question = is_blank(given.question) ? not_solved() : given.question;
-  shown_question_ = dialogs_.show_question(question);
+  talk_.shown_question = dialogs_.show_question(question);
   JsonObject request = request_of("simple_ask_according_to_last_answer");
   request.set("addtion_info", question + '\n' + given.additional_info);
-  send(request);
-}
-
-// --- Steps
-
-// The agent has to have the file first.
-void DebugAgent::send(const JsonObject& content) {
-  end_step();
-  if (sends_file_) {
-    next_request_ = content;
-    return;
-  }
-  sends_file_ = content["query"] == "file_content";
-  request_ = std::make_unique<QObject>();  // the last one goes with its own
-  relay_.send_dict_info_to_fuwuqi({.content = content,
-                                   .question = shown_question_,
-                                   .target_file = records_.agent.source_code_info.file,
-                                   .target_text = records_.agent.source_code_info.text,
-                                   .asker = request_.get()});
-}
-
-void DebugAgent::show_step(const UiText& text, QList<Choice> choices) {
-  ++step_;
-  for (Choice& choice : choices) {
-    choice.take = [=, this, step = step_, take = choice.take] {
-      if (step == step_) take();
-    };
-  }
-  choices += {ui_text("Leave", "离开"), [this] { leave(); }};
-  dialogs_.show_step({text, choices});
-}
-
-void DebugAgent::end_step() {
-  ++step_;
-  dialogs_.show_step({});
-  // Runs are the user's own again.
-  DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;
-  if (stage == DebugAgentState::Stage{"run_for_path_error", 0}) stage = {};
-}
-
-void DebugAgent::leave() {
-  end_step();
-  next_request_.reset();
-  // It has perhaps never arrived.
-  if (std::exchange(sends_file_, false)) records_.agent.source_code_info = {};
-  request_.reset();
-  leave_debug_question(records_);
+  talk_.send(request);
 }

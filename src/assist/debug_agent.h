@@ -1,10 +1,6 @@
 #pragma once
 
-#include "analysis/run_records.h"
-#include "assist/agent_window.h"
-#include "assist/debug_agent_window.h"
-
-class CanvasHost;
+#include "assist/debug_runs.h"
 
 // Looks for a fault in one of the user's programs. The server agent says what it wants to see, the
 // user runs the program, and what the run has told goes back, round after round, until there is an
@@ -20,21 +16,14 @@ class DebugAgent : public QObject {
   void try_ask_ai_for_other_possibilities();
   void upload_debug_result();
 
-  // A program for which the agent waits has ended by itself.
-  void take_ended_run();
-  // The user has pressed "Stop" while this program ran, or none: no new code is to come by itself.
-  void end_rounds(const QString& stopped_file);
-  // The agent's new code is about to run in this file. It sees that, too.
-  void watch_new_code(const QString& file);
   // Whatever the agent has said but functions and new code.
   void process_fuwuqi_info(const Json& answer, const AgentRequest& request);
+
+  DebugRuns runs;
 
  private:
   enum class Situation { First, Changed, Missing };
   bool can_ask();
-  bool is_last(const AgentRequest& request) const;
-  bool awaits_answer() const;
-  void refuse(const UiText& reason);
 
   // Which file, and what is wrong with it.
   void read_target(const QString& file, const std::function<void(const Result<QString>&)>& take);
@@ -56,14 +45,12 @@ class DebugAgent : public QObject {
   void go_on_without_run();
   void send_debug_question(const Json& run_complete = -1, QList<int> calls = {});
 
-  void take_receipt();
   // One for each kind of answer.
   void take_answer(const JsonObject& answer, const AgentRequest& request);
   void take_error(const JsonObject& answer, const AgentRequest& request);
   bool take_words(const JsonObject& answer, const AgentRequest& request);
   void take_file_content(const JsonObject& answer, const AgentRequest& request);
   void take_understood_path();
-  void take_run_request(const JsonObject& answer);
   void take_path_request(const JsonObject& answer);
   void take_missing_path(const JsonObject& answer);
   void take_functions(const JsonObject& answer);
@@ -73,32 +60,11 @@ class DebugAgent : public QObject {
   bool send_line_range(const QString& start_lines, const QString& end_lines);
   void send_selection(QList<int> offered, const SelectedLines& selected);
 
-  // Runs that it wants to see.
-  void collect_ask_for_run_info(const Json& info_query_dict, const UiText& text);
-  void show_ask_for_run_box(const UiText& text);
-  void run_for_parameter_again();
-  void run_and_watch();
-  void show_watched_run();
-  void wait_for_run(const UiText& text);
-  void show_run_step(const UiText& text);
-  DebugStep::Choice run_done();
-  bool has_only_defined_functions() const;
-  void ask_for_run_of_user();
-  bool has_run() const;
   bool knows(const QString& text) const;
-  void take_run();
-  void send_run_information();
-  bool take_paths();
-
   void debug_agent_again_from_another_start_lineno();
   void describe_what_is_left();
   QString not_solved() const;
   void ask_about_last_answer(const GivenQuestion& given);
-
-  void send(const JsonObject& content);
-  void show_step(const UiText& text, QList<DebugStep::Choice> choices);
-  void end_step();
-  void leave();
 
   ServerRelay& relay_;
   CanvasHost& host_;
@@ -106,12 +72,7 @@ class DebugAgent : public QObject {
   DebugAgentWindow& dialogs_;
   const DebugRecords records_;
 
-  GivenQuestion given_;                     // last
-  QString new_code_;                        // that the agent has proposed last for the file
-  QString shown_question_;                  // as the AI area shows it
-  std::unique_ptr<QObject> request_;        // the asker of the last request, which goes with it
-  bool sends_file_ = false;                 // that request is on its way with the file
-  std::optional<JsonObject> next_request_;  // waits until the agent has the file
-  int step_ = 0;                            // an answer to an earlier one does nothing
-  int telling_step_ = -1;                   // in which a run that has ended is about to be told
+  DebugTalk talk_;
+  GivenQuestion given_;  // last
+  QString new_code_;     // that the agent has proposed last for the file
 };

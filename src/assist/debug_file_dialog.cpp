@@ -10,6 +10,7 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
+#include "assist/dialog_parts.h"
 #include "base/background.h"
 #include "base/python_text.h"
 #include "base/text_files.h"
@@ -80,11 +81,7 @@ void DebugFileDialog::set_up_input() {
   input_->setEditText(fields_.file);
   input_->lineEdit()->selectAll();
   connect(input_, &QComboBox::editTextChanged, no_file_label_, &QLabel::hide);
-  QLineEdit* line_edit = input_->lineEdit();
-  line_edit->ensurePolished();  // the style sheet gives placeholders half of a colour
-  QPalette colors = line_edit->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  line_edit->setPalette(colors);
+  strengthen_placeholder(*input_->lineEdit());
   show_working_file();
   in_background(
       this, [path = fields_.history_file] { return read_recent_lines(path); },
@@ -140,7 +137,6 @@ void DebugFileDialog::accept() {
 QDialog* choose_debug_file(QWidget* parent, Language language, const DebugFileFields& fields,
                            const std::function<void(const QString& file)>& chosen) {
   auto* dialog = new DebugFileDialog(fields, language, chosen, parent);
-  dialog->show();
-  dialog->activateWindow();  // some desktops leave the keyboard in the code
+  show_with_keyboard(*dialog);
   return dialog;
 }

@@ -10,6 +10,7 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
+#include "assist/dialog_parts.h"
 #include "canvas/drawing/canvas_colors.h"
 
 namespace {
@@ -72,6 +73,7 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
     auto* field = new QLineEdit;
     field->setPlaceholderText(ui_text("Optional", "可选").in(language));
     rows->addRow(field_label.in(language), field);
+    strengthen_placeholder(*field);
     fields_ += field;
   }
   rows->addRow(make_buttons(question.accept_text, question.cancel_text, language));
@@ -148,11 +150,6 @@ void FunctionLinesDialog::remove_or_put_back(QPushButton* button, int lineno) {
                                       .arg(QColor(muted_text_color).name()));
 }
 
-void show_lines_dialog(QDialog* dialog) {
-  dialog->show();
-  dialog->activateWindow();  // some desktops leave the keyboard in the code
-}
-
 }  // namespace
 
 QDialog* input_function_lines_dialog(QWidget* parent, Language language, const UiText& labeltext,
@@ -168,7 +165,7 @@ QDialog* input_function_lines_dialog(QWidget* parent, Language language, const U
       .cancel_text = ui_text("Cancel", "取消")};
   auto* dialog = new FunctionLinesDialog(question, lines, language, parent);
   dialog->take_lines = [=] { return given(dialog->typed_lines(0), dialog->typed_lines(1)); };
-  show_lines_dialog(dialog);
+  show_with_keyboard(*dialog);
   return dialog;
 }
 
@@ -189,6 +186,6 @@ QDialog* select_function_lines_dialog(QWidget* parent, Language language, const 
     if (result != QDialog::Accepted) return given({});
     given(SelectedLines{dialog->typed_lines(0), dialog->removed_lines()});
   });
-  show_lines_dialog(dialog);
+  show_with_keyboard(*dialog);
   return dialog;
 }

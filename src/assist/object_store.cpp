@@ -22,6 +22,14 @@ QUrl object_address(const StoreAccess& access, const QString& key) {
   return address;
 }
 
+// When the service has answered.
+QDateTime service_time(const QNetworkReply& reply) {
+  QDateTime time = QLocale::c().toDateTime(QString::fromLatin1(reply.rawHeader("Date")),
+                                           "ddd, dd MMM yyyy hh:mm:ss 'GMT'");
+  time.setTimeSpec(Qt::UTC);
+  return time;
+}
+
 ObjectStore::Outcome outcome_of(const QNetworkReply& reply) {
   const int status = reply.attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt();
   if (status == 403) return ObjectStore::Outcome::Refused;
@@ -50,9 +58,9 @@ void ObjectStore::delete_object(const QString& key, const Done& done) {
 void ObjectStore::send(const QByteArray& method, const QString& key, const QByteArray& content,
                        const Done& done) {
   const QUrl address = object_address(access_, key);
-  const auto prepare = [=, access = access_] {
+  const auto prepare = [=, access = access_, behind = seconds_behind_.value_or(0)] {
     const QNetworkProxy proxy = find_proxy(address);
-    const QDateTime now = QDateTime::currentDateTimeUtc();
+    const QDateTime now = QDateTime::currentDateTimeUtc().addSecs(behind);
     return std::pair(proxy, signed_headers(access, method, address, content, now));
   };
   in_background(this, prepare, [=, this](const auto& prepared) {
@@ -63,18 +71,26 @@ void ObjectStore::send(const QByteArray& method, const QString& key, const QByte
     request.setAttribute(QNetworkRequest::RedirectPolicyAttribute,
                          QNetworkRequest::ManualRedirectPolicy);
     for (const auto& [name, value] : headers) request.setRawHeader(name, value);
-    receive(network_.sendCustomRequest(request, method, content), done);
+    receive(network_.sendCustomRequest(request, method, content), done,
+            [=, this] { send(method, key, content, done); });
   });
 }
 
-void ObjectStore::receive(QNetworkReply* reply, const Done& done) {
+void ObjectStore::receive(QNetworkReply* reply, const Done& done,
+                          const std::function<void()>& send_again) {
   connect(reply, &QNetworkReply::readyRead, this, [this, reply] {
     if (reply->bytesAvailable() > limits_.answer_size) reply->abort();
   });
-  const auto finish = [reply, done] {
+  const auto finish = [=, this] {
     reply->deleteLater();
     const Outcome outcome = outcome_of(*reply);
-    done(outcome, outcome == Outcome::Done ? reply->readAll() : QByteArray());
+    const QByteArray body = reply->readAll();
+    // A signature holds for some minutes only.
+    if (outcome == Outcome::Refused && !seconds_behind_ && body.contains("RequestTimeTooSkewed")) {
+      seconds_behind_ = QDateTime::currentDateTimeUtc().secsTo(service_time(*reply));
+      return send_again();
+    }
+    done(outcome, outcome == Outcome::Done ? body : QByteArray());
   };
   // Queued, so that the store can be deleted then.
   connect(reply, &QNetworkReply::finished, this, finish, Qt::QueuedConnection);

@@ -4,6 +4,7 @@
 #include <QtNetwork/QNetworkAccessManager>
 #include <chrono>
 #include <functional>
+#include <optional>
 
 // A bucket of an S3 service, and who may use it.
 struct StoreAccess {
@@ -35,11 +36,12 @@ class ObjectStore : public QObject {
  private:
   void send(const QByteArray& method, const QString& key, const QByteArray& content,
             const Done& done);
-  void receive(QNetworkReply* reply, const Done& done);
+  void receive(QNetworkReply* reply, const Done& done, const std::function<void()>& send_again);
 
   const StoreAccess access_;
   const StoreLimits limits_;
   QNetworkAccessManager network_;
+  std::optional<qint64> seconds_behind_;  // by which this computer's clock is wrong, once known
 };
 
 // What the service wants to see of a request (AWS Signature Version 4), by the names of headers.

@@ -11,7 +11,7 @@
 #include <QShortcut>
 #include <QTextEdit>
 
-#include "canvas/drawing/canvas_colors.h"
+#include "assist/dialog_parts.h"
 
 namespace {
 
@@ -86,10 +86,7 @@ QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text
   text_edit->setSizePolicy(policy);
   rows_->addRow(ui_text("%1:", "%1：").arg(label.in(language_)).in(language_), text_edit);
   text_edit->setPlaceholderText(placeholder.in(language_));
-  text_edit->ensurePolished();  // the style sheet gives placeholders half of a colour
-  QPalette colors = text_edit->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  text_edit->setPalette(colors);
+  strengthen_placeholder(*text_edit);
   fit_text_edit_height(*text_edit);
   connect(text_edit->document()->documentLayout(),
           &QAbstractTextDocumentLayout::documentSizeChanged, text_edit,
@@ -122,8 +119,7 @@ bool QuestionDialog::eventFilter(QObject* text_edit, QEvent* event) {
 
 void QuestionDialog::begin_with(QTextEdit* text_edit) {
   text_edit->setFocus();
-  show();
-  activateWindow();  // some desktops leave the keyboard in the code
+  show_with_keyboard(*this);
 }
 
 // The window grows and shrinks with it; by how much the user has enlarged it stays.

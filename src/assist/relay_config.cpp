@@ -64,6 +64,20 @@ Result<QString> read_client_id(const QString& path) {
   return id;
 }
 
+// The first window is called as the file says, and each further one that is open gets a number.
+void name_window(RelayConfig& config, const QString& res_path) {
+  const QString id = config.client_id;
+  for (int number = 1;; ++number) {
+    if (number > 1) config.client_id = id + '_' + QString::number(number);
+    config.client_id_lock =
+        std::make_shared<QLockFile>(res_path + "/client_id_" + QString::number(number) + ".lock");
+    config.client_id_lock->setStaleLockTime(0);  // for as long as the window is open
+    const bool is_taken = !config.client_id_lock->tryLock(0) &&
+                          config.client_id_lock->error() == QLockFile::LockFailedError;
+    if (!is_taken) return;
+  }
+}
+
 }  // namespace
 
 Result<std::optional<RelayConfig>> read_relay_config(const QString& res_path) {
@@ -78,9 +92,10 @@ Result<std::optional<RelayConfig>> read_relay_config(const QString& res_path) {
   const Result<QString> client_id = read_client_id(res_path + "/client_id.txt");
   if (!client_id) return Error{client_id.error()};
   const QString region = values.value("region");
-  return std::optional(
-      RelayConfig{{values["endpoint"], region.isEmpty() ? "us-east-1" : region, values["bucket"],
-                   values["access_key_id"], values["access_key_secret"]},
-                  values["cipher_key"].toUtf8(),
-                  *client_id});
+  RelayConfig config{{values["endpoint"], region.isEmpty() ? "us-east-1" : region, values["bucket"],
+                      values["access_key_id"], values["access_key_secret"]},
+                     values["cipher_key"].toUtf8(),
+                     *client_id};
+  name_window(config, res_path);
+  return std::optional(config);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <QLockFile>
+#include <memory>
 #include <optional>
 
 #include "assist/object_store.h"
@@ -9,7 +11,9 @@
 struct RelayConfig {
   StoreAccess store;
   QByteArray storage_cipher_key;  // a Fernet key that the agent has, too
-  QString client_id;              // names this installation in the store
+  QString client_id;              // names this window in the store
+  // While it is held, no other window of this installation has the same name and takes its answers.
+  std::shared_ptr<QLockFile> client_id_lock = {};
 };
 
 extern const char relay_config_file[];

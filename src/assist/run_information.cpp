@@ -30,6 +30,10 @@ bool is_read_at_once(const DebugAgentState& agent) {
   return character_count(agent.source_code_info.text) <= most_characters_at_once;
 }
 
+bool checks_with_run(const DebugAgentState& agent) {
+  return agent.question_type == QStringList{"check", "runyes", ""};
+}
+
 bool is_last_run_of_file(const DebugRecords& records) {
   const RunRecords& run = records.run;
   const QString& file = records.agent.source_code_info.file;

@@ -9,6 +9,9 @@
 constexpr qsizetype most_characters_at_once = 100'000;
 bool is_read_at_once(const DebugAgentState& agent);
 
+// The user wants to know whether something works that he thinks is right, and runs it.
+bool checks_with_run(const DebugAgentState& agent);
+
 // Whether the agent's file has taken part in it: between two questions the user may run other
 // programs.
 bool is_last_run_of_file(const DebugRecords& records);

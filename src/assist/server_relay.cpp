@@ -112,6 +112,7 @@ void ServerRelay::make_current(const AgentRequest& request) {
   store_ = std::make_unique<ObjectStore>(config_.store);
   pause_.stop();
   looks_ = failures_ = 0;
+  awaits_user_ = false;
   QMetaObject::invokeMethod(this, &ServerRelay::asking_changed, Qt::QueuedConnection);
 }
 
@@ -175,13 +176,17 @@ void ServerRelay::put(const QByteArray& question) {
   });
 }
 
-// Who cancels is asked once more.
+// Who cancels is asked once more, and has to see that this is another question.
 void ServerRelay::ask_to_send_again(Outcome outcome, int times) {
-  const UiText failure =
+  UiText failure =
       outcome == Outcome::Refused
           ? ui_text("Upload data to server failed: AccessKey permissions are insufficient",
                     "上传数据到服务器失败：AccessKey 权限不足")
           : ui_text("Upload data to server failed.", "上传数据到服务器失败。");
+  if (times == 1) {
+    failure.english += "\nCancel again, and nothing will be sent.";
+    failure.chinese += "\n再次取消，则不会发送。";
+  }
   ask_about_current(failure, try_again(), cancel(), [=, this](bool sends_again) {
     if (sends_again) return send();
     if (times == 1) return abandon_current();
@@ -273,8 +278,11 @@ std::optional<AgentRequest> ServerRelay::take_request_for(const QString& answer_
 
 void ServerRelay::ask_about_current(const UiText& question, const UiText& yes, const UiText& no,
                                     const std::function<void(bool)>& answer) {
-  const auto hear = [answer, request = QPointer(store_.get())](bool is_yes) {
-    if (request) answer(is_yes);
+  const auto hear = [this, answer, request = QPointer(store_.get())](bool is_yes) {
+    if (!request) return;
+    awaits_user_ = false;
+    answer(is_yes);
   };
+  awaits_user_ = true;
   ask_user_(question, yes, no, hear, store_.get());
 }

@@ -54,6 +54,7 @@ class ServerRelay : public AnswerSource {
   // Whether an answer to a request of `asker` is awaited; null for what the user asks in words.
   bool is_asking_for(const QObject* asker) const { return current_ && current_->asker == asker; }
   UiText asked_name() const override;
+  bool awaits_user() const override { return awaits_user_; }
   void give_up() override;  // also what waits in line
 
   // While such a question is open, no further answer is taken. It goes together with `subject`.
@@ -106,7 +107,8 @@ class ServerRelay : public AnswerSource {
   std::unique_ptr<ObjectStore> store_;
   QTimer pause_;  // until the next look
   int looks_ = 0;
-  int failures_ = 0;        // in a row
-  int open_questions_ = 0;  // of ask_user()
-  QByteArray last_token_;   // the store may still have it
+  int failures_ = 0;          // in a row
+  int open_questions_ = 0;    // of ask_user()
+  bool awaits_user_ = false;  // about the current request
+  QByteArray last_token_;     // the store may still have it
 };

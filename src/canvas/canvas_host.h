@@ -26,6 +26,9 @@ struct CanvasHostState : UserSettings {
   QString up_res_path;  // the resource folder; state files and safety copies lie below it
   QString pics_path;    // pictures that can stand for their names
   QString folder_path;  // the open project
+
+  // The user's settings, word lists and keys.
+  QString res_path() const { return up_res_path + "/Plenwick_res"; }
 };
 
 // The main window as the canvases see it.

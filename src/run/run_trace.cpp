@@ -101,7 +101,7 @@ bool RunTrace::agent_waits() const {
 void RunTrace::get_trace_paremeter() {
   if (!trace_parameter_dialog_)
     trace_parameter_dialog_ = new TraceParameterDialog(
-        host_.state, host_.state.up_res_path + "/Plenwick_res/trace_history.txt", host_.window());
+        host_.state, host_.state.res_path() + "/trace_history.txt", host_.window());
   trace_parameter_dialog_->show();
   trace_parameter_dialog_->raise();
   trace_parameter_dialog_->activateWindow();

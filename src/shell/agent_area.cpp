@@ -53,14 +53,14 @@ AgentArea::AgentArea(CanvasHost& host, AiArea& ai_area, BottomDocks& docks,
           &DebugAgent::try_ask_ai_for_other_possibilities);
   connect(&ai_area, &AiArea::run_done, &debug_agent, &DebugAgent::upload_debug_result);
   connect(&answers, &AgentAnswers::other_answered, &debug_agent, &DebugAgent::process_fuwuqi_info);
-  connect(&answers, &AgentAnswers::code_changed, &debug_agent, &DebugAgent::watch_new_code);
-  connect(&docks.project_runner, &ProjectRunner::upload_debug_result_Signal, &debug_agent,
-          &DebugAgent::take_ended_run);
-  connect(&docks.project_runner, &ProjectRunner::stop_wanted, &debug_agent,
-          &DebugAgent::end_rounds);
+  connect(&answers, &AgentAnswers::code_changed, &debug_agent.runs, &DebugRuns::watch_new_code);
+  connect(&docks.project_runner, &ProjectRunner::upload_debug_result_Signal, &debug_agent.runs,
+          &DebugRuns::take_ended_run);
+  connect(&docks.project_runner, &ProjectRunner::stop_wanted, &debug_agent.runs,
+          &DebugRuns::end_rounds);
 }
 
-void AgentArea::tell(const UiText& text) { ai_area_.dock.tell(text); }
+void AgentArea::tell(const UiText& text) { ai_area_.dock.notes.tell(text); }
 
 void AgentArea::show_answer(const QString& text, const AgentRequest& request) {
   ai_area_.receive_ai_answer(text, request.question, request.target_file);
@@ -92,7 +92,7 @@ void AgentArea::write_canvases(const std::function<void()>& written) {
 
 void AgentArea::show_step(const DebugStep& step) {
   put_away(lines_dialog_);  // it belongs to the last one
-  ai_area_.dock.show_step(step);
+  ai_area_.dock.notes.show_step(step);
 }
 
 QString AgentArea::show_question(const QString& question) {

@@ -28,7 +28,7 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
       dock(window, menu_bar, host, messenger, name_dialog, [this] { return make_bottom_bar(); }),
       relay(host.state,
             [this](const UiText& question, const UiText& yes, const UiText& no, const auto& answer,
-                   const QObject* subject) { dock.ask(question, yes, no, answer, subject); }),
+                   const QObject* subject) { dock.notes.ask(question, yes, no, answer, subject); }),
       window_(window),
       host_(host),
       messenger_(messenger),
@@ -39,7 +39,7 @@ AiArea::AiArea(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& hos
   const auto tell = [this](const UiText& error) { messenger_.show_message(error, 10'000); };
   connect(&models, &AiModelKeys::write_failed, this, tell);
   connect(&prompts, &PromptList::write_failed, this, tell);
-  connect(&relay, &ServerRelay::told, &dock, &AiAreaDock::tell);
+  connect(&relay, &ServerRelay::told, &dock.notes, &AiAreaNotes::tell);
   connect(&relay, &ServerRelay::message_sent, this, [this] {
     messenger_.show_message(ui_text("Message has been sent to server, please wait for a moument.",
                                     "消息已发送到服务器，请稍候。"),
@@ -62,7 +62,7 @@ void AiArea::begin() {
 
 void AiArea::close(const QString& usage_report, QDeadlineTimer deadline) {
   relay.give_up();  // or its question about a failure would come once more
-  dock.refuse_questions();
+  dock.notes.refuse_questions();
   if (relay.is_set_up() && !usage_report.isEmpty())
     relay.send_use_time_info(usage_report, deadline);
 }
@@ -144,12 +144,13 @@ void AiArea::ask_model(const QString& question) {
   const QString shown = show_question(question);
   client.ask_ai_normal_once(question, [=, this](const Result<QString>& answer) {
     if (answer) return receive_ai_answer(*answer, shown);
-    dock.show_note(answer.error(), ui_text("Ask again", "重新询问"), [=, this] { ask(question); });
+    dock.notes.show_note(answer.error(), ui_text("Ask again", "重新询问"),
+                         [=, this] { ask(question); });
   });
 }
 
 QString AiArea::show_question(const QString& question) {
-  dock.put_away_notes();
+  dock.notes.put_away_notes();
   const QString shown = broken_question(question);
   if (!dock.shows(shown)) dock.show_text(shown);
   return shown;
@@ -195,7 +196,7 @@ void AiArea::forget_new_code() {
 
 void AiArea::offer_comparison() {
   if (new_code_from_ai_.isEmpty()) return;  // forgotten since it came
-  comparison_offer_ = dock.show_note(
+  comparison_offer_ = dock.notes.show_note(
       ui_text("Received AI codes. Compare?\nYou can also compare it later by right-clicking the "
               "mouse.",
               "已收到 AI 代码。要对比吗？\n稍后也可以在右键菜单中对比。"),
@@ -214,7 +215,7 @@ void AiArea::name_compared_file() {
 
 void AiArea::compare() {
   const auto compare_with = [this, new_code = new_code_from_ai_](CanvasWidget* canvas) {
-    dock.put_away_note();
+    dock.notes.put_away_note();
     canvas->search_bar().open_comparison(new_code);
   };
   if (!new_code_file_.isEmpty()) return host_.open_py_file(new_code_file_, compare_with);

@@ -16,7 +16,6 @@
 #include "canvas/editing/ai_lines.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_saving.h"
-#include "canvas/widgets/note_bar.h"
 #include "shell/canvas_sub_window.h"
 #include "shell/code_width.h"
 #include "shell/main_menu_bar.h"
@@ -28,14 +27,18 @@ namespace {
 constexpr int least_area_width = 390;
 constexpr int first_area_width = 520;
 constexpr int code_beside_area = 500;
-constexpr int height_for_notes = 650;
 
 }  // namespace
 
 AiAreaDock::AiAreaDock(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host,
                        Messenger& messenger, NameDialog& name_dialog,
                        const std::function<QWidget*()>& make_bottom_bar)
-    : window_(window),
+    : notes(window, host.state.language,
+            [this] {
+              show_dock(true);
+              return file_canvas_widget2_;
+            }),
+      window_(window),
       host_(host),
       messenger_(messenger),
       name_dialog_(name_dialog),
@@ -46,7 +49,7 @@ AiAreaDock::AiAreaDock(QMainWindow& window, const MainMenuBar& menu_bar, CanvasH
 }
 
 AiAreaDock::~AiAreaDock() {
-  notes_.clear();             // none comes back any more
+  notes.leave_area();
   delete file_dock_widget2_;  // its canvas needs what it talks to
 }
 
@@ -136,7 +139,7 @@ void AiAreaDock::show_text(const QString& text) {
   ai_area_history_.save(ai_area_text(scene()));
   clear_all_ai_lines(scene());
   if (!text.isEmpty()) add_lines_for_ai_scene(text);
-  put_away_note();  // it spoke of the text before
+  notes.put_away_note();  // it spoke of the text before
   show_place_in_history();
 }
 
@@ -160,7 +163,7 @@ void AiAreaDock::receive_ai_answer(const QString& answer, const QString& questio
   } else if (scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus)) {
     ai_area_history_.save(text);
     show_place_in_history();
-    show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
+    notes.show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
     return;
   }
   show();
@@ -205,81 +208,4 @@ void AiAreaDock::save_all_ai_lines() {
         in_background(
             this, [save, name] { return save(name); }, tell);
       });
-}
-
-// In a low window there is room for the newest only. The others come back when it has gone.
-NoteBar* AiAreaDock::add_note() {
-  show_dock(true);
-  if (window_.height() < height_for_notes)
-    for (NoteBar* older : std::as_const(notes_))
-      if (!older->isAncestorOf(window_.focusWidget())) older->hide();  // else the keys would go on
-  auto* note = new NoteBar(file_canvas_widget2_);
-  notes_ += note;
-  connect(note, &QObject::destroyed, this, [this, note] {
-    notes_.removeOne(note);
-    if (!notes_.isEmpty()) notes_.last()->show();
-  });
-  return note;
-}
-
-NoteBar* AiAreaDock::show_note(const UiText& text, const UiText& answer,
-                               const std::function<void()>& give, const UiText& close) {
-  put_away_note();
-  const Language language = host_.state.language;
-  note_ = add_note();
-  note_->show_note(text.in(language), {{answer.in(language), give},
-                                       {close.in(language), [this] { put_away_note(); }}});
-  return note_;
-}
-
-void AiAreaDock::put_away_note() {
-  if (note_) note_->put_away();
-}
-
-void AiAreaDock::put_away_notes() {
-  put_away_note();
-  if (told_) told_->put_away();
-}
-
-void AiAreaDock::tell(const UiText& text) {
-  if (told_) told_->put_away();
-  const Language language = host_.state.language;
-  told_ = add_note();
-  told_->show_note(text.in(language), {{ui_text("Close", "关闭").in(language),
-                                        [note = told_.get()] { note->put_away(); }}});
-}
-
-void AiAreaDock::show_step(const DebugStep& step) {
-  if (step_) step_->put_away();
-  const Language language = host_.state.language;
-  const QString text = step.text.in(language);
-  if (text.isEmpty()) return;
-  QList<NoteBar::Answer> answers;
-  for (const auto& [name, take] : step.choices) answers += {name.in(language), take};
-  step_ = add_note();
-  step_->show_note(text, answers);
-  QApplication::alert(&window_);  // the user may be in the program that he was to run
-}
-
-void AiAreaDock::ask(const UiText& question, const UiText& yes, const UiText& no,
-                     const std::function<void(bool)>& answer, const QObject* subject) {
-  NoteBar* note = add_note();
-  const auto give = [=, this](bool is_yes) { return [=, this] { answer_question(note, is_yes); }; };
-  const Language language = host_.state.language;
-  note->show_note(question.in(language),
-                  {{yes.in(language), give(true)}, {no.in(language), give(false)}});
-  questions_.insert(note, answer);
-  QApplication::alert(&window_);  // the user may be in the browser, where a tool of his waits
-  connect(subject, &QObject::destroyed, note, give(false));
-}
-
-void AiAreaDock::answer_question(NoteBar* question, bool answer) {
-  const std::function<void(bool)> hear = questions_.take(question);
-  if (!hear) return;
-  question->put_away();
-  hear(answer);
-}
-
-void AiAreaDock::refuse_questions() {
-  for (NoteBar* question : questions_.keys()) answer_question(question, false);
 }

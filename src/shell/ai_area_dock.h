@@ -1,14 +1,13 @@
 #pragma once
 
 #include "assist/ai_area_history.h"
-#include "assist/debug_agent_window.h"
 #include "canvas/canvas_host.h"
+#include "shell/ai_area_notes.h"
 
 class AiAreaTopBar;
 class MainMenuBar;
 class Messenger;
 class NameDialog;
-class NoteBar;
 class QDockWidget;
 class QMainWindow;
 
@@ -39,30 +38,12 @@ class AiAreaDock : public QObject {
   void receive_ai_answer(const QString& answer, const QString& question,
                          const std::function<void()>& shown);
 
-  // Above the text, until another one is shown. `give` puts it away when it has served.
-  NoteBar* show_note(const UiText& text, const UiText& answer, const std::function<void()>& give,
-                     const UiText& close = ui_text("Close", "关闭"));
-  void put_away_note();
-  // That, and what was told: the user has read it and goes on.
-  void put_away_notes();
-  // A question that stays, whatever the area shows, until the user answers it or `subject` goes.
-  // `answer` hears once what he has chosen, or else no.
-  void ask(const UiText& question, const UiText& yes, const UiText& no,
-           const std::function<void(bool)>& answer, const QObject* subject);
-  // Answers what is still open with no: the window goes.
-  void refuse_questions();
-  // A note that stays likewise, until the user closes it or a newer one comes.
-  void tell(const UiText& text);
-  // What an agent waits for, in a note that stays until the next one takes its place.
-  void show_step(const DebugStep& step);
+  AiAreaNotes notes;
 
  signals:
   void file_saved();  // in the project's folder
 
  private:
-  NoteBar* add_note();
-  void answer_question(NoteBar* question, bool answer);
-
   void make_dock();
   void connect_top_bar();
   void show_dock(bool shows);
@@ -84,9 +65,4 @@ class AiAreaDock : public QObject {
   CanvasWidget* file_canvas_widget2_ = nullptr;
   AiAreaTopBar* top_bar_ = nullptr;
   QWidget* bottom_bar_ = nullptr;
-  QList<NoteBar*> notes_;  // the newest last
-  QPointer<NoteBar> note_;
-  QPointer<NoteBar> told_;
-  QPointer<NoteBar> step_;
-  QHash<NoteBar*, std::function<void(bool)>> questions_;  // that are open
 };

@@ -19,14 +19,7 @@ BrowserArea::BrowserArea(const BrowserPlaces& places, CanvasHost& host, Messenge
     : places_(places),
       host_(host),
       messenger_(messenger),
-      session_(places, [this](const auto& answer) { ask_for_profile(answer); }) {
-  // A browser that is there at once needs no word.
-  opening_timer_.setInterval(300);
-  opening_timer_.setSingleShot(true);
-  connect(&opening_timer_, &QTimer::timeout, this, [this] {
-    opening_note_ = messenger_.show_progress(ui_text("Opening the browser…", "正在打开浏览器…"));
-  });
-}
+      session_(places, [this](const auto& answer) { ask_for_profile(answer); }) {}
 
 void BrowserArea::open_chrome() { open_for_user(&ChromeSession::start_system_chrome_session); }
 void BrowserArea::open_chromium() { open_for_user(&ChromeSession::start_chrome_session); }
@@ -39,16 +32,19 @@ void BrowserArea::open_for_user(Start start) {
 }
 
 void BrowserArea::open_browser(Start start, const ChromeSession::Done& done) {
-  if (!opening_note_) opening_timer_.start();
+  if (!opening_note_) tell_opening();
   (session_.*start)([this, done](const Result<>& opened) {
-    opening_timer_.stop();
-    delete opening_note_;
+    opening_note_.reset();
     done(opened);
   });
 }
 
+void BrowserArea::tell_opening() {
+  opening_note_ = messenger_.show_progress(ui_text("Opening the browser…", "正在打开浏览器…"));
+}
+
 void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {
-  opening_timer_.stop();
+  opening_note_.reset();
   const Messenger::Question question{
       .text =
           ui_text("This browser has a profile of its own. Copy your Chrome profile into it, "
@@ -62,7 +58,7 @@ void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {
       .cancel_word = ui_text("Empty Profile", "空白资料"),
       .cancel_is_default = true};
   messenger_.message_box(question, [this, answer](std::optional<bool> copies, const QString&) {
-    if (copies) opening_timer_.start();
+    if (copies) tell_opening();
     answer(copies);
   });
 }

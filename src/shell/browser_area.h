@@ -1,15 +1,11 @@
 #pragma once
 
-#include <QPointer>
-#include <QTimer>
-
 #include "browser/chrome_session.h"
 #include "run/scraper_support.h"
+#include "shell/messenger.h"
 
 class CanvasHost;
-class Messenger;
 class PageHighlighter;
-class ToastLabel;
 class WebHighlightDialog;
 
 // The web browser, as far as this program has to do with it.
@@ -37,6 +33,7 @@ class BrowserArea : public QObject {
   using Start = void (ChromeSession::*)(const ChromeSession::Done&);
   void open_browser(Start start, const ChromeSession::Done& done);
   void open_for_user(Start start);
+  void tell_opening();
   void ask_for_profile(const ChromeSession::ProfileAnswer& answer);
   void make_web_highlight();
   void show_score(const QString& score);
@@ -45,8 +42,7 @@ class BrowserArea : public QObject {
   CanvasHost& host_;
   Messenger& messenger_;
   ChromeSession session_;
-  QTimer opening_timer_;
-  QPointer<ToastLabel> opening_note_;
+  Messenger::ProgressNote opening_note_;
 
   PageHighlighter* highlighter_ = nullptr;
   WebHighlightDialog* web_highlight_dialog_ = nullptr;

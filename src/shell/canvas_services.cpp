@@ -15,6 +15,13 @@
 #include "shell/search_session.h"
 #include "shell/voice_area.h"
 
+CanvasServices::CanvasServices(const QString& up_res_path, QWidget& window, Messenger& messenger,
+                               const AnsweringServices& services)
+    : window_(window), messenger_(messenger), services_(services) {
+  state.up_res_path = up_res_path;
+  state.pics_path = up_res_path + "/Plenwick_pics";
+}
+
 void CanvasServices::message_box(const UiText& text) { messenger_.show_tips(text); }
 
 void CanvasServices::show_message(QWidget* over, const UiText& text, int duration) {

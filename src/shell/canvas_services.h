@@ -27,8 +27,8 @@ struct AnsweringServices {
 // What the canvases get from the main window: hands their calls to whoever answers them.
 class CanvasServices : public CanvasHost {
  public:
-  CanvasServices(QWidget& window, Messenger& messenger, const AnsweringServices& services)
-      : window_(window), messenger_(messenger), services_(services) {}
+  CanvasServices(const QString& up_res_path, QWidget& window, Messenger& messenger,
+                 const AnsweringServices& services);
 
   QWidget* window() override { return &window_; }
   void message_box(const UiText& text) override;

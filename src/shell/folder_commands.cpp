@@ -8,13 +8,12 @@
 #include "base/system_opener.h"
 #include "canvas/canvas_host.h"
 #include "shell/canvas_registry.h"
-#include "shell/messenger.h"
 #include "shell/name_dialog.h"
 #include "shell/new_files.h"
 
 namespace {
 
-QString name_of(const FolderRow& row) { return QFileInfo(row.folder_path).fileName(); }
+QString name_of(const QString& path) { return QFileInfo(path).fileName(); }
 
 }  // namespace
 
@@ -72,13 +71,17 @@ void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
   const QString place = row->folder_path;
   if (!path_to_copy_.isEmpty()) {
     const auto copy = [path = path_to_copy_, place] { return copy_path(path, place); };
-    return in_background(this, copy, [this](const Result<QString>& path) { finish(path); });
+    const auto note = messenger_.show_progress(
+        ui_text("Copying %1…", "正在复制 %1…").arg(name_of(path_to_copy_)));
+    return in_background(this, copy, [this, note](const Result<QString>& path) { finish(path); });
   }
-  if (path_to_cut_.isEmpty()) return;
+  if (path_to_cut_.isEmpty())
+    return messenger_.show_message(
+        ui_text("Nothing has been cut or copied.", "没有剪切或复制任何内容。"));
   const QString path = std::exchange(path_to_cut_, {});  // a second paste finds nothing
   registry_.move_files(
       path, [path, place] { return move_path(path, place); },
-      [this, path](const Result<QString>& new_path) {
+      [this, path, note = note_of_move(path)](const Result<QString>& new_path) {
         if (!new_path && path_to_copy_.isEmpty() && path_to_cut_.isEmpty()) path_to_cut_ = path;
         if (new_path) scene_.follow_folder(path, *new_path);
         finish(new_path);
@@ -88,7 +91,7 @@ void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
 void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
   const QString path = row->folder_path;
   UiText text = ui_text("Are you sure to move %1 to Recycle Bin?", "你确定要将 %1 放入回收站吗？")
-                    .arg(name_of(*row));
+                    .arg(name_of(path));
   if (!registry_.canvases_below(path).isEmpty()) {
     text.english += "\nAttention: The code canvas will be closed synchronously.";
     text.chinese += "\n注意：对应的代码画布将同时关闭。";
@@ -122,13 +125,18 @@ void FolderCommands::ask_about_unsaved(const QString& path) {
 void FolderCommands::take_to_trash(const QString& path) {
   registry_.move_files(
       path, [path] { return move_to_trash(path); },
-      [this](const Result<QString>& nowhere) { finish(nowhere); });
+      [this, note = note_of_move(path)](const Result<QString>& nowhere) { finish(nowhere); });
+}
+
+// Between disks it is as slow as copying.
+Messenger::ProgressNote FolderCommands::note_of_move(const QString& path) const {
+  return messenger_.show_progress(ui_text("Moving %1…", "正在移动 %1…").arg(name_of(path)));
 }
 
 void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
   const QString path = row->folder_path;
   name_dialog_.create_dialog_to_input(
-      {.default_file_name = name_of(*row)}, [this, path](const QString& name) {
+      {.default_file_name = name_of(path)}, [this, path](const QString& name) {
         if (name.isEmpty())
           return messenger_.show_message(
               ui_text("Cancelled. Operation cancelled by user.", "已取消操作。"));

@@ -2,9 +2,9 @@
 
 #include "base/result.h"
 #include "canvas/folders/folder_scene.h"
+#include "shell/messenger.h"
 
 class CanvasRegistry;
-class Messenger;
 class NameDialog;
 class NewFiles;
 
@@ -38,6 +38,7 @@ class FolderCommands : public QObject {
  private:
   void ask_about_unsaved(const QString& path);
   void take_to_trash(const QString& path);
+  Messenger::ProgressNote note_of_move(const QString& path) const;
   void finish(const Result<QString>& path);
 
   FolderScene& scene_;

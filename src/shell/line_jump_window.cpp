@@ -27,11 +27,6 @@ QString title_of(const CanvasScene& scene, const CodeLine& line) {
   return names.isEmpty() ? file : file + ": " + names.join('.');
 }
 
-// A function or class is shown with its body.
-LinePtr name_line_of(const LinePtr& header) {
-  return header->house() ? header->house()->name_line() : header;
-}
-
 }  // namespace
 
 // Shows one place of a canvas, and others by the numbers of their lines.
@@ -99,10 +94,11 @@ void LineJumpWindow::on_return_pressed() {
   const qint64 last = document.item_line_list_as_codelineno().size();
   const qint64 number = read_integer(search_line_->text()).value_or(0);
   if (number >= 1 && number <= last) {
-    jump_to_item_line(name_line_of(document.get_item_line_by_lineno_in_pyfile(int(number))));
+    jump_to_item_line(line_with_body(document.get_item_line_by_lineno_in_pyfile(int(number))));
   } else {
     const UiText hint = ui_text("Type a line number from 1 to %1.", "请输入 1 到 %1 之间的行号。");
-    canvas_scene()->main_window().show_message(this, hint.arg(QString::number(last)));
+    canvas_scene()->main_window().show_message(subWindow_canvas_view_,
+                                               hint.arg(QString::number(last)));
   }
   search_line_->setFocus();
   search_line_->selectAll();
@@ -111,7 +107,7 @@ void LineJumpWindow::on_return_pressed() {
 void LineJumpWindows::show_subwindow(CanvasScene& scene, const LinePtr& line) {
   LinePtr shown = present_line(line ? line : scene.edit().last_edit_line);
   if (!shown) shown = scene.document().structure_house()->list0().first()->list0().first();
-  shown = name_line_of(shown);
+  shown = line_with_body(shown);
   const HousePtr house = get_house_of_item(*shown);
   create_view_for_subwindow(scene).jump_to_item_line(house->indent() < 0 ? shown
                                                                          : house->name_line());

@@ -4,6 +4,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/canvas_tree.h"
 
 SearchWords::SearchWords(const QString& keyword) : words_(keyword.split(' ')) {
   for (const QString& word : std::as_const(words_)) {
@@ -37,8 +38,7 @@ SearchResults get_matched_results(const QList<CanvasWidget*>& canvases, const Se
       if (!score) continue;
       ++results.total_num_matched;
       if (by_score[*score].size() == MAX_SHOWN_RESULTS) continue;
-      const HousePtr house = line->house();  // which shows its header with the body
-      by_score[*score] += {&scene, house ? house->name_line() : line, title};
+      by_score[*score] += {&scene, line_with_body(line), title};
     }
   }
   while (!by_score.isEmpty()) results.lines += by_score.takeLast();

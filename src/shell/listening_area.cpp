@@ -85,6 +85,7 @@ void ListeningArea::take(const QString& heard, const QStringList& alternatives) 
   if (kind == Utterance::Reading && !similar_target_word().isEmpty()) {
     meant = similar_target_word();
     voice_.widgets.add_similar_word_for_word(heard, meant);
+    if (!link_->is_listening()) create_similar_words_widget_->show_heard(heard);
   }
   session.take(meant);
   if (was_ready || !session.vosk_ready()) return;
@@ -194,7 +195,8 @@ void ListeningArea::create_similar_words_for_all() {
       if (!link_->is_listening()) panel->close();
     });
   }
-  if (!link_->is_listening()) menu_bar_.start_voice_action->trigger();
+  const bool has_recogniser = link_->is_listening() || voice_.session.vosk_ready();
+  if (!has_recogniser) menu_bar_.start_voice_action->trigger();
   create_similar_words_widget_->create_similar_words_for_all(
       own_words(voice_.widgets.vocabularies));
 }

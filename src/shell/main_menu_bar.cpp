@@ -2,15 +2,17 @@
 
 #include <QShortcut>
 
-MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
+#include "canvas/canvas_host.h"
+
+MainMenuBar::MainMenuBar(const CanvasHostState& settings)
     : file_menu(addMenu(ui_text("&File", "文件(&F)").in(settings.language))),
       language_menu(addMenu(ui_text("&language", "语言(&L)").in(settings.language))),
       display_modes_menu(addMenu(ui_text("&Display Modes", "显示模式(&D)").in(settings.language))),
-      ai_model_menu(addMenu(ui_text("&AI Model", "AI 模型(&A)").in(settings.language))),
       view_menu(addMenu(ui_text("&View", "视图(&V)").in(settings.language))),
       run_menu(addMenu(ui_text("&Run", "运行(&R)").in(settings.language))),
-      tips_menu(addMenu(ui_text("&Tips", "提示(&T)").in(settings.language))),
+      ai_model_menu(addMenu(ui_text("&AI Model", "AI 模型(&A)").in(settings.language))),
       voice_menu(addMenu(ui_text("V&oice", "语音(&O)").in(settings.language))),
+      tips_menu(addMenu(ui_text("&Tips", "提示(&T)").in(settings.language))),
       new_canvas_action(
           file_menu->addAction(ui_text("New File 01", "新建文件 01").in(settings.language))),
       open_folder_action(
@@ -30,20 +32,21 @@ MainMenuBar::MainMenuBar(const UserSettings& settings, const QString& res_path)
       combination_action(
           view_menu->addAction(ui_text("Combination", "组合").in(settings.language))),
       next_pane_action(new QAction(ui_text("Next Pane", "下一个窗格").in(settings.language), this)),
+      start_voice_action(voice_menu->addAction(ui_text("Start", "启动").in(settings.language))),
+      kaldi_model_action(
+          voice_menu->addAction(ui_text("Kaldi Model", "Kaldi 模型").in(settings.language))),
       read_words_action(
           tips_menu->addAction(ui_text("Read Similar Words", "朗读相似词").in(settings.language))),
       create_word_lists_action(
           tips_menu->addAction(ui_text("Create Word Lists", "生成词表").in(settings.language))),
-      start_voice_action(voice_menu->addAction(ui_text("Start", "启动").in(settings.language))),
-      kaldi_model_action(
-          voice_menu->addAction(ui_text("Kaldi Model", "Kaldi 模型").in(settings.language))),
       file_title_(file_menu->title()),
       language_title_(language_menu->title()) {
   // Pictures would delay the program's start.
-  connect(language_menu, &QMenu::aboutToShow, this, [this, res_path] {
-    English_action->setIcon(QIcon(res_path + "/images/English.png"));
-    zh_action->setIcon(QIcon(res_path + "/images/中文.png"));
-  });
+  connect(language_menu, &QMenu::aboutToShow, this,
+          [this, images = settings.res_path() + "/images/"] {
+            English_action->setIcon(QIcon(images + "English.png"));
+            zh_action->setIcon(QIcon(images + "中文.png"));
+          });
   for (QAction* action : {console_action, runner_action, debugger_action, ai_area_action,
                           completion_action, combination_action, start_voice_action})
     action->setCheckable(true);

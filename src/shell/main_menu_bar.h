@@ -4,22 +4,23 @@
 
 #include "canvas/user_settings.h"
 
+struct CanvasHostState;
+
 // The menus of the main window. Each entry's number is what a user says to choose it, the letter
 // behind a '&' opens a menu together with Alt.
 class MainMenuBar : public QMenuBar {
   Q_OBJECT
  public:
-  // The flags of the languages are in the folder `res_path`.
-  MainMenuBar(const UserSettings& settings, const QString& res_path);
+  explicit MainMenuBar(const CanvasHostState& settings);
 
   QMenu* const file_menu;
   QMenu* const language_menu;
   QMenu* const display_modes_menu;
-  QMenu* const ai_model_menu;  // AiArea fills it
   QMenu* const view_menu;
-  QMenu* const run_menu;  // BottomDocks fills it
-  QMenu* const tips_menu;
+  QMenu* const run_menu;       // BottomDocks fills it
+  QMenu* const ai_model_menu;  // AiArea fills it
   QMenu* const voice_menu;
+  QMenu* const tips_menu;
 
   QAction* const new_canvas_action;
   QAction* const open_folder_action;
@@ -34,11 +35,11 @@ class MainMenuBar : public QMenuBar {
   QAction* const ai_area_action;
   QAction* const completion_action;  // lists of words for whoever speaks
   QAction* const combination_action;
-  QAction* const next_pane_action;  // the keyboard goes there
-  QAction* const read_words_action;
-  QAction* const create_word_lists_action;
+  QAction* const next_pane_action;    // the keyboard goes there
   QAction* const start_voice_action;  // checked while the program listens
   QAction* const kaldi_model_action;
+  QAction* const read_words_action;
+  QAction* const create_word_lists_action;
 
   // "Caidan" is a menu: the titles show the numbers by which a user opens the menus.
   void switch_caidan_text(bool with_numbers);

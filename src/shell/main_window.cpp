@@ -43,30 +43,29 @@ void open_context_menu() {
 
 MainWindow::MainWindow(const QString& up_res_path, const QString& input_directory_path,
                        const BrowserPlaces& browser_places)
-    : settings_(up_res_path + "/Plenwick_res", canvas_services_.state),
-      menu_bar_(new MainMenuBar(canvas_services_.state, up_res_path + "/Plenwick_res")),
+    : canvas_services_(up_res_path, *this, messenger_,
+                       {project_files_, canvas_registry_, search_session_, line_jump_windows_,
+                        bottom_docks_, voice_area_, assist_area_, ai_area_}),
+      settings_(canvas_services_.state.res_path(), canvas_services_.state),
+      menu_bar_(new MainMenuBar(canvas_services_.state)),
       tab_bar_(new FileTabBar),
-      mdi_area_(new CanvasMdiArea(
-          ui_text("Click a file on the left, open another folder in the File menu\n"
-                  "or drop a Python file here",
-                  "点击左侧的文件，在“文件”菜单中打开其他文件夹，\n"
-                  "或把 Python 文件拖到这里")
-              .in(canvas_services_.state.language))),
+      mdi_area_(new CanvasMdiArea(ui_text("Click a file on the left or drop a Python file here.\n"
+                                          "The File menu makes new files and opens other folders.",
+                                          "点击左侧的文件，或把 Python 文件拖到这里。\n"
+                                          "“文件”菜单可以新建文件，也可以打开其他文件夹。")
+                                      .in(canvas_services_.state.language))),
       mdi_tab_widget_(new QWidget),
       Splitter_(new QSplitter),
       ai_area_(*this, *menu_bar_, canvas_services_, messenger_, project_pane_.name_dialog,
-               up_res_path + "/Plenwick_res"),
+               canvas_services_.state.res_path()),
       browser_area_(browser_places, canvas_services_, messenger_) {
-  CanvasHostState& state = canvas_services_.state;
-  state.up_res_path = up_res_path;
-  state.pics_path = up_res_path + "/Plenwick_pics";
   set_up();
   load_words();
   // The window comes up first.
   QTimer::singleShot(0, this, [this, input_directory_path] {
     assist_area_.set_button(*bottom_docks_.run_code_window().AI_suggestions_button);
     ai_area_.begin();
-    listening_area_.begin(canvas_services_.state.up_res_path + "/Plenwick_res");
+    listening_area_.begin(canvas_services_.state.res_path());
     project_pane_.project_folder.begin(input_directory_path);
   });
 }
@@ -222,8 +221,9 @@ void MainWindow::load_words() {
     assist_area_.follow_canvas(*canvas->canvas_scene());
     canvas->canvas_scene()->words().collect_classfied_words_of_onefile_to_complete();
   });
-  const QString folder = canvas_services_.state.up_res_path + "/Plenwick_res";
-  const auto load = [folder] { return load_all_word_lists(folder); };
+  const auto load = [folder = canvas_services_.state.res_path()] {
+    return load_all_word_lists(folder);
+  };
   in_background(this, load, [this](const WordLists& lists) {
     canvas_services_.shared_completion.all_words_to_complete = lists.all_words_to_complete;
     voice_area_.widgets.vocabularies = lists;

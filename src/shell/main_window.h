@@ -74,11 +74,7 @@ class MainWindow : public QMainWindow {
   bool may_close();
 
   QTranslator translator_;  // for the toolkit's own dialogs
-  CanvasServices canvas_services_{
-      *this,
-      messenger_,
-      {project_files_, canvas_registry_, search_session_, line_jump_windows_, bottom_docks_,
-       voice_area_, assist_area_, ai_area_}};
+  CanvasServices canvas_services_;
   Settings settings_;
   Messenger messenger_{*this, canvas_services_.state};
 
@@ -90,7 +86,7 @@ class MainWindow : public QMainWindow {
 
   CanvasRegistry canvas_registry_{canvas_services_, *mdi_area_, *tab_bar_};
   CanvasSideWindows side_windows_{canvas_registry_, *mdi_tab_widget_};
-  ProjectFiles project_files_{canvas_services_, canvas_registry_};
+  ProjectFiles project_files_{canvas_services_, messenger_, canvas_registry_};
   ProjectPane project_pane_{canvas_services_, messenger_, *menu_bar_, canvas_registry_,
                             project_files_};
   BottomDocks bottom_docks_{*this, *menu_bar_, canvas_services_};

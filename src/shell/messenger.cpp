@@ -132,8 +132,14 @@ void Messenger::show_message(const UiText& message, int duration, int index) {
   show_toast(&window_, message, duration, index);
 }
 
-QPointer<ToastLabel> Messenger::show_progress(const UiText& message) {
-  return show_toast(&window_, message, std::numeric_limits<int>::max(), 0);
+Messenger::ProgressNote Messenger::show_progress(const UiText& message) {
+  constexpr int patience = 500;  // what is done by then needs no word
+  const auto note = std::make_shared<QObject>();
+  QTimer::singleShot(patience, note.get(), [this, message, note = note.get()] {
+    const ToastLabel* toast = show_toast(&window_, message, std::numeric_limits<int>::max(), 0);
+    connect(note, &QObject::destroyed, toast, &QObject::deleteLater);
+  });
+  return note;
 }
 
 void Messenger::set_top_text(const QString& text) {

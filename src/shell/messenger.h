@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QPoint>
-#include <QPointer>
 #include <QTimer>
 #include <functional>
 #include <memory>
@@ -46,8 +45,9 @@ class Messenger : public QObject {
   // A toast at the top of a widget. Each step of `index` puts it 100 pixels lower.
   void show_message(QWidget* over, const UiText& message, int duration = 2000, int index = 0);
   void show_message(const UiText& message, int duration = 2000, int index = 0);
-  // One that whoever has called deletes when it has served, if it is still there.
-  QPointer<ToastLabel> show_progress(const UiText& message);
+  // One that tells what goes on, if that takes a while, for as long as somebody keeps the note.
+  using ProgressNote = std::shared_ptr<QObject>;
+  [[nodiscard]] ProgressNote show_progress(const UiText& message);
 
   // The large text; empty for none. A program may change it more often than anybody can read.
   void set_top_text(const QString& text);

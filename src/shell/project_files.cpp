@@ -33,8 +33,8 @@ struct ProjectFiles::File {
   QStringList structure_list = {};
 };
 
-ProjectFiles::ProjectFiles(CanvasHost& host, CanvasRegistry& registry)
-    : host_(host), registry_(registry) {
+ProjectFiles::ProjectFiles(CanvasHost& host, Messenger& messenger, CanvasRegistry& registry)
+    : host_(host), messenger_(messenger), registry_(registry) {
   connect(&registry, &CanvasRegistry::files_moved, this, &ProjectFiles::follow_files);
 }
 
@@ -60,7 +60,7 @@ void ProjectFiles::read_text_file(const QString& path, bool is_large_too) {
     if (size > large_file && !is_large_too) return {size};
     return {size, text_of_file(path)};
   };
-  in_background(this, work, [this, path](const File& file) {
+  in_background(this, work, [this, path, note = note_of_opening(path)](const File& file) {
     if (!file.text)
       return ask_about_size(path, file.size, [this, path](bool opens) {
         if (opens) read_text_file(path, true);
@@ -99,7 +99,8 @@ void ProjectFiles::read(const QString& path, bool is_large_too) {
     if (!text) return {size, text};
     return {size, text, check_json_file_existed(up_res_path, path)};
   };
-  in_background(this, work, [this, path](const File& file) { take(path, file); });
+  in_background(this, work,
+                [this, path, note = note_of_opening(path)](const File& file) { take(path, file); });
 }
 
 void ProjectFiles::take(const QString& path, const File& file) {
@@ -137,6 +138,12 @@ void ProjectFiles::follow_files(const QString& old_path, const QString& new_path
     if (new_path.isEmpty()) continue;
     for (const Opened& then : waiting) open(new_path + path.mid(old_path.size()), then);
   }
+}
+
+// A disk may have to wake up, and a large file takes a while.
+Messenger::ProgressNote ProjectFiles::note_of_opening(const QString& path) const {
+  return messenger_.show_progress(
+      ui_text("Opening %1…", "正在打开 %1…").arg(QFileInfo(path).fileName()));
 }
 
 void ProjectFiles::ask_about_size(const QString& path, qint64 size,

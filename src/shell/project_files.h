@@ -4,7 +4,7 @@
 #include <QObject>
 #include <functional>
 
-#include "base/result.h"
+#include "shell/messenger.h"
 
 class CanvasHost;
 class CanvasRegistry;
@@ -15,7 +15,7 @@ class CanvasWidget;
 class ProjectFiles : public QObject {
   Q_OBJECT
  public:
-  ProjectFiles(CanvasHost& host, CanvasRegistry& registry);
+  ProjectFiles(CanvasHost& host, Messenger& messenger, CanvasRegistry& registry);
 
   // Asks which one.
   void open_file();
@@ -41,11 +41,13 @@ class ProjectFiles : public QObject {
   void read(const QString& path, bool is_large_too);
   void take(const QString& path, const File& file);
   CanvasWidget* open_py_file_hideen(const QString& path, const File& file);
+  Messenger::ProgressNote note_of_opening(const QString& path) const;
   void ask_about_size(const QString& path, qint64 size,
                       const std::function<void(bool opens)>& answer);
   void follow_files(const QString& old_path, const QString& new_path);
 
   CanvasHost& host_;
+  Messenger& messenger_;
   CanvasRegistry& registry_;
   QHash<QString, QList<Opened>> opening_;  // by path
 };

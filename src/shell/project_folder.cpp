@@ -33,7 +33,7 @@ ProjectFolder::ProjectFolder(CanvasHost& host, CanvasRegistry& registry, FolderS
 }
 
 QString ProjectFolder::folder_history_file_path() const {
-  return host_.state.up_res_path + "/Plenwick_res/folder_history.txt";
+  return host_.state.res_path() + "/folder_history.txt";
 }
 
 QString ProjectFolder::default_folder() { return QDir::homePath() + "/Desktop/zodi_ruzivov"; }

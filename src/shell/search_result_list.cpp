@@ -131,15 +131,15 @@ double SearchResultList::paint_line_number(QPainter& painter, const QRect& place
 
 void SearchResultList::paint_row(QPainter& painter, const QListWidgetItem& row) const {
   const bool is_title = row.data(Qt::UserRole).isNull();
-  QColor letters_color = is_title ? "#e6eaed" : "#acb7c4";
+  QColor letters_color = is_title ? strong_text_color : text_color;
   const QRect place = visualItemRect(&row);
   if (&row == selected_item) {
     painter.fillRect(place, Qt::yellow);
-    letters_color = "#151617";
+    letters_color = ink_color;
   } else if (&row == currentItem() && !is_title) {
-    painter.fillRect(place, "#2c2f33");
-    painter.fillRect(place.left(), place.top(), 2, place.height(), "#ffaa00");
-    letters_color = "#e6eaed";
+    painter.fillRect(place, QColor(current_row_color));
+    painter.fillRect(place.left(), place.top(), 2, place.height(), QColor(accent_color));
+    letters_color = strong_text_color;
   }
   double x = place.left() + 6;
   if (!is_title && !tips_.isEmpty()) {

@@ -16,6 +16,7 @@
 #include "shell/canvas_search_window.h"
 #include "shell/file_discovery.h"
 #include "shell/line_search.h"
+#include "shell/project_jumps.h"
 #include "shell/search_canvas_view.h"
 #include "shell/search_result_list.h"
 #include "shell/word_lists_panel.h"
@@ -252,9 +253,8 @@ void SearchSession::on_search_result_item_double_clicked(const QListWidgetItem* 
   const FoundLine* found = found_at(*row);
   if (!found) return;
   give_way();
-  registry_.show_hidden_canvas(found->scene->canvas_widget());
+  jump_and_show_line(registry_, *line_on_canvas(*found));
   SceneNavigation& navigation = found->scene->navigation();
-  navigation.jump_to_line(*line_on_canvas(*found));
   navigation.set_jump_from({search_scene_, {}, {}});
   found->scene->edit().enter({navigation.matched_item_need_show});  // what is typed goes there
 }

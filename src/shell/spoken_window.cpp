@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QDockWidget>
 #include <QLineEdit>
 
 #include "assist/answer_wait.h"
@@ -26,11 +27,14 @@ namespace {
 
 using Role = QDialogButtonBox::ButtonRole;
 
-// What stands over the main window and has to be left before the user is back there.
+// What stands over the main window and has to be left before the user is back there. Docks belong
+// to that window, also when they float.
 QWidget* window_in_front() {
   QWidget* modal = QApplication::activeModalWidget();
   QWidget* active = QApplication::activeWindow();
-  return modal || !active || active->windowType() != Qt::Dialog ? modal : active;
+  const bool stands_over = active && !qobject_cast<QDockWidget*>(active) &&
+                           (active->windowType() == Qt::Dialog || active->windowType() == Qt::Tool);
+  return modal || !stands_over ? modal : active;
 }
 
 QDialog* dialog_in_front() { return qobject_cast<QDialog*>(window_in_front()); }
@@ -138,15 +142,17 @@ bool SpokenWindow::open_menu(int number) {
   return true;
 }
 
+bool SpokenWindow::menu_has_numbers() const {
+  const QMenu* menu = showing_menu();
+  return menu && (menu == services_.menu_bar.file_menu || menu == services_.menu_bar.language_menu);
+}
+
 // The place of an entry is its number.
 bool SpokenWindow::chuli_sub_mingling_in_caidan(int number) {
-  const QMenu* menu = showing_menu();
-  if (!menu) return false;
+  QAction* entry = menu_has_numbers() ? showing_menu()->actions().value(number - 1) : nullptr;
   hide_caidan_sub_items();
-  const MainMenuBar& bar = services_.menu_bar;
-  if (menu != bar.file_menu && menu != bar.language_menu) return true;
-  if (QAction* entry = menu->actions().value(number - 1)) entry->trigger();
-  return true;
+  if (entry) entry->trigger();
+  return entry;
 }
 
 bool SpokenWindow::hide_caidan_sub_items() {

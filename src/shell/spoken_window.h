@@ -53,6 +53,7 @@ class SpokenWindow : public QObject, public VoiceWindow {
 
   bool open_menu(int number) override;
   bool in_showing_menu() const override { return showing_menu(); }
+  bool menu_has_numbers() const override;
   bool chuli_sub_mingling_in_caidan(int number) override;
   bool hide_caidan_sub_items() override;
   void show_caidan_biaohao(bool shows) override;

@@ -225,15 +225,12 @@ void VoiceArea::show_hint() {
   pane_->show_place(session.commit.place_of_text());
   if (!session.vosk_ready()) return pane_->show_hint(hint_without_voice());
   const DictationTarget::Type type = host_.dictation_target.text_edit_2_type();
-  pane_->show_hint(hint_for({.stage = now.stage,
-                             .hint = session.stages.hint(),
-                             .in_duoxuan = session.in_duoxuan(),
-                             .letter_mode = now.letter_mode_on,
-                             .has_target = now.line_takes_words,
-                             .in_field = type == DictationTarget::Voice,
-                             .in_search = type == DictationTarget::Command,
-                             .menu_open = now.menu_open,
-                             .asks = now.asks,
-                             .asks_name = now.asks_name,
-                             .heard = session.last_heard().in(host_.state.language)}));
+  pane_->show_hint(
+      hint_for({.hearing = now,
+                .hint = session.stages.hint(),
+                .in_duoxuan = session.in_duoxuan(),
+                .in_field = type == DictationTarget::Voice,
+                .in_search = type == DictationTarget::Command,
+                .menu_has_numbers = now.is_context_menu || spoken_window_.menu_has_numbers(),
+                .heard = session.last_heard().in(host_.state.language)}));
 }

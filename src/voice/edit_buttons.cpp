@@ -1,20 +1,44 @@
 #include "voice/edit_buttons.h"
 
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
+#include "canvas/document/indent_lines.h"
 #include "canvas/editing/highlighted_text.h"
+#include "canvas/editing/line_clipboard.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/scene_view.h"
-#include "voice/canvas_commands.h"
+#include "canvas/search/scene_search_bar.h"
 #include "voice/voice_word_list_popup.h"
 
 namespace {
 
-const QList<UiText> edit_words{ui_text("del", "删除"),        ui_text("copy", "复制"),
-                               ui_text("cut", "剪切"),        ui_text("paste", "粘贴"),
-                               ui_text("dedent", "减少缩进"), ui_text("indent", "增加缩进"),
-                               ui_text("search", "搜索"),     ui_text("ask_ai", "问 AI")};
+struct Edit {
+  UiText word;
+  void (*act)(CanvasScene& scene);
+};
+const Edit edits[] = {
+    {ui_text("del", "删除"), [](CanvasScene& scene) { scene.clipboard().delete_act(); }},
+    {ui_text("copy", "复制"), [](CanvasScene& scene) { scene.clipboard().copy_words_flag_fun(); }},
+    {ui_text("cut", "剪切"), [](CanvasScene& scene) { scene.clipboard().cut_itemss(); }},
+    {ui_text("paste", "粘贴"),
+     [](CanvasScene& scene) { scene.placer().paste_stored_item_lines(); }},
+    {ui_text("dedent", "减少缩进"), [](CanvasScene& scene) { scene.placer().voice_dedent(); }},
+    {ui_text("indent", "增加缩进"), [](CanvasScene& scene) { scene.placer().voice_indent(); }},
+    {ui_text("search", "搜索"),
+     [](CanvasScene& scene) {
+       scene.canvas_widget()->search_bar().open_singal_scene_text_search_no_ctrl();
+     }},
+    {ui_text("ask_ai", "问 AI"), [](CanvasScene& scene) {
+       scene.main_window().add_lines_for_ai_scene(
+           remove_gongyou_space_before_lines(scene.highlighted_text().text()));
+     }}};
 
 }  // namespace
+
+void copy_shiqu(CanvasScene& scene, const QString& word) {
+  std::ranges::find(edits, word, [](const Edit& edit) { return edit.word.english; })->act(scene);
+}
 
 void EditButtons::marked_text_changed(CanvasScene& scene) {
   const std::optional<QRect> marked =
@@ -29,7 +53,7 @@ void EditButtons::marked_text_changed(CanvasScene& scene) {
     connect(copy_delete_widget_, &VoiceWordListPopup::clicked, this, &EditButtons::click);
   }
   QStringList words;
-  for (const UiText& word : edit_words) words += word.in(host_.state.language);
+  for (const Edit& edit : edits) words += edit.word.in(host_.state.language);
   if (scene.kind() == CanvasKind::AiArea) words.removeLast();  // the text is there already
   QWidget& view = *scene.view_in_use().viewport();
   const CanvasCodeLineItem* in_edit = scene.item_in_edit();
@@ -44,7 +68,7 @@ void EditButtons::clear_copy_del_buttons() {
 
 void EditButtons::click(int index) {
   if (!scene_) return;
-  const QString word = edit_words[index].english;
+  const QString word = edits[index].word.english;
   clear_copy_del_buttons();
   copy_shiqu(*scene_, word);
   if (word.endsWith("dent") && scene_) marked_text_changed(*scene_);  // maybe once more

@@ -7,6 +7,10 @@ class CanvasHost;
 class CanvasScene;
 class VoiceWordListPopup;
 
+// "Shiqu" is to pick up: "del", "copy", "cut", "paste", "dedent", "indent", "search" and "ask_ai"
+// act on what is marked.
+void copy_shiqu(CanvasScene& scene, const QString& word);
+
 // While the voice input runs, what can be done with marked text stands in a row beside it.
 class EditButtons : public QObject {
   Q_OBJECT

@@ -14,7 +14,7 @@ namespace {
 using Voice = const VoiceParts&;
 
 bool leave_search_bar(Voice voice) {
-  if (!voice.scene() || !voice.scene()->canvas_widget()->is_searched()) return false;
+  if (!voice.search_bar()) return false;
   voice.scene()->canvas_widget()->hide_search_line();
   voice.stages.backto_daima();
   return true;
@@ -32,8 +32,10 @@ bool leave_placing(Voice voice) {
 }
 
 bool leave_program(Voice voice) {
-  return voice.stages.voice_stage() == VoiceStage::Menu &&
-         (voice.window.voice_out_running_program() || voice.window.leave_debugger());
+  if (voice.stages.voice_stage() != VoiceStage::Menu) return false;
+  if (!voice.window.voice_out_running_program() && !voice.window.leave_debugger()) return false;
+  voice.stages.backto_daima();
+  return true;
 }
 
 bool leave_stage(Voice voice) {

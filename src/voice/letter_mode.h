@@ -13,8 +13,6 @@ class LetterMode : public QObject {
 
   bool letter_mode_on() const { return letter_mode_on_; }
   void switch_letter_and_word() { change_letter_allowed(letter_mode_on_); }
-  // For a key or button that is held down for words.
-  void change_letter_allowed(bool pressed);
 
  signals:
   void changed();
@@ -23,6 +21,7 @@ class LetterMode : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:
+  void change_letter_allowed(bool pressed);
   void press();
   void release();
   void take_back();

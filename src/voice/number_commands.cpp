@@ -66,11 +66,16 @@ Result<> choose_line(Voice voice, int value) {
   set_line_to_voice_target(*voice.scene(), line);
   const bool places_lines = voice.stages.voice_stage() == VoiceStage::Paste ||
                             !voice.scene()->placer().items_followed.isEmpty();
-  if (places_lines)
+  if (places_lines) {
     voice.stages.change_voice_stage_and_label_show(VoiceStage::PastePlace);
-  else if (!voice.scene()->selection().in_duoxuan)
+    if (line->kind() == CodeLine::Kind::Name)
+      voice.stages.huabu_tishi(
+          ui_text("1 left of it, 2 right, 3 right of its group, 4 above its row",
+                  "1 左侧，2 右侧，3 所在组右侧，4 所在行上方"));
+  } else if (!voice.scene()->selection().in_duoxuan) {
     voice.stages.huabu_tishi(
         ui_text("“edit”, “click”, “delete”, or words for the line", "编辑/点击/删除，进行行操作"));
+  }
   return {};
 }
 
@@ -168,8 +173,7 @@ Result<> yunxing_act(Voice voice, int value) {
 Result<> pick_offered_word(Voice voice, int value) {
   constexpr int first_button = 95;
   if (voice.widgets.completion.pick_number(value)) return {};
-  const bool replaces = (value == first_button || value == first_button + 1) && voice.scene() &&
-                        voice.scene()->canvas_widget()->is_searched();
+  const bool replaces = (value == first_button || value == first_button + 1) && voice.search_bar();
   if (replaces) jiexi_setter_commands(voice, value - first_button);
   return when(replaces, value);
 }
@@ -239,9 +243,8 @@ bool chuli_shiqu_command(Voice voice, int value) {
 bool jiexi_setter_commands(Voice voice, int number) {
   if (number == 3) jiexi_duli_commands(voice, "插入");
   if (number > 1) return number == 3;
-  if (voice.scene() && voice.scene()->canvas_widget()->is_searched()) {
-    SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
-    number == 0 ? bar.replace_searched_text() : bar.replace_all_searched_text();
+  if (SceneSearchBar* bar = voice.search_bar()) {
+    number == 0 ? bar->replace_searched_text() : bar->replace_all_searched_text();
     return true;
   }
   if (!voice.intake.text_edit_2()) return false;

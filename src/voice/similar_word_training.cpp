@@ -105,6 +105,10 @@ void SimilarWordTraining::show_sample_count(int count) {
   take_back_button_->setEnabled(is_asked && count > 0);
 }
 
+void SimilarWordTraining::show_heard(const QString& text) {
+  heard_label_->setText(ui_text("Heard: %1", "听到：%1").arg(text).in(language_));
+}
+
 void SimilarWordTraining::show_unclear() {
   if (similar_target_word_.isEmpty()) return;
   heard_label_->setText(

@@ -22,6 +22,8 @@ class SimilarWordTraining : public QDockWidget {
   QString similar_target_word() const { return similar_target_word_; }
   // How often the recogniser has kept the sound of the word that is asked for.
   void show_sample_count(int count);
+  // What a recogniser that keeps no sounds has made of it.
+  void show_heard(const QString& text);
   // What was said can't be this word.
   void show_unclear();
 

@@ -8,7 +8,7 @@
 #include "voice/word_lists.h"
 
 void add_to_vocabulary(CanvasHost& host, const QString& name, const QStringList& words) {
-  const auto write = [folder = host.state.up_res_path + "/Plenwick_res", name, words] {
+  const auto write = [folder = host.state.res_path(), name, words] {
     return write_word_list_and_recreate_recognizer(folder, name, words, false);
   };
   in_background(host.window(), write, [&host](const Result<QStringList>& written) {

@@ -43,10 +43,12 @@ QString command_in(const QString& heard, const Hearing& now) {
   return now.line_takes_words ? QString() : english_command(heard);
 }
 
-QString written(const QString& heard, VoiceStage stage) {
-  if (heard == "none") return "None";
-  const QString sign = command_switch_to_punc(heard);
-  return stage == VoiceStage::Punctuation && !sign.isEmpty() ? sign : heard;
+// What may be the name of a sign, with the parts of it that came before.
+QString sign_name(const QString& heard, const Hearing& now) {
+  if (now.stage != VoiceStage::Punctuation) return {};
+  QString name = now.word_parts + heard;
+  name.remove(' ');
+  return name.startsWith("标点") ? name.sliced(2) : name;
 }
 
 struct Rule {
@@ -70,7 +72,10 @@ constexpr Rule rules[] = {
     {Utterance::Name, [](Heard heard, Now now) { return now.asks && !is_command_word(heard); }},
     {Utterance::Nothing, [](Heard, Now now) { return now.asks; }},
 
-    {Utterance::NumberWord,
+    {Utterance::Sign,
+     [](Heard heard, Now now) { return !command_switch_to_punc(sign_name(heard, now)).isEmpty(); }},
+    {Utterance::WordPart, [](Heard heard, Now now) { return begins_punc(sign_name(heard, now)); }},
+    {Utterance::WordPart,
      [](Heard heard, Now now) {
        return now.stage != VoiceStage::Chinese && is_number_word(heard);
      }},
@@ -110,7 +115,9 @@ Utterance understand(const QString& heard, const Hearing& now) {
     case Utterance::Correction:
       return {rule->kind, heard, std::max(1, heard.sliced(int(strlen(correction))).toInt())};
     case Utterance::Text:
-      return {rule->kind, written(heard, now.stage)};
+      return {rule->kind, heard == "none" ? "None" : heard};
+    case Utterance::Sign:
+      return {rule->kind, command_switch_to_punc(sign_name(heard, now))};
     default:
       return {rule->kind, heard};
   }

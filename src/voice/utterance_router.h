@@ -8,13 +8,14 @@
 struct Utterance {
   enum Kind {
     Nothing,
-    Marker,      // what recognisers tell about their own work
-    Text,        // words for where the user works
-    Letters,     // of a word that is spelled
-    Name,        // of a file, for the dialog that asks for it
-    Command,     // `text` is the command word
-    Number,      // a digit that chooses something
-    NumberWord,  // waits for the others that are said in the same breath
+    Marker,    // what recognisers tell about their own work
+    Text,      // words for where the user works
+    Sign,      // the same, by its name
+    Letters,   // of a word that is spelled
+    Name,      // of a file, for the dialog that asks for it
+    Command,   // `text` is the command word
+    Number,    // a digit that chooses something
+    WordPart,  // of a number or a name; waits for the others that are said in the same breath
     EndOfBreath,
     Reading,    // aloud, so that the recogniser learns its sound
     Correction  // the last `number` letters were none
@@ -35,6 +36,7 @@ struct Hearing {
   bool is_context_menu = false;  // whose entries have two digits
   bool asks = false;             // a dialog waits for an answer
   bool asks_name = false;
+  QString word_parts = {};  // that wait
 
   // A menu or a dialog lies over everything, and numbers and words are for it.
   bool is_covered() const { return menu_open || asks; }

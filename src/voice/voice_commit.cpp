@@ -201,6 +201,19 @@ LinePlacer::Placement placement_at(const CanvasDocument& document, const LinePtr
   return {get_uphouse(*anchor), anchor, is_above ? 0 : 1};
 }
 
+// Left or right of a function, right of all that stand in its group, or above its row. That is no
+// undo step, for the file stays as it is.
+bool move_beside(LinePlacer& placer, const HousePtr& house, int place) {
+  const HousePtr moved = placer.items_followed.first()->house();
+  if (!moved) return false;
+  const auto addresses = [&] { return std::pair(rectcategory(*moved), rectcategory(*house)); };
+  const auto old_addresses = addresses();
+  const BoxPtr group = house->upitem()->upitem();
+  const BoxPtr beside[] = {house, house, group, group->upitem()};
+  placer.fangzhi_items_followed({nullptr, nullptr, place == 2 || place == 3, beside[place - 1]});
+  return addresses() != old_addresses;
+}
+
 }  // namespace
 
 Result<> VoiceCommit::chuli_bianji_command(bool clean) {
@@ -316,12 +329,17 @@ Result<> VoiceCommit::voice_fangzhi_hang(const LinePtr& line, int place) {
   if (scene->placer().items_followed.isEmpty())
     return Error{ui_text("There is nothing to put down.", "没有可以放下的内容。")};
   take_keys(*scene);
+  LinePlacer& placer = scene->placer();
   const QUndoStack& steps = scene->canvas_widget()->undo_stack;
   const int old_step = steps.index();
-  scene->placer().insert_flow_houses3_into_canvas_scene(
-      placement_at(scene->document(), target, place));
-  if (steps.index() == old_step)
-    return Error{ui_text("The code stays where it is.", "代码留在原处。")};
+  bool has_moved = false;
+  if (placer.in_moving_house && target->kind() == CodeLine::Kind::Name) {
+    has_moved = move_beside(placer, target->house(), place);
+  } else {
+    placer.insert_flow_houses3_into_canvas_scene(placement_at(scene->document(), target, place));
+    has_moved = steps.index() != old_step;
+  }
+  if (!has_moved) return Error{ui_text("The code stays where it is.", "代码留在原处。")};
   return {};
 }
 

@@ -23,7 +23,8 @@ class VoiceCommit {
   // The same text beside a line. Place 1 is above it, 2 below, 3 at the end of its function and 4
   // behind that.
   Result<> insert_beside(const LinePtr& line, int place);
-  // What follows the pointer, which is pasted or a function that moves, goes there.
+  // What follows the pointer, which is pasted or a function that moves, goes there. With the name
+  // line of another function, the one that moves goes beside it and the file stays as it is.
   Result<> voice_fangzhi_hang(const LinePtr& line, int place);
 
   // That was fetched; none once it is back or has left the file, and none for marked text.

@@ -23,7 +23,7 @@ struct HintRow {
 
 template <VoiceStage stage>
 bool is_stage(const VoiceSituation& now) {
-  return now.stage == stage;
+  return now.hearing.stage == stage;
 }
 
 // The first that applies counts.
@@ -37,11 +37,14 @@ const QList<HintRow>& hint_rows() {
        ui_text("Training", "朗读"),
        {},
        ui_text("the word in the panel", "面板中的词")},
-      {[](Now now) { return now.asks_name; }, ui_text("Name", "名称"), words,
+      {[](Now now) { return now.hearing.asks_name; }, ui_text("Name", "名称"), words,
        ui_text("the name, then “confirm” or “cancel”", "名称，然后“确认”或“取消”")},
-      {[](Now now) { return now.asks; }, ui_text("Question", "提问"), words,
+      {[](Now now) { return now.hearing.asks; }, ui_text("Question", "提问"), words,
        ui_text("“confirm” or “cancel”", "“确认”或“取消”")},
-      {[](Now now) { return now.menu_open; }, ui_text("Menu", "菜单"), numbers,
+      {[](Now now) { return now.hearing.menu_open && !now.menu_has_numbers; },
+       ui_text("Menu", "菜单"), words,
+       ui_text("“exit”. This menu has no numbers", "“退出”。此菜单没有标号")},
+      {[](Now now) { return now.hearing.menu_open; }, ui_text("Menu", "菜单"), numbers,
        ui_text("the number of an entry, or “exit”", "标号，选择操作命令；或“退出”")},
 
       {is_stage<VoiceStage::Menu>, ui_text("Menu", "菜单"), numbers,
@@ -81,12 +84,12 @@ const QList<HintRow>& hint_rows() {
       {[](Now now) { return now.in_duoxuan; }, ui_text("Several lines", "多选"), numbers,
        ui_text("lines’ numbers, then “copy”, “cut”, “delete” or “exit”",
                "各行的标号，然后“复制”、“剪切”、“删除”或“退出”")},
-      {[](Now now) { return !now.has_target; }, code, words,
+      {[](Now now) { return !now.hearing.line_takes_words; }, code, words,
        ui_text("a line’s number, or a command", "标号，选择代码行；或命令")},
       {[](Now now) { return now.in_search; }, ui_text("Search", "搜索"), words,
        ui_text("what to look for, “finish”, “down”, “up”, or “exit”",
                "要查找的文字；“完成”；“向下”“向上”；或“退出”")},
-      {[](Now now) { return now.letter_mode; }, code, words,
+      {[](Now now) { return now.hearing.letter_mode_on; }, code, words,
        ui_text("a letter; hold Alt to say words, or click “letters”",
                "一个字母；按住 Alt 说单词，或点击“字母”")},
       {[](Now now) { return now.in_field; }, code, words,
@@ -104,11 +107,11 @@ const QList<HintRow>& hint_rows() {
 VoiceHint hint_for(const VoiceSituation& now) {
   const HintRow& row =
       *std::ranges::find_if(hint_rows(), [&now](const HintRow& each) { return each.applies(now); });
-  const bool is_elsewhere = now.asks || now.menu_open;
+  const bool is_elsewhere = now.hearing.is_covered();
   const UiText advice = is_elsewhere ? row.advice : now.hint.value_or(row.advice);
-  const bool can_switch_mode = now.stage == VoiceStage::Code && !is_elsewhere;
+  const bool can_switch_mode = now.hearing.stage == VoiceStage::Code && !is_elsewhere;
   return {row.name,
-          can_switch_mode && now.letter_mode ? ui_text("letters", "字母") : row.mode,
+          can_switch_mode && now.hearing.letter_mode_on ? ui_text("letters", "字母") : row.mode,
           {"Now say: " + advice.english, "现在通过读:" + advice.chinese},
           now.heard,
           can_switch_mode};

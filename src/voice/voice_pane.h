@@ -2,7 +2,7 @@
 
 #include <QWidget>
 
-#include "voice/voice_stages.h"
+#include "voice/utterance_router.h"
 
 class CanvasHost;
 class CursorMarks;
@@ -20,16 +20,12 @@ struct VoiceHint {
 };
 
 struct VoiceSituation {
-  VoiceStage stage = VoiceStage::Code;
+  Hearing hearing = {};
   std::optional<UiText> hint = {};  // in the place of the stage's own advice
   bool in_duoxuan = false;          // numbers choose several lines
-  bool letter_mode = false;
-  bool has_target = false;  // some line takes words
-  bool in_field = false;    // which is the voice field
-  bool in_search = false;   // or that of a search
-  bool menu_open = false;
-  bool asks = false;  // a dialog waits for an answer
-  bool asks_name = false;
+  bool in_field = false;            // which is the voice field
+  bool in_search = false;           // or that of a search
+  bool menu_has_numbers = false;
   QString heard = {};
 };
 VoiceHint hint_for(const VoiceSituation& now);

@@ -7,6 +7,7 @@
 #include "voice/voice_stages.h"
 #include "voice/voice_window.h"
 
+class SceneSearchBar;
 class VoiceWidgets;
 
 // What spoken commands work with.
@@ -22,6 +23,8 @@ struct VoiceParts {
   CanvasScene* scene() const { return host.get_non_folder_the_last_paint_scene(); }
   // The same, or the AI area while that has the keyboard: what is marked there is meant.
   CanvasScene* text_scene() const;
+  // While a text is searched there, else none.
+  SceneSearchBar* search_bar() const;
   // Over the code, so that menus, files and the search bar stay in sight.
   void show_message(const UiText& text, int duration = 2000) const;
   // The voice field while words go there, else none.

@@ -14,6 +14,12 @@ constexpr int highest_low_score = 127;
 
 enum Field { WordField, English, Chinese, SecondText, DoubleVoice, Score, FieldCount };
 
+// The text of a Fernet token whose characters are written in hex.
+std::optional<QString> unscramble_hex_text(const QString& hex_text, const QByteArray& key) {
+  if (hex_text.isEmpty()) return hex_text;
+  return decrypt_text(QByteArray::fromHex(hex_text.toLatin1()), key);
+}
+
 void add_record(VoiceScores& scores, const QStringList& fields) {
   const QString& word = fields[WordField];
   const QString& second_text = fields[SecondText];
@@ -83,9 +89,4 @@ Result<VoiceScores> load_voice_scores(
     add_record(scores, fields);
   }
   return scores;
-}
-
-std::optional<QString> unscramble_hex_text(const QString& hex_text, const QByteArray& key) {
-  if (hex_text.isEmpty()) return hex_text;
-  return decrypt_text(QByteArray::fromHex(hex_text.toLatin1()), key);
 }

@@ -43,6 +43,3 @@ Result<VoiceScores> load_voice_scores(
     const QHash<qint64, QString>& en_word_to_index_reverse,
     const QHash<qint64, QString>& cn_word_to_index_reverse,
     const QHash<qint64, QString>& double_voice_word_to_index_reverse);
-
-// The text of a Fernet token whose characters are written in hex.
-std::optional<QString> unscramble_hex_text(const QString& hex_text, const QByteArray& key);

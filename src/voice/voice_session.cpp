@@ -33,14 +33,16 @@ void VoiceSession::take(const QString& heard) {
   }
   Utterance utterance = understand(heard, hearing());
   if (utterance.kind == Utterance::Marker) return;
-  if (utterance.kind != Utterance::NumberWord && !waiting_words_.words().isEmpty()) {
+  if (utterance.kind == Utterance::Sign) {
+    waiting_words_.clear_waiting_words();
+  } else if (utterance.kind != Utterance::WordPart && !waiting_words_.words().isEmpty()) {
     end_breath();  // "24, delete" means line 24
     utterance = understand(heard, hearing());
   }
   if (utterance.kind == Utterance::EndOfBreath) return;
   last_heard_ = is_command_word(utterance.text) ? command_name(utterance.text)
                                                 : ui_text(utterance.text, utterance.text);
-  if (utterance.kind == Utterance::NumberWord) {
+  if (utterance.kind == Utterance::WordPart) {
     waiting_words_.add_in_waiting_words(utterance.text);
   } else {
     stages.forget_hint();
@@ -56,14 +58,17 @@ Hearing VoiceSession::hearing() const {
           .menu_open = qobject_cast<QMenu*>(QApplication::activePopupWidget()) != nullptr,
           .is_context_menu = parts_.host.context_menu.is_open(),
           .asks = parts_.window.asks(),
-          .asks_name = parts_.window.asks_name()};
+          .asks_name = parts_.window.asks_name(),
+          .word_parts = waiting_words_.words().join(QString())};
 }
 
 void VoiceSession::obey(const Utterance& utterance) {
-  const bool is_text = utterance.kind == Utterance::Text || utterance.kind == Utterance::Letters;
+  constexpr Utterance::Kind texts[] = {Utterance::Text, Utterance::Sign, Utterance::Letters};
+  const bool is_text = std::ranges::count(texts, utterance.kind) > 0;
   if (is_text && stages.voice_stage() != VoiceStage::Chinese) stages.backto_daima();
   switch (utterance.kind) {
     case Utterance::Text:
+    case Utterance::Sign:
       return intake.insert_text_edit_2(utterance.text);
     case Utterance::Letters:
       return intake.insert_letters(utterance.text);
@@ -103,6 +108,8 @@ void VoiceSession::end_breath() {
       has_effect = chuli_shiqu_command(parts_, said.number);
       break;
     case SpokenNumber::Nothing:
+      has_effect = std::ranges::all_of(words, is_number_word);
+      if (!has_effect) break;
       parts_.show_message(ui_text("“%1” is no number. A number has two digits, such as 零五 for 5.",
                                   "“%1”不是编号。编号要说两位数字，例如用“零五”表示 5。")
                               .arg(heard));

@@ -32,6 +32,7 @@ class VoiceWindow {
   // Menus of the menu bar by their numbers, and the entries of the one that is open.
   virtual bool open_menu(int /*number*/) { return false; }
   virtual bool in_showing_menu() const { return false; }
+  virtual bool menu_has_numbers() const { return false; }  // beside its entries
   virtual bool chuli_sub_mingling_in_caidan(int /*number*/) { return false; }
   virtual bool hide_caidan_sub_items() { return false; }
   // "biaohao" are the numbers that the menus and tabs show.

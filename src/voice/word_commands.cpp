@@ -150,21 +150,18 @@ WhyNot chuli_charu_command(Voice voice) {
   return ask_for_line(voice, ui_text("the number of the line to insert at", "标号，选择插入行"));
 }
 
-bool is_searched(Voice voice) {
-  return voice.scene() && voice.scene()->canvas_widget()->is_searched();
-}
-
 WhyNot chuli_wancheng_command(Voice voice) {
   if (voice.window.asks()) return voice.window.click_ok_button();
   if (voice.window.search_typed_text()) return true;
-  if (!is_searched(voice)) return voice.commit.chuli_tihuan_command();
-  voice.scene()->canvas_widget()->search_bar().scene_on_return_pressed();
+  SceneSearchBar* bar = voice.search_bar();
+  if (!bar) return voice.commit.chuli_tihuan_command();
+  bar->scene_on_return_pressed();
   return true;
 }
 
 // The cursor goes to the end of the text, or the words to the other line of the search bar.
 bool input(Voice voice) {
-  if (is_searched(voice)) return voice.scene()->canvas_widget()->search_bar().switch_input_widget();
+  if (SceneSearchBar* bar = voice.search_bar()) return bar->switch_input_widget();
   voice.stages.backto_daima();
   VoiceEditTarget* target = voice.intake.text_edit_2();
   if (!target) {
@@ -320,9 +317,8 @@ bool go_up_or_down(Voice voice) {
   if (voice.window.goto_next_folder_search_line(direction) ||
       voice.window.scroll_folder_rows(direction))
     return true;
-  if (is_searched(voice)) {
-    SceneSearchBar& bar = voice.scene()->canvas_widget()->search_bar();
-    direction < 0 ? bar.go_to_previous_item() : bar.go_to_next_item();
+  if (SceneSearchBar* bar = voice.search_bar()) {
+    direction < 0 ? bar->go_to_previous_item() : bar->go_to_next_item();
     return true;
   }
   if (counts_steps(voice))

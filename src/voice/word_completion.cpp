@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int most_words = 10;
+constexpr int most_offered = 10;
 
 // Where the fragment before the cursor begins, in the height of its line.
 QRect place_of_fragment(const VoiceEditTarget& target, const QString& fragment) {
@@ -30,11 +30,11 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
   const QString typed = no_del ? QString() : split_words_at_punctuation(text, index).last;
   QStringList offered = words;
   if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
-    offered += scene->words().names_to_complete(typed, most_words);
+    offered += scene->words().names_to_complete(typed, most_offered);
   offered.removeDuplicates();
   offered.removeAll(typed);
   if (offered.isEmpty()) return hide_words();
-  offered = offered.first(std::min<qsizetype>(offered.size(), most_words));
+  offered = offered.first(std::min<qsizetype>(offered.size(), most_offered));
 
   if (!mini_buquan_widget_) {
     mini_buquan_widget_ = new VoiceWordListPopup(Qt::Vertical, host_.window());

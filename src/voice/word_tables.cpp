@@ -10,12 +10,21 @@ const QStringList& buchangyong_python_punctuations() {
   return rare_signs;
 }
 
-}  // namespace
-
 const QStringList& changyong_punc() {
   static const QStringList common_signs = split_words(u"= () . , : [] {} _ == + - * /");
   return common_signs;
 }
+
+const QMap<QString, QString>& named_signs() {
+  static const QMap<QString, QString> signs = {
+      {"大于", ">"},    {"小于", "<"},      {"等于", "="},    {"加等于", "+="}, {"减等于", "-="},
+      {"除等于", "/="}, {"乘等于", "*="},   {"不等", "!="},   {"冒号", ":"},    {"逗号", ","},
+      {"引号", "''"},   {"双引号", "\"\""}, {"除号", "/"},    {"乘号", "*"},    {"加号", "+"},
+      {"减号", "-"},    {"括号", "()"},     {"中括号", "[]"}, {"大括号", "{}"}};
+  return signs;
+}
+
+}  // namespace
 
 const QStringList& python_punctuations() {
   static const QStringList signs = changyong_punc() + buchangyong_python_punctuations();
@@ -31,11 +40,9 @@ const QStringList& python_keywords() {
   return words;
 }
 
-QString command_switch_to_punc(const QString& text) {
-  static const QMap<QString, QString> signs = {
-      {"大于", ">"},    {"小于", "<"},      {"等于", "="},    {"加等于", "+="}, {"减等于", "-="},
-      {"除等于", "/="}, {"乘等于", "*="},   {"不等", "!="},   {"冒号", ":"},    {"逗号", ","},
-      {"引号", "''"},   {"双引号", "\"\""}, {"除号", "/"},    {"乘号", "*"},    {"加号", "+"},
-      {"减号", "-"},    {"括号", "()"},     {"中括号", "[]"}, {"大括号", "{}"}};
-  return signs.value(text);
+QString command_switch_to_punc(const QString& text) { return named_signs().value(text); }
+
+bool begins_punc(const QString& text) {
+  const auto name = named_signs().lowerBound(text);  // the first that could
+  return !text.isEmpty() && name != named_signs().end() && name.key().startsWith(text);
 }

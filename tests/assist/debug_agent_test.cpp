@@ -96,6 +96,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
     events += "run " + path_text(path);
     targets.runed_times = 1;
     run.target_file = path;
+    run.is_told = false;
   }
   void write_canvases(const std::function<void()>& written) override { written(); }
 
@@ -297,18 +298,19 @@ class DebugAgentTest : public QObject {
     desk.answer(wants_run);
     QCOMPARE(desk.take_events(), QStringList("run shop.py"));
     QVERIFY(desk.step.text.english.contains("watches shop.py run"));
-    desk.agent.take_ended_run();
+    desk.agent.runs.take_ended_run();
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
-    desk.agent.take_ended_run();  // it has been told
+    desk.agent.runs.take_ended_run();  // it has been told
     desk.answer(JsonObject{{"answer_type", "new_code"}, {"new_code", "print(3)"}});
 
-    desk.agent.watch_new_code("tool.py");
+    desk.agent.runs.watch_new_code("tool.py");
     QCOMPARE(desk.step.text, UiText());
     desk.state.path_info_store = "The old code turned away.";
-    desk.agent.watch_new_code(desk.file);
+    desk.agent.runs.watch_new_code(desk.file);
     QCOMPARE(desk.targets.runed_times, 0);
     desk.targets.runed_times = 1;
-    desk.agent.take_ended_run();
+    desk.run.is_told = false;
+    desk.agent.runs.take_ended_run();
     const JsonObject report = desk.next_request();
     QCOMPARE(report["message_type"], "update_run_info");
     QCOMPARE(report["path_info_store"], "");
@@ -320,10 +322,36 @@ class DebugAgentTest : public QObject {
     desk.begin();
     desk.analyzer.all_functions = {{{1, 2}}};
     desk.answer(wants_run);
-    desk.agent.take_ended_run();
+    desk.agent.runs.take_ended_run();
     QVERIFY(desk.step.text.english.startsWith("No function of shop.py was called."));
     desk.run.collect_call_list_set = {1};
     desk.choose("Run Done");
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+
+    desk.host().state.vibe_coding = false;
+    desk.answer(wants_run);
+    desk.run.collect_call_list_set.clear();
+    desk.choose("Run");
+    desk.choose("Run Done");
+    QTRY_VERIFY(desk.step.text.english.startsWith("No function of shop.py was called."));
+    desk.choose("Run Done");  // there is nothing else to run
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+  }
+
+  void a_run_is_told_once() {
+    DebugDesk desk;
+    desk.begin();
+    desk.answer(wants_run);
+    desk.choose("Run");
+    desk.take_events();
+    desk.agent.upload_debug_result();
+    desk.agent.upload_debug_result();  // a double click
+    QCOMPARE(desk.next_request()["message_type"], "update_run_info");
+    desk.agent.upload_debug_result();
+    QTRY_VERIFY(!desk.messages.isEmpty());
+    QVERIFY(desk.messages[0].contains("waiting for the answer to the last question"));
+    desk.run.is_told = false;  // he has run the program again
+    desk.agent.upload_debug_result();
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
   }
 
@@ -333,15 +361,15 @@ class DebugAgentTest : public QObject {
     desk.begin();
     desk.answer(wants_run);
     desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
-    desk.agent.take_ended_run();
+    desk.agent.runs.take_ended_run();
     QCOMPARE(desk.next_request()["query"], "ask_ai_from_text");
     desk.answer(words);
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
 
     desk.answer(wants_run);
     desk.relay.send_dict_info_to_fuwuqi({.content = {{"query", "ask_ai_from_text"}}});
-    desk.agent.take_ended_run();
-    desk.agent.end_rounds({});
+    desk.agent.runs.take_ended_run();
+    desk.agent.runs.end_rounds({});
     QCOMPARE(desk.step.text, UiText());
     QVERIFY(desk.relay.is_asking());
   }
@@ -351,20 +379,20 @@ class DebugAgentTest : public QObject {
     desk.host().state.vibe_coding = true;
     desk.begin();
     desk.answer(wants_run);
-    desk.agent.end_rounds(desk.file);  // he may go on with this run later
+    desk.agent.runs.end_rounds(desk.file);  // he may go on with this run later
     QVERIFY(!desk.step.choices.isEmpty());
-    desk.agent.take_ended_run();
-    desk.agent.end_rounds({});
+    desk.agent.runs.take_ended_run();
+    desk.agent.runs.end_rounds({});
     QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
 
     desk.agent.debug_agent();
     desk.next_request();
     desk.answer(wants_run);
-    desk.agent.take_ended_run();
+    desk.agent.runs.take_ended_run();
     desk.next_request();
-    desk.agent.end_rounds("tool.py");
+    desk.agent.runs.end_rounds("tool.py");
     QVERIFY(desk.relay.is_asking());
-    desk.agent.end_rounds({});
+    desk.agent.runs.end_rounds({});
     QVERIFY(!desk.relay.is_asking());
     QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
   }

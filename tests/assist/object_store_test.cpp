@@ -77,6 +77,19 @@ class ObjectStoreTest : public QObject {
     QTRY_COMPARE(heard.outcomes, QList{Outcome::Refused});
   }
 
+  void works_with_a_wrong_clock() {
+    PlayedStore played;
+    played.be("ahead");
+    ObjectStore store(played.config().store);
+    Heard heard;
+    store.put_object("a", "b", heard.keep());
+    QTRY_COMPARE(heard.outcomes, QList{Outcome::Done});
+    store.get_object("a", heard.keep());
+    QTRY_COMPARE(heard.contents, (QByteArrayList{"", "b"}));
+    QCOMPARE(played.calls("PUT") + played.calls("GET"),
+             (QByteArrayList{"403 a", "200 a", "200 a"}));
+  }
+
   void tells_of_trouble_and_works_again_afterwards_data() {
     QTest::addColumn<QByteArray>("behaviour");
     QTest::addColumn<StoreLimits>("limits");

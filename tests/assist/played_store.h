@@ -36,8 +36,9 @@ class PlayedStore {
   void answer_unencrypted(const QByteArray& text) { tell("raw " + text); }
   // Without a question, to whoever has asked last.
   void say(const QByteArray& text) { tell("say " + text); }
-  // "well", "refusing", "busy", "silent", "breaking" (what it gives is cut in half) or "away"; with
-  // a method behind it, such as "silent GET", only to its calls.
+  // "well", "refusing", "busy", "silent", "breaking" (what it gives is cut in half), "ahead" (its
+  // clock shows tomorrow) or "away"; with a method behind it, such as "silent GET", only to its
+  // calls.
   void be(const QByteArray& behaviour) { tell("be " + behaviour); }
 
   // What the agent has read.

@@ -13,7 +13,8 @@ It takes these lines, and ends with its input:
     say TEXT           without a question, to whoever has asked last
     raw TEXT           like "answer", but not encrypted
     be HOW [METHOD]    to all calls or to those of a method: well, refusing, busy (503),
-                       silent, away, or breaking, which cuts what it gives in half
+                       silent, away, breaking, which cuts what it gives in half, or ahead, with
+                       a clock that shows tomorrow
 """
 import datetime
 import hashlib
@@ -66,9 +67,20 @@ agent = Agent()
 
 
 class Handler(http.server.BaseHTTPRequestHandler):
+    def now(self):
+        is_ahead = behaviour[0] == "ahead"
+        return datetime.datetime.now(datetime.timezone.utc) + datetime.timedelta(days=is_ahead)
+
+    def date_time_string(self, timestamp=None):
+        return super().date_time_string(self.now().timestamp())
+
+    def is_in_time(self):
+        sent = self.headers.get("X-Amz-Date", "19700101T000000Z")
+        sent = datetime.datetime.strptime(sent + "+0000", "%Y%m%dT%H%M%SZ%z")
+        return abs(self.now() - sent) < datetime.timedelta(minutes=15)
+
     def is_signed(self, content):
         time_stamp = self.headers.get("X-Amz-Date", "19700101T000000Z")
-        sent = datetime.datetime.strptime(time_stamp, "%Y%m%dT%H%M%SZ")
         path = urllib.parse.quote(urllib.parse.unquote(self.path))
         request = AWSRequest(self.command, f"http://{self.headers['Host']}{path}", data=content)
         for name, value in self.headers.items():
@@ -80,8 +92,7 @@ class Handler(http.server.BaseHTTPRequestHandler):
         text = signer.string_to_sign(request, signer.canonical_request(request))
         names = signer.signed_headers(signer.headers_to_sign(request))
         return (
-            abs(datetime.datetime.utcnow() - sent) < datetime.timedelta(minutes=15)
-            and self.headers.get("Authorization")
+            self.headers.get("Authorization")
             == f"AWS4-HMAC-SHA256 Credential={signer.scope(request)}, "
             f"SignedHeaders={names}, Signature={signer.signature(text, request)}"
         )
@@ -91,6 +102,8 @@ class Handler(http.server.BaseHTTPRequestHandler):
             return 503, b"<Error><Code>SlowDown</Code></Error>"
         if how == "refusing" or not self.is_signed(content):
             return 403, b"<Error><Code>AccessDenied</Code></Error>"
+        if not self.is_in_time():
+            return 403, b"<Error><Code>RequestTimeTooSkewed</Code></Error>"
         if self.command == "PUT":
             objects[key] = content
             if client := re.fullmatch("for_fuwuqi/(.+)_to_server_text.txt", key):

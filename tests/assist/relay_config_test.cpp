@@ -65,9 +65,20 @@ class RelayConfigTest : public QObject {
     QCOMPARE(config.store.access_key_secret, "Secret/+7=");
     QCOMPARE(config.storage_cipher_key, cipher_key);
     QCOMPARE(config.client_id.size(), 36);
-    QCOMPARE(read_relay_config(folder_->path())->value().client_id, config.client_id);
     QVERIFY(is_private(path_) && is_private(folder_->filePath("client_id.txt")));
     QCOMPARE(*read_file(path_), file);
+  }
+
+  void each_open_window_has_a_name_of_its_own() {
+    QVERIFY(write_file(path_, relay_file()));
+    const auto open_window = [this] { return read_relay_config(folder_->path())->value(); };
+    std::optional<RelayConfig> first = open_window();
+    const QString id = first->client_id;
+    const RelayConfig second = open_window();
+    QCOMPARE(QStringList({second.client_id, open_window().client_id}),
+             QStringList({id + "_2", id + "_3"}));
+    first.reset();
+    QCOMPARE(open_window().client_id, id);
   }
 
   void tells_which_line_is_wrong_data() {

@@ -1,5 +1,6 @@
 #include "assist/server_relay.h"
 
+#include <QLabel>
 #include <QPushButton>
 
 #include "assist/answer_wait.h"
@@ -179,7 +180,7 @@ class ServerRelayTest : public QObject {
     askers.ask("Why?");
     askers.expect({asked});
     askers.decide(false);
-    askers.expect({asked});
+    askers.expect({QString(asked).replace(" [", "\nCancel again, and nothing will be sent. [")});
     askers.decide(false);
     askers.expect({"Why? is abandoned"});
 
@@ -348,7 +349,7 @@ class ServerRelayTest : public QObject {
     askers.ask_for_program("page", "detail_page_analyze");
     askers.store.be("away");
     askers.expect({lost});
-    QVERIFY(strip.isVisible());
+    QTRY_COMPARE(strip.findChild<QLabel*>()->text(), "Your decision is awaited.");
     strip.findChild<QPushButton*>()->click();
     askers.expect({"Why? is abandoned", "items is abandoned", "page is abandoned"});
     QTRY_VERIFY(!strip.isVisible());

@@ -128,7 +128,7 @@ struct LoneArea {
   QMainWindow window;
   OpeningHost host{window};
   const QTemporaryDir folder;
-  const MainMenuBar menu_bar{host.state, folder.path()};
+  const MainMenuBar menu_bar{host.state};
   NameDialog name_dialog{window, host.state};
   AiArea area{window, menu_bar, host, host.messenger, name_dialog, folder.path()};
   BottomDocks docks{window, menu_bar, host};
@@ -296,10 +296,10 @@ class AgentAreaTest : public QObject {
     test.window.show();
     const QString question = "Run " + QString("long_name_").repeated(15) + "? You are asked once.";
     bool is_answered = false;
-    test.area.dock.ask(
+    test.area.dock.notes.ask(
         ui_text(question, ""), ui_text("Run", ""), ui_text("Cancel", ""),
         [&](bool) { is_answered = true; }, &test.area);
-    test.area.dock.tell(ui_text("Something else.", ""));
+    test.area.dock.notes.tell(ui_text("Something else.", ""));
     const QList<NoteBar*> notes = test.window.findChildren<NoteBar*>();
     QCOMPARE(notes.size(), 2);
     QVERIFY(!notes[0]->isVisible() && notes[1]->isVisible());

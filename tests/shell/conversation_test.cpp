@@ -116,6 +116,25 @@ class ConversationTest : public QObject {
     for (const auto& [old_text, new_text] : changes) texts.replace(old_text, new_text);
     QCOMPARE(*read_file(program.path("boats.py")) + *read_file(program.path("harbour.py")), texts);
   }
+
+  void a_function_goes_beside_another() {
+    SpokenProgram program({{"boats.py", boats}}, "boats.py");
+    program.begin();
+    const HousePtr boat = program.house(3);
+    const HousePtr plan = program.house(8);
+    for (const auto& [place, is_there] : QList<std::pair<QString, std::function<bool()>>>{
+             {"#01", [&] { return plan->right() <= boat->left(); }},
+             {"#02", [&] { return boat->right() <= plan->left(); }},
+             {"#04", [&] { return plan->bottom() <= boat->top(); }}}) {
+      program.say(program.label_of(8) + " 点击");
+      program.say(program.label_in_menu("Move Function"));
+      program.say(program.label_of(boat->name_line()));
+      QVERIFY2(program.hint().contains("1 left of it"), qPrintable(program.hint()));
+      program.say(place);
+      QVERIFY2(is_there(), qPrintable(place));
+      QCOMPARE(program.scene().document().text(), boats);
+    }
+  }
 };
 
 const AddTest<ConversationTest> add("conversation_test");

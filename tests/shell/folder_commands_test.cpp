@@ -86,7 +86,7 @@ struct TestFolder {
   CanvasMdiArea area{"empty", &window};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
-  ProjectFiles project_files{host, registry};
+  ProjectFiles project_files{host, host.messenger, registry};
   NameDialog name_dialog{window, host.state};
   NewFiles new_files{host, name_dialog, project_files};
   CanvasView folders{host};
@@ -160,6 +160,7 @@ class FolderCommandsTest : public QObject {
     if (!*hanging) QSKIP("no file can be made to hang here");
     CanvasWidget* opened = nullptr;
     test.project_files.open_py_file(test.path("a.py"), [&](CanvasWidget* each) { opened = each; });
+    QTRY_COMPARE(test.message(), "Opening a.py…");
     test.commands.rename_folder_or_file(test.row("a.py"));
     test.give_name("b.py");
     QTRY_COMPARE(test.changed.count(), 1);
@@ -169,13 +170,26 @@ class FolderCommandsTest : public QObject {
     QThreadPool::globalInstance()->waitForDone();  // it is read at its old place, too
     QCoreApplication::processEvents();
     QCOMPARE(test.registry.canvas_widgets(), QList({opened}));
-    QCOMPARE(test.message(), "");
+    QTRY_COMPARE(test.message(), "");
+  }
+
+  void a_copy_that_takes_long_says_so_until_it_is_there() {
+    TestFolder test({"a.py"});
+    auto hanging = std::make_unique<HangingFile>(test.path("a.py"));
+    if (!*hanging) QSKIP("no file can be made to hang here");
+    test.commands.copy_folder_or_file(test.row("a.py"));
+    test.commands.paste_folder_or_file(test.row("a.py"));
+    QTRY_COMPARE(test.message(), "Copying a.py…");
+    hanging.reset();
+    QTRY_COMPARE(test.changed.count(), 1);
+    QTRY_COMPARE(test.message(), "");
   }
 
   void what_is_cut_moves_once_and_what_is_copied_stays() {
     TestFolder test({"a.py", "sub/b.py"});
     CanvasWidget* canvas = test.open("a.py");
     test.commands.paste_folder_or_file(test.row("sub"));
+    QCOMPARE(test.message(), "Nothing has been cut or copied.");
     test.commands.cut_folder_or_file(test.row("sub"));
     test.commands.copy_folder_or_file(test.row("a.py"));
     for (int count = 1; count <= 2; ++count) {

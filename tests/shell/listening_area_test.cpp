@@ -78,6 +78,7 @@ class ListeningAreaTest : public QObject {
   void a_newly_chosen_recogniser_takes_over();
   void taught_words_are_understood_after_a_restart();
   void words_of_the_lists_are_heard_in_other_files();
+  void another_recogniser_is_taught_without_the_own_one();
   void nothing_is_obeyed_while_the_panel_is_open();
 };
 
@@ -233,6 +234,22 @@ void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   program.go_to(1);
   program.hear("harbour");
   QCOMPARE(program.line(1), "depth = 0 harbour");
+}
+
+void ListeningAreaTest::another_recogniser_is_taught_without_the_own_one() {
+  SpokenProgram program(files, "boats.py");
+  program.begin();
+  program.window->findChild<MainMenuBar*>()->read_words_action->trigger();
+  const auto* panel = program.window->findChild<SimilarWordTraining*>();
+  QCOMPARE(panel->similar_target_word(), "删除");
+  const QString text = program.text();
+  program.say("山出");
+  QVERIFY(std::ranges::any_of(panel->findChildren<QLabel*>(),
+                              [](const QLabel* label) { return label->text() == "Heard: 山出"; }));
+  QCOMPARE(program.text(), text);
+  QVERIFY(listeners().isEmpty());
+  const QString similar_words = program.folder.filePath("resources/Plenwick_res/similar_words.txt");
+  QTRY_VERIFY(read_file(similar_words).value_or({}).contains("山出 删除"));
 }
 
 void ListeningAreaTest::nothing_is_obeyed_while_the_panel_is_open() {

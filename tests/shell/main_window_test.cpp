@@ -179,7 +179,7 @@ class MainWindowTest : public QObject {
     test.choose("tide.py", "重命名 26");
     test.choose("打开文件夹 02");
     QTRY_VERIFY(test.window->findChild<FolderSelectDialog*>());
-    emit test.window->menuBar()->actions().last()->menu()->aboutToShow();
+    emit test.window->findChild<MainMenuBar*>()->run_menu->aboutToShow();
     QStringList texts;
     for (const QAction* action : test.window->findChildren<QAction*>()) texts += action->text();
     for (const QWidget* widget : test.window->findChildren<QWidget*>()) {

@@ -32,7 +32,7 @@ class ProjectFilesTest : public QObject {
       CanvasMdiArea area({});
       FileTabBar tabs;
       CanvasRegistry registry(host, area, tabs);
-      ProjectFiles files(host, registry);
+      ProjectFiles files(host, host.messenger, registry);
       QSignalSpy read(&files, &ProjectFiles::text_file_read);
       files.open_file(path);
       const auto box = [&window] { return window.findChild<QMessageBox*>(); };

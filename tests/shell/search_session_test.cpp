@@ -87,10 +87,12 @@ struct TestProject {
   }
 
   QMainWindow window;
-  CanvasServices host{
-      window, messenger, {project_files, registry, session, line_jumps, docks, voice, assist, ai}};
+  CanvasServices host{{},
+                      window,
+                      messenger,
+                      {project_files, registry, session, line_jumps, docks, voice, assist, ai}};
   Messenger messenger{window, host.state};
-  MainMenuBar menu_bar{host.state, {}};
+  MainMenuBar menu_bar{host.state};
   QSplitter panes;
   NobodySpeaks spoken_window;
   VoiceArea voice{window, panes, menu_bar, host, spoken_window};
@@ -100,7 +102,7 @@ struct TestProject {
   CanvasMdiArea area{"empty"};
   FileTabBar tabs;
   CanvasRegistry registry{host, area, tabs};
-  ProjectFiles project_files{host, registry};
+  ProjectFiles project_files{host, messenger, registry};
   SearchSession session{host, registry};
   LineJumpWindows line_jumps;
   BottomDocks docks{window, menu_bar, host};

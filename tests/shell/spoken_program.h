@@ -54,8 +54,10 @@ struct SpokenProgram : TestWindow {
 
   // What chooses a line of the file.
   QString label_of(int line) const {
-    const LinePtr there = scene().document().get_item_line_by_lineno_in_pyfile(line);
-    const qsizetype place = session().voice_choose_lines_list().indexOf(there);
+    return label_of(scene().document().get_item_line_by_lineno_in_pyfile(line));
+  }
+  QString label_of(const LinePtr& line) const {
+    const qsizetype place = session().voice_choose_lines_list().indexOf(line);
     return QString("#%1").arg(label_at(int(place)), 2, 10, QChar('0'));
   }
 
@@ -66,6 +68,11 @@ struct SpokenProgram : TestWindow {
       if (action && action->text().startsWith(entry)) return QString("#%1").arg(number);
     }
     return "no such entry";
+  }
+
+  // With its header in this line.
+  HousePtr house(int line) const {
+    return scene().document().get_item_line_by_lineno_in_pyfile(line)->house();
   }
 
   void go_to(int line) const {

@@ -12,6 +12,7 @@
 #include "shell/messenger.h"
 #include "shell/search_result_list.h"
 #include "shell/test_window.h"
+#include "shell/tool_panel.h"
 #include "test_registry.h"
 #include "voice/voice_line_edit.h"
 #include "voice/voice_session.h"
@@ -100,10 +101,10 @@ class SpokenWindowTest : public QObject {
     const SpokenTo user;
     const bool vibe_coding = user.host().state.vibe_coding;
     user->open_menu(97);
-    QVERIFY(user->chuli_sub_mingling_in_caidan(1));  // has no numbers
+    QVERIFY(!user->menu_has_numbers() && !user->chuli_sub_mingling_in_caidan(1));
     QVERIFY(user.host().state.vibe_coding == vibe_coding && !user->in_showing_menu());
     user->open_menu(98);
-    QVERIFY(user->chuli_sub_mingling_in_caidan(2));
+    QVERIFY(user->menu_has_numbers() && user->chuli_sub_mingling_in_caidan(2));
     QCOMPARE(user.host().state.language, Language::Chinese);
     user->open_menu(99);
     QVERIFY(user->chuli_sub_mingling_in_caidan(1));
@@ -211,6 +212,7 @@ class SpokenWindowTest : public QObject {
         [&] { user->yunxing_act(34); },
         [&] { user.host().show_subwindow(*canvas->canvas_scene(), {}); },
         [&] { user.host().open_search_window_for_widget(canvas); },
+        [&] { emit user.window->findChild<ToolPanel*>()->video_wanted(); },
         [&] { user->open_menu(99); },
         [&] { user->show_folder_menu(); },
     };
@@ -270,6 +272,12 @@ class SpokenWindowTest : public QObject {
       QVERIFY(!user->voice_out_running_program());
       user.console()->clear();
     }
+    QVERIFY(user->yunxing_act(31));
+    QTRY_VERIFY(user.console()->toPlainText().contains("42"));
+    user.begin(VoiceStage::Menu);
+    user.session().take("退出");
+    QVERIFY(!user.console()->isVisible());
+    QCOMPARE(user.stage(), VoiceStage::Code);
     QVERIFY(user->yunxing_act(36));
     QVERIFY(user.console()->isVisible());
     QVERIFY(!user->yunxing_act(38) && !user->leave_debugger());

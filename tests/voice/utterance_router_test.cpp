@@ -64,8 +64,8 @@ class UtteranceRouterTest : public QObject {
         {"@*corr*ect3", letters, {U::Correction, "@*corr*ect3", 3}},
         {"@*corr*ect", letters, {U::Correction, "@*corr*ect", 1}},
 
-        {"三", text, {U::NumberWord, "三"}},
-        {"第", text, {U::NumberWord, "第"}},
+        {"三", text, {U::WordPart, "三"}},
+        {"第", text, {U::WordPart, "第"}},
         {"5", text, {U::Text, "5"}},
         {"5", nothing_in_edit, {U::Number, "5", 5}},
         {"5", place, {U::Number, "5", 5}},
@@ -85,7 +85,11 @@ class UtteranceRouterTest : public QObject {
         {"删除", dialog, {U::Nothing, "删除"}},
 
         {"删除", {.stage = VoiceStage::Training}, {U::Reading, "删除"}},
-        {"冒号", signs, {U::Text, ":"}},
+        {"冒号", signs, {U::Sign, ":"}},
+        {"标点 冒号", signs, {U::Sign, ":"}},
+        {"大", signs, {U::WordPart, "大"}},
+        {"括号", {.stage = VoiceStage::Punctuation, .word_parts = "大"}, {U::Sign, "{}"}},
+        {"除", {.stage = VoiceStage::Punctuation, .word_parts = "三"}, {U::WordPart, "除"}},
         {"冒号", text, {U::Text, "冒号"}},
 
         {"三", chinese, {U::Text, "三"}},

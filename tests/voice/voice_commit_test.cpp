@@ -247,6 +247,29 @@ class VoiceCommitTest : public QObject {
     QCOMPARE(fault_of_undo(canvas, file), "");
   }
 
+  void a_function_goes_beside_another_one() {
+    const QString file = "def f():\n    a\ndef g():\n    b\n";
+    CommitCanvas canvas(file);
+    const HousePtr f = canvas.line(1)->house();
+    const HousePtr g = canvas.line(3)->house();
+    const struct {
+      int place;
+      std::function<bool()> is_there;
+    } steps[] = {{1, [&] { return g->right() <= f->left(); }},
+                 {4, [&] { return g->bottom() <= f->top(); }},
+                 {2, [&] { return f->right() <= g->left(); }},
+                 {3, [&] { return f->right() <= g->left(); }}};
+    for (const auto& [place, is_there] : steps)
+      for (const bool is_there_already : {false, true}) {
+        canvas.scene().set_posline(canvas.line(3));
+        canvas.scene().placer().voice_move_house();
+        const Result<> moved = canvas.commit.voice_fangzhi_hang(f->name_line(), place);
+        QCOMPARE(bool(moved), !is_there_already);
+        QVERIFY(is_there());
+        QCOMPARE(canvas.text(), file);
+      }
+  }
+
   void what_can_not_be_done_is_told_and_changes_nothing() {
     const auto finish = [](CommitCanvas& canvas) { return canvas.commit.chuli_tihuan_command(); };
     const auto take_out_line = [](CommitCanvas& canvas) {

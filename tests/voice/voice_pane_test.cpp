@@ -17,7 +17,7 @@ class VoicePaneTest : public QObject {
     TestCanvas canvas;
     VoicePane pane(canvas.host());
     const auto last_line = [&pane](const QString& heard) {
-      pane.show_hint(hint_for({.has_target = true, .heard = heard}));
+      pane.show_hint(hint_for({.heard = heard}));
       QTextDocument shown;
       shown.setHtml(pane.command_cursor_position_label->text());
       return shown.toPlainText().section('\n', -1);
@@ -33,15 +33,24 @@ class VoicePaneTest : public QObject {
       VoiceSituation now;
       QString stage, advice;
     } cases[] = {
-        {{.stage = VoiceStage::Menu, .letter_mode = true}, "Menu", "a menu’s, a tab’s"},
-        {{.stage = VoiceStage::Menu, .hint = ui_text("x", "y")}, "Menu", "x"},
-        {{.hint = ui_text("x", "y"), .asks = true, .asks_name = true}, "Name", "the name, then"},
-        {{.stage = VoiceStage::Menu, .asks = true}, "Question", "“confirm” or “cancel”"},
-        {{.hint = ui_text("x", "y"), .menu_open = true}, "Menu", "the number of an entry"},
-        {{.has_target = true, .in_search = true}, "Search", "what to look for"},
-        {{.has_target = true, .in_field = true}, "Code", "words for the field"},
+        {{.hearing = {.stage = VoiceStage::Menu, .letter_mode_on = true}},
+         "Menu",
+         "a menu’s, a tab’s"},
+        {{.hearing = {.stage = VoiceStage::Menu}, .hint = ui_text("x", "y")}, "Menu", "x"},
+        {{.hearing = {.asks = true, .asks_name = true}, .hint = ui_text("x", "y")},
+         "Name",
+         "the name, then"},
+        {{.hearing = {.stage = VoiceStage::Menu, .asks = true}},
+         "Question",
+         "“confirm” or “cancel”"},
+        {{.hearing = {.menu_open = true}, .hint = ui_text("x", "y"), .menu_has_numbers = true},
+         "Menu",
+         "the number of an entry"},
+        {{.hearing = {.menu_open = true}}, "Menu", "“exit”"},
+        {{.in_search = true}, "Search", "what to look for"},
+        {{.in_field = true}, "Code", "words for the field"},
         {{.in_duoxuan = true}, "Several lines", "lines’ numbers"},
-        {{.letter_mode = true, .has_target = true}, "Code", "a letter"},
+        {{.hearing = {.letter_mode_on = true}}, "Code", "a letter"},
     };
     for (const auto& [now, stage, advice] : cases) {
       const VoiceHint hint = hint_for(now);
@@ -60,15 +69,16 @@ class VoicePaneTest : public QObject {
       const int room = label.height() / pane.fontMetrics().lineSpacing();
       for (int stage = 0; stage <= int(VoiceStage::Down); ++stage)
         for (int flags = 0; flags < 256; ++flags) {
-          pane.show_hint(hint_for({.stage = VoiceStage(stage),
+          pane.show_hint(hint_for({.hearing = {.stage = VoiceStage(stage),
+                                               .letter_mode_on = bool(flags & 1),
+                                               .line_takes_words = bool(flags & 2),
+                                               .menu_open = bool(flags & 16),
+                                               .asks = bool(flags & 32),
+                                               .asks_name = bool(flags & 64)},
                                    .in_duoxuan = bool(flags & 128),
-                                   .letter_mode = bool(flags & 1),
-                                   .has_target = bool(flags & 2),
                                    .in_field = bool(flags & 4),
                                    .in_search = bool(flags & 8),
-                                   .menu_open = bool(flags & 16),
-                                   .asks = bool(flags & 32),
-                                   .asks_name = bool(flags & 64),
+                                   .menu_has_numbers = bool(flags & 1),
                                    .heard = "name"}));
           QTextDocument shown;
           shown.setDocumentMargin(0);

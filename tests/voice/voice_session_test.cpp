@@ -58,6 +58,19 @@ class VoiceSessionTest : public QObject {
     QCOMPARE(canvas.text(), "first\n");
   }
 
+  void the_name_of_a_sign_can_come_in_pieces() {
+    for (const auto& [heard, text] : {std::pair("逗 号", "a,\n"),
+                                      {"大 括号", "a {}\n"},
+                                      {"除 号", "a /\n"},
+                                      {"逗 @*e*nd 号", "a 号\n"},
+                                      {"三 除 @*e*nd", "a |\n"}}) {
+      Conversation canvas("a|");
+      canvas.session.take("标点");
+      for (const QString& word : QString(heard).split(' ')) canvas.session.take(word);
+      QCOMPARE(canvas.text(), text);
+    }
+  }
+
   void a_new_line_follows_the_brackets_that_are_filled() {
     for (const auto& [before, after] : {std::pair("f(a|)", "f(a)\nb\n"),
                                         {"print(\"a|\")", "print(\"a\")\nb\n"},

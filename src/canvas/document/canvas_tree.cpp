@@ -52,6 +52,11 @@ LinePtr line_in_file(const LinePtr& line) {
   return header ? header : line;
 }
 
+LinePtr line_with_body(const LinePtr& line) {
+  const HousePtr house = line->house();
+  return house ? house->name_line() : line;
+}
+
 LinePtr get_another_name_line(const CodeLine& line) {
   if (line.kind() == CodeLine::Kind::Name) return line.line_mapping();
   const HousePtr house = line.house();

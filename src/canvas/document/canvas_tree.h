@@ -18,6 +18,8 @@ HousePtr get_init_def_for_class(const House& house);
 QString header_name(const CodeLine& header);
 // Of a name line the header at its place in the file, of all others the line itself.
 LinePtr line_in_file(const LinePtr& line);
+// Of a header the name line, which stands with the body, of all others the line itself.
+LinePtr line_with_body(const LinePtr& line);
 // The other line of the same header.
 LinePtr get_another_name_line(const CodeLine& line);
 // The lines of a house and of those in it, in the order of the file, without placeholders.

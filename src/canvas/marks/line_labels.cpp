@@ -4,14 +4,15 @@
 #include "canvas/canvas_view.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/editing/line_placer.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/suggested_text.h"
 #include "canvas/widgets/spoken_labels.h"
 
 namespace {
 
-// Those whose text is in sight, from the top.
-QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
+// Those whose text is in sight, from the top. A name only while a function can go beside it.
+QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible, bool has_names) {
   struct SeenLine {
     double top;
     double left;
@@ -20,7 +21,8 @@ QList<CodeLine*> lines_to_label(const CanvasGrid& grid, const QRectF& visible) {
   };
   QList<SeenLine> seen;
   for (CodeLine* line : lines_in(grid, visible)) {
-    if (line->kind() == CodeLine::Kind::Name || line->text_find().isEmpty()) continue;
+    const bool is_name = line->kind() == CodeLine::Kind::Name;
+    if ((is_name && !(has_names && line->line_mapping())) || line->text_find().isEmpty()) continue;
     const SeenLine place{line->top(), line->left(), line};
     const double middle = place.top + text_drop + line->h / 2;
     if (visible.top() <= middle && middle <= visible.bottom() &&
@@ -42,7 +44,8 @@ void LineLabels::renew() {
   const CanvasView& view = *scene_.first_canvas_view();
   QList<CodeLine*> lines;
   if (!CodePainter::shows_bars(view.transform().m11() * view.devicePixelRatioF()))
-    lines = lines_to_label(*scene_.document().canvas_whole_grid(), view.visible_scene_rect());
+    lines = lines_to_label(*scene_.document().canvas_whole_grid(), view.visible_scene_rect(),
+                           scene_.placer().in_moving_house);
   lines_.clear();
   for (CodeLine* line : lines) {
     while (!is_for_lines(label_at(int(lines_.size())))) lines_ += nullptr;

@@ -48,10 +48,8 @@ bool SceneNavigation::jump_to_pylineno(int number) {
   return true;
 }
 
-// A function is shown with its body.
 void SceneNavigation::jump_to_line(const LinePtr& line) {
-  const HousePtr house = line->house();
-  matched_item_need_show = house ? house->name_line() : line;
+  matched_item_need_show = line_with_body(line);
   scene_.view_in_use().jump_to_item_line(matched_item_need_show);
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/source_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
 
 namespace {
@@ -104,10 +105,8 @@ void SceneSearch::mark_same_text() {
 void SceneSearch::search_text(const QString& query) {
   query_ = QStringMatcher(query, Qt::CaseInsensitive);
   QList<Match> matches;
-  for (const LinePtr& line : scene_.document().item_line_list_as_codelineno()) {
-    const HousePtr house = line->house();
-    matches += matches_in(house ? house->name_line() : line);
-  }
+  for (const LinePtr& line : scene_.document().item_line_list_as_codelineno())
+    matches += matches_in(line_with_body(line));
   searched_item_lines_info = matches;
   current_match.reset();
   after_search_no_change = true;

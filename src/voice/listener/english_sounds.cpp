@@ -7,7 +7,7 @@
 
 namespace {
 
-const std::multimap<std::string, std::string> kSaidInFull = {
+const std::multimap<std::string, std::string> said_in_full = {
     {"addr", "address"},       {"amt", "amount"},
     {"arg", "argument"},       {"args", "arguments"},
     {"attr", "attribute"},     {"attrs", "attributes"},
@@ -35,35 +35,35 @@ const std::multimap<std::string, std::string> kSaidInFull = {
     {"val", "value"},          {"var", "variable"},
 };
 
-constexpr const char* kLetters[] = {"EY",
-                                    "B IY",
-                                    "S IY",
-                                    "D IY",
-                                    "IY",
-                                    "EH F",
-                                    "JH IY",
-                                    "EY CH",
-                                    "AY",
-                                    "JH EY",
-                                    "K EY",
-                                    "EH L",
-                                    "EH M",
-                                    "EH N",
-                                    "OW",
-                                    "P IY",
-                                    "K Y UW",
-                                    "AA R",
-                                    "EH S",
-                                    "T IY",
-                                    "Y UW",
-                                    "V IY",
-                                    "D AH B AH L Y UW",
-                                    "EH K S",
-                                    "W AY",
-                                    "Z IY"};
+constexpr const char* letter_phones[] = {"EY",
+                                         "B IY",
+                                         "S IY",
+                                         "D IY",
+                                         "IY",
+                                         "EH F",
+                                         "JH IY",
+                                         "EY CH",
+                                         "AY",
+                                         "JH EY",
+                                         "K EY",
+                                         "EH L",
+                                         "EH M",
+                                         "EH N",
+                                         "OW",
+                                         "P IY",
+                                         "K Y UW",
+                                         "AA R",
+                                         "EH S",
+                                         "T IY",
+                                         "Y UW",
+                                         "V IY",
+                                         "D AH B AH L Y UW",
+                                         "EH K S",
+                                         "W AY",
+                                         "Z IY"};
 
 // The signs of espeak-ng's en-us voice.
-const std::map<std::string, std::string> kPhones = {
+const std::map<std::string, std::string> phones_by_sign = {
     {"0", "AA"},      {"0#", "AA"},     {"a", "AE"},      {"aa", "AE"},   {"A:", "AA"},
     {"A@", "AA R"},   {"A", "AA"},      {"aI", "AY"},     {"aU", "AW"},   {"E", "EH"},
     {"e@", "EH R"},   {"e", "EH"},      {"eI", "EY"},     {"3", "ER"},    {"3:", "ER"},
@@ -101,8 +101,8 @@ std::string words_in_a_row(const std::string& text, const Dictionary& dictionary
 }
 
 std::string sounds_in_full(const std::string& word, const Dictionary& dictionary) {
-  const auto full = kSaidInFull.find(word);
-  return full == kSaidInFull.end() ? "" : words_in_a_row(full->second, dictionary);
+  const auto full = said_in_full.find(word);
+  return full == said_in_full.end() ? "" : words_in_a_row(full->second, dictionary);
 }
 
 // "blocksize" is block and size, "getattr" get and attribute: the fewest words of three letters or
@@ -140,7 +140,7 @@ std::string phones_of_signs(std::string line) {
   for (std::string sign; signs >> sign;) {
     std::erase_if(
         sign, [](char c) { return std::string_view("',;=|%").find(c) != std::string_view::npos; });
-    if (const auto phone = kPhones.find(sign); phone != kPhones.end())
+    if (const auto phone = phones_by_sign.find(sign); phone != phones_by_sign.end())
       append(phones, phone->second);
   }
   return phones;
@@ -162,7 +162,7 @@ std::vector<std::string> read_by_espeak(const std::vector<std::string>& words) {
 
 }  // namespace
 
-std::string letter_sounds(char letter) { return kLetters[letter - 'a']; }
+std::string letter_sounds(char letter) { return letter_phones[letter - 'a']; }
 
 std::map<std::string, std::vector<std::string>> english_sounds(
     const std::vector<std::string>& words, const Dictionary& dictionary) {
@@ -184,7 +184,7 @@ std::map<std::string, std::vector<std::string>> english_sounds(
     if (word.size() <= 3 || !has_vowel(word)) add(word, spelled(word));
   }
   for (const std::string& word : words) {
-    const auto [first, last] = kSaidInFull.equal_range(word);
+    const auto [first, last] = said_in_full.equal_range(word);
     for (auto full = first; full != last; ++full)
       add(word, words_in_a_row(full->second, dictionary));
   }

@@ -9,14 +9,14 @@
 
 namespace {
 
-constexpr double kLongestCommand = 1.25;  // seconds; whole sentences take longer
+constexpr double longest_command = 1.25;  // seconds; whole sentences take longer
 // How far a taught word may be from its sample: alone, and when the grammar heard a Chinese word
 // too or no code word could be meant.
-constexpr float kNear = 11;
-constexpr float kNearEnough = 14;
-constexpr float kNearPair = 12.5;
+constexpr float near = 11;
+constexpr float near_enough = 14;
+constexpr float near_pair = 12.5;
 
-const std::map<std::string, WordKind> kKindNames = {
+const std::map<std::string, WordKind> kind_names = {
     {"commands", WordKind::Commands}, {"writing", WordKind::Writing},
     {"english", WordKind::English},   {"numbers", WordKind::Numbers},
     {"digit", WordKind::Digit},       {"words", WordKind::Words},
@@ -38,7 +38,7 @@ bool is_number_in_one_breath(const std::vector<std::string>& words) {
 
 // "DELETE三八" as "delete", "三", "八".
 std::vector<std::string> words_in(const std::string& text) {
-  constexpr size_t kSignSize = 3;  // of a Chinese sign, in UTF-8
+  constexpr size_t sign_size = 3;  // of a Chinese sign, in UTF-8
   std::vector<std::string> words;
   char last = ' ';
   for (const char c : text) {
@@ -51,7 +51,7 @@ std::vector<std::string> words_in(const std::string& text) {
   std::vector<std::string> result;
   for (const std::string& word : words) {
     std::vector<std::string> signs;
-    for (size_t i = 0; i < word.size(); i += kSignSize) signs.push_back(word.substr(i, kSignSize));
+    for (size_t i = 0; i < word.size(); i += sign_size) signs.push_back(word.substr(i, sign_size));
     if (is_number_in_one_breath(signs))
       result.insert(result.end(), signs.begin(), signs.end());
     else
@@ -83,7 +83,7 @@ std::vector<std::string> Listener::obey(const std::string& line) {
   if (order == "listen") {
     kinds_.clear();
     for (const std::string& word : words)
-      if (const auto kind = kKindNames.find(word); kind != kKindNames.end())
+      if (const auto kind = kind_names.find(word); kind != kind_names.end())
         kinds_.insert(kind->second);
     if (sphinx_) sphinx_->listen_for(kinds_);
   }
@@ -105,7 +105,7 @@ std::vector<std::string> Listener::hear(const Samples& utterance, double spoken_
     for (const std::string& word : heard.alternatives) lines[0] += "\t" + word;
   if (sherpa_ && kinds_.contains(WordKind::Text) && !lines.empty()) lines = {text};
 
-  if (spoken_seconds <= kLongestCommand) {
+  if (spoken_seconds <= longest_command) {
     const std::vector<std::string> taught = taught_words(cepstra, heard.words);
     if (!taught.empty()) lines = lines_of(taught);
     if (!word_to_learn_.empty() && taught_.learn(word_to_learn_, cepstra)) {
@@ -127,9 +127,9 @@ std::vector<std::string> Listener::taught_words(const Cepstra& utterance,
       taught_.nearest_word(utterance, [this](const std::string& each) { return counts_now(each); });
   TaughtWords::Match pair;
   if (kinds_.contains(WordKind::Numbers)) pair = taught_.nearest_pair(utterance);
-  if (pair.distance < std::min(word.distance, kNearPair)) return pair.words;
-  return word.distance < (command_likely ? kNearEnough : kNear) ? word.words
-                                                                : std::vector<std::string>();
+  if (pair.distance < std::min(word.distance, near_pair)) return pair.words;
+  return word.distance < (command_likely ? near_enough : near) ? word.words
+                                                               : std::vector<std::string>();
 }
 
 bool Listener::counts_now(const std::string& word) const {

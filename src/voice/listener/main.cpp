@@ -31,9 +31,9 @@ bool on_search_path(const std::string& program) {
 
 // Without a sound server or a microphone, most recorders end at once.
 bool keeps_running(const ChildProcess& recorder) {
-  constexpr int kPatience = 300;  // milliseconds
+  constexpr int patience = 300;  // milliseconds
   pollfd output = {recorder.output(), POLLIN, 0};
-  return poll(&output, 1, kPatience) == 0 || (output.revents & POLLIN);
+  return poll(&output, 1, patience) == 0 || (output.revents & POLLIN);
 }
 
 // Cuts what the recorder delivers into utterances and prints what was heard.
@@ -53,16 +53,16 @@ class Microphone {
     if (filled_ < sizeof frame_) return true;
     filled_ = 0;
     has_delivered_ = true;
-    const bool is_silent = std::ranges::count(frame_, 0) == kFrameSamples;
+    const bool is_silent = std::ranges::count(frame_, 0) == frame_samples;
     silent_frames_ = is_silent ? silent_frames_ + 1 : 0;
-    if (silent_frames_ == 100 * kSilentSeconds) report_silence();
+    if (silent_frames_ == 100 * silent_seconds) report_silence();
     if (endpointer_.accept(frame_)) end_utterance();
     return true;
   }
 
   bool has_delivered() const { return has_delivered_; }
 
-  static constexpr int kSilentSeconds = 3;  // even a quiet room is not silent
+  static constexpr int silent_seconds = 3;  // even a quiet room is not silent
   bool may_report_silence() const { return !has_reported_silence_; }
   void report_silence() {
     if (std::exchange(has_reported_silence_, true)) return;  // some deliver none between words
@@ -81,7 +81,7 @@ class Microphone {
 
   Listener& listener_;
   Endpointer endpointer_;
-  int16_t frame_[kFrameSamples];
+  int16_t frame_[frame_samples];
   size_t filled_ = 0;
   int silent_frames_ = 0;
   bool has_delivered_ = false;
@@ -94,7 +94,7 @@ bool obey_and_hear(Listener& listener, Microphone& microphone, int recorder) {
   std::string orders;
   pollfd sources[] = {{STDIN_FILENO, POLLIN, 0}, {recorder, POLLIN, 0}};
   while (true) {
-    const int patience = microphone.may_report_silence() ? 1000 * Microphone::kSilentSeconds : -1;
+    const int patience = microphone.may_report_silence() ? 1000 * Microphone::silent_seconds : -1;
     if (poll(sources, 2, patience) == 0) microphone.report_silence();
     if (sources[0].revents) {
       char buffer[4096];

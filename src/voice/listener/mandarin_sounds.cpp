@@ -7,7 +7,7 @@ namespace {
 
 using Sounds = std::vector<std::string>;
 
-const std::map<std::string, Sounds, std::less<>> kInitials = {
+const std::map<std::string, Sounds, std::less<>> initials = {
     {"b", {"B", "P"}},    {"p", {"P"}},         {"m", {"M"}},           {"f", {"F"}},
     {"d", {"D"}},         {"t", {"T"}},         {"n", {"N"}},           {"l", {"L"}},
     {"g", {"G", "K"}},    {"k", {"K"}},         {"h", {"HH"}},          {"j", {"JH", "T Y"}},
@@ -17,7 +17,7 @@ const std::map<std::string, Sounds, std::less<>> kInitials = {
 };
 
 // "v" stands for ü.
-const std::map<std::string, Sounds, std::less<>> kFinals = {
+const std::map<std::string, Sounds, std::less<>> finals = {
     {"a", {"AA"}},
     {"o", {"AO"}},
     {"e", {"AH", "OW"}},
@@ -54,30 +54,30 @@ const std::map<std::string, Sounds, std::less<>> kFinals = {
     {"van", {"Y EH N"}},
     {"vn", {"Y UH N"}},
 };
-const Sounds kAfterTongueTip = {"ER", "IH"};  // the i of zhi, chi, shi, ri
-const Sounds kAfterTeeth = {"IH", "UH"};      // the i of zi, ci, si
+const Sounds after_tongue_tip = {"ER", "IH"};  // the i of zhi, chi, shi, ri
+const Sounds after_teeth = {"IH", "UH"};       // the i of zi, ci, si
 
 // y- and w- write a syllable that begins with its final.
 std::string final_without_initial(std::string_view syllable) {
-  static const std::map<std::string, std::string, std::less<>> kWritten = {
+  static const std::map<std::string, std::string, std::less<>> written_syllables = {
       {"yi", "i"},    {"ya", "ia"},     {"ye", "ie"},     {"yao", "iao"},  {"you", "iu"},
       {"yan", "ian"}, {"yin", "in"},    {"yang", "iang"}, {"ying", "ing"}, {"yong", "iong"},
       {"yu", "v"},    {"yue", "ve"},    {"yuan", "van"},  {"yun", "vn"},   {"wu", "u"},
       {"wa", "ua"},   {"wo", "uo"},     {"wai", "uai"},   {"wei", "ui"},   {"wan", "uan"},
       {"wen", "un"},  {"wang", "uang"},
   };
-  const auto written = kWritten.find(syllable);
-  return written == kWritten.end() ? std::string(syllable) : written->second;
+  const auto written = written_syllables.find(syllable);
+  return written == written_syllables.end() ? std::string(syllable) : written->second;
 }
 
 Sounds sounds_of_final(const std::string& initial, std::string final) {
   if (final == "i" && (initial == "r" || initial == "zh" || initial == "ch" || initial == "sh"))
-    return kAfterTongueTip;
-  if (final == "i" && (initial == "z" || initial == "c" || initial == "s")) return kAfterTeeth;
+    return after_tongue_tip;
+  if (final == "i" && (initial == "z" || initial == "c" || initial == "s")) return after_teeth;
   if (final.starts_with('u') && (initial == "j" || initial == "q" || initial == "x"))
     final[0] = 'v';
-  const auto sounds = kFinals.find(final);
-  return sounds == kFinals.end() ? Sounds() : sounds->second;
+  const auto sounds = finals.find(final);
+  return sounds == finals.end() ? Sounds() : sounds->second;
 }
 
 Sounds joined(const Sounds& beginnings, const Sounds& ends) {
@@ -98,8 +98,8 @@ std::vector<std::string> mandarin_sounds(std::string_view pinyin) {
     if (syllable.starts_with('y') || syllable.starts_with('w')) length = 0;
     if (length == std::string::npos) return {};
     const std::string initial = syllable.substr(0, length);
-    const auto sounds = kInitials.find(initial);
-    if (sounds == kInitials.end()) return {};
+    const auto sounds = initials.find(initial);
+    if (sounds == initials.end()) return {};
     const std::string final =
         initial.empty() ? final_without_initial(syllable) : syllable.substr(length);
     word = joined(joined(word, sounds->second), sounds_of_final(initial, final));

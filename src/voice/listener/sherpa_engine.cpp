@@ -11,7 +11,7 @@ namespace {
 
 // The library's plain structure of settings, in its order.
 struct Settings {
-  float sample_rate = kSampleRate;
+  float rate = sample_rate;
   int32_t feature_count = 80;
   const char* model_files[7] = {};
   int32_t use_gpu = 0;
@@ -23,13 +23,13 @@ struct Settings {
   char later_versions[256] = {};  // they read further fields; zero stands for "off"
 };
 
-constexpr const char* kModelFiles[7] = {"encoder_jit_trace-pnnx.ncnn.param",
-                                        "encoder_jit_trace-pnnx.ncnn.bin",
-                                        "decoder_jit_trace-pnnx.ncnn.param",
-                                        "decoder_jit_trace-pnnx.ncnn.bin",
-                                        "joiner_jit_trace-pnnx.ncnn.param",
-                                        "joiner_jit_trace-pnnx.ncnn.bin",
-                                        "tokens.txt"};
+constexpr const char* file_names[7] = {"encoder_jit_trace-pnnx.ncnn.param",
+                                       "encoder_jit_trace-pnnx.ncnn.bin",
+                                       "decoder_jit_trace-pnnx.ncnn.param",
+                                       "decoder_jit_trace-pnnx.ncnn.bin",
+                                       "joiner_jit_trace-pnnx.ncnn.param",
+                                       "joiner_jit_trace-pnnx.ncnn.bin",
+                                       "tokens.txt"};
 
 }  // namespace
 
@@ -56,7 +56,7 @@ SherpaEngine::SherpaEngine(const std::string& library, const std::string& model_
   Settings settings;
   std::string paths[7];
   for (int i = 0; i < 7; ++i) {
-    paths[i] = model_folder + "/" + kModelFiles[i];
+    paths[i] = model_folder + "/" + file_names[i];
     // The library itself would crash.
     if (access(paths[i].c_str(), R_OK) != 0) throw std::runtime_error(paths[i]);
     settings.model_files[i] = paths[i].c_str();
@@ -67,9 +67,9 @@ SherpaEngine::SherpaEngine(const std::string& library, const std::string& model_
 }
 
 std::string SherpaEngine::hear(const Samples& utterance) {
-  std::vector<float> sound(utterance.size() + kSampleRate / 2);  // the last word needs silence
+  std::vector<float> sound(utterance.size() + sample_rate / 2);  // the last word needs silence
   std::ranges::transform(utterance, sound.begin(), [](int16_t sample) { return sample / 32768.f; });
-  accept_sound_(stream_, kSampleRate, sound.data(), int32_t(sound.size()));
+  accept_sound_(stream_, sample_rate, sound.data(), int32_t(sound.size()));
   while (is_ready_(recognizer_, stream_)) decode_(recognizer_, stream_);
   const char** const result = get_result_(recognizer_, stream_);
   const std::string text = result && *result ? *result : "";  // its first field

@@ -15,32 +15,32 @@
 
 namespace {
 
-constexpr double kLongestWord = 0.9;         // seconds; code words said in a row take longer
-constexpr double kLongestWordOrPair = 1.25;  // seconds
+constexpr double longest_word = 0.9;           // seconds; code words said in a row take longer
+constexpr double longest_word_or_pair = 1.25;  // seconds
 // Scores are per 10 ms. There are so many pairs of numbers that one of them fits nearly every
 // command: so much better must a pair fit, and more when its rival comes from a long list.
-constexpr double kPairHandicap = 6;
-constexpr double kPairHandicapAmongWords = 18;
+constexpr double pair_handicap = 6;
+constexpr double pair_handicap_among_words = 18;
 // How much worse than any row of phones the words may fit. Speech that is no word of the grammar
 // is mostly below it, one right word in fifty too. Among code words a single wrong one does less
 // harm, for the right one may be offered beside it.
-constexpr double kWorstFit = -33;
-constexpr double kWorstFitAmongWords = -60;
-constexpr double kWorstFitOfLongSpeech = -38;
+constexpr double worst_fit_of_commands = -33;
+constexpr double worst_fit_among_words = -60;
+constexpr double worst_fit_of_long_speech = -38;
 // The search for phrases is narrower and misses their best fit.
-constexpr double kPhraseBonus = 5;
+constexpr double phrase_bonus = 5;
 // Of the silence around a word, little gets here. More of it is speech that no word fits.
-constexpr int kMostSilence = 25;  // frames
-constexpr double kIgnoredSpeech = 60;
-constexpr double kSilence = 0.005;  // its probability
-constexpr double kWordPenalty = 0.65;
-constexpr double kPhrasePenalty = 1e-4;
+constexpr int most_silence = 25;  // frames
+constexpr double ignored_speech = 60;
+constexpr double silence_probability = 0.005;
+constexpr double word_penalty = 0.65;
+constexpr double phrase_penalty = 1e-4;
 // The speaker and the microphone colour the sound. What earlier utterances tell of it weighs as
 // much as this many frames of the present one, which alone would take its vowel for a colour.
-constexpr double kChannelWeight = 300;
-constexpr double kChannelMemory = 0.95;
+constexpr double channel_weight = 300;
+constexpr double channel_memory = 0.95;
 
-const std::string kModel = SPHINX_MODELS "/en-us/";
+const std::string model_folder = SPHINX_MODELS "/en-us/";
 
 void append_texts(std::vector<std::string>& texts, std::span<const CommandWord> words) {
   for (const CommandWord& word : words) texts.push_back(word.text);
@@ -59,13 +59,13 @@ std::vector<std::string> split(const char* text) {
 }
 
 cmd_ln_t* decoder_settings() {
-  const std::string acoustics = kModel + "en-us/";
+  const std::string acoustics = model_folder + "en-us/";
   // With "-hmm", the settings beside the model would replace "-cmn none" by their own.
   return cmd_ln_init(nullptr, ps_args(), TRUE, "-mdef", (acoustics + "mdef").c_str(), "-mean",
                      (acoustics + "means").c_str(), "-var", (acoustics + "variances").c_str(),
                      "-tmat", (acoustics + "transition_matrices").c_str(), "-sendump",
                      (acoustics + "sendump").c_str(), "-fdict", (acoustics + "noisedict").c_str(),
-                     "-dict", (kModel + "cmudict-en-us.dict").c_str(), "-feat", "1s_c_d_dd",
+                     "-dict", (model_folder + "cmudict-en-us.dict").c_str(), "-feat", "1s_c_d_dd",
                      "-svspec", "0-12/13-25/26-38", "-cmn", "none", "-topn", "8", "-beam", "1e-80",
                      "-wbeam", "1e-60", "-allphone_ci", "yes", "-logfn", "/dev/null", nullptr);
 }
@@ -77,17 +77,17 @@ cmd_ln_t* decoder_settings() {
 // end.
 class SphinxEngine::Grammar {
  public:
-  static constexpr int kStart = 0, kEnd = 1;
+  static constexpr int start = 0, end = 1;
 
   Grammar(const SphinxEngine& engine, int places, size_t single_words = 0)
       : model_(fsg_model_init(nullptr, ps_get_logmath(engine.decoder_.get()), 1,
                               places + single_words),
                fsg_model_free),
         next_place_(places) {
-    model_->start_state = kStart;
-    model_->final_state = kEnd;
+    model_->start_state = start;
+    model_->final_state = end;
     for (int place = 0; place < places; ++place)
-      fsg_model_add_silence(model_.get(), "<sil>", place, kSilence);
+      fsg_model_add_silence(model_.get(), "<sil>", place, silence_probability);
   }
   void add(int from, int to, const std::vector<std::string>& words) {
     for (const std::string& word : words)
@@ -96,11 +96,11 @@ class SphinxEngine::Grammar {
   }
   void add_single_words(const std::vector<std::string>& words) {
     for (const std::string& word : words) {
-      add(kStart, next_place_, {word});
+      add(start, next_place_, {word});
       add_end(next_place_++);
     }
   }
-  void add_end(int place) { fsg_model_null_trans_add(model_.get(), place, kEnd, 0); }
+  void add_end(int place) { fsg_model_null_trans_add(model_.get(), place, end, 0); }
   fsg_model_t* model() const { return model_.get(); }
 
  private:
@@ -112,7 +112,7 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   cmd_ln_t* settings = decoder_settings();
   if (settings) decoder_.reset(ps_init(settings));
   cmd_ln_free_r(settings);
-  if (!decoder_) throw std::runtime_error(kModel);
+  if (!decoder_) throw std::runtime_error(model_folder);
   ps_set_allphone_file(decoder_.get(), "phones", nullptr);
   for (const auto& words : {command_words(), writing_words(), dialog_words(), sign_words(),
                             number_words(), number_openers()})
@@ -129,11 +129,11 @@ SphinxEngine::SphinxEngine() : decoder_(nullptr, ps_free) {
   append_texts(openers, number_openers());
   const std::vector<std::string> digits(english_digits().begin(), english_digits().end());
   Grammar pairs(*this, 4);
-  pairs.add(Grammar::kStart, 2, numbers);
-  pairs.add(Grammar::kStart, 2, openers);
-  pairs.add(2, Grammar::kEnd, numbers);
-  pairs.add(Grammar::kStart, 3, digits);
-  pairs.add(3, Grammar::kEnd, digits);
+  pairs.add(Grammar::start, 2, numbers);
+  pairs.add(Grammar::start, 2, openers);
+  pairs.add(2, Grammar::end, numbers);
+  pairs.add(Grammar::start, 3, digits);
+  pairs.add(3, Grammar::end, digits);
   set_grammar("pair", pairs);
 }
 
@@ -214,7 +214,7 @@ void SphinxEngine::set_grammars() {
   has_words_ = !singles.empty() && set_grammar("word", word);
 
   Grammar phrase(*this, 4);
-  phrase.add(Grammar::kStart, 2, code_words);
+  phrase.add(Grammar::start, 2, code_words);
   phrase.add(2, 3, code_words);
   phrase.add(3, 3, code_words);
   phrase.add_end(3);
@@ -227,7 +227,7 @@ bool SphinxEngine::set_grammar(const std::string& name, const Grammar& grammar) 
   // the loop of a phrase.
   cmd_ln_t* const settings = ps_get_config(decoder_.get());
   const bool single = name != "phrase";
-  cmd_ln_set_float_r(settings, "-wip", single ? kWordPenalty : kPhrasePenalty);
+  cmd_ln_set_float_r(settings, "-wip", single ? word_penalty : phrase_penalty);
   cmd_ln_set_float_r(settings, "-beam", single ? 1e-80 : 1e-48);
   cmd_ln_set_float_r(settings, "-pbeam", single ? 1e-80 : 1e-48);
   cmd_ln_set_float_r(settings, "-wbeam", single ? 1e-60 : 7e-29);
@@ -238,14 +238,14 @@ Cepstra SphinxEngine::without_channel(Cepstra utterance) {
   std::array<double, 13> sum{};
   for (const auto& frame : utterance)
     for (size_t i = 0; i < frame.size(); ++i) sum[i] += frame[i];
-  const double weight = channel_frames_ > 0 ? kChannelWeight : 0;
+  const double weight = channel_frames_ > 0 ? channel_weight : 0;
   for (size_t i = 0; i < sum.size(); ++i) {
     const double earlier = weight > 0 ? channel_sum_[i] / channel_frames_ : 0;
     const double mean = (sum[i] + weight * earlier) / (utterance.size() + weight);
     for (auto& frame : utterance) frame[i] -= mean;
-    channel_sum_[i] = kChannelMemory * channel_sum_[i] + sum[i];
+    channel_sum_[i] = channel_memory * channel_sum_[i] + sum[i];
   }
-  channel_frames_ = kChannelMemory * channel_frames_ + utterance.size();
+  channel_frames_ = channel_memory * channel_frames_ + utterance.size();
   return utterance;
 }
 
@@ -270,18 +270,18 @@ SphinxEngine::Guess SphinxEngine::decode(const char* grammar, Cepstra utterance)
     else if (word != "(NULL)")
       said = word;  // with the number of its pronunciation, as in "len(10)"
   }
-  const double ignored = std::max(0, silent_frames - kMostSilence);
-  return {split(text), (score - kIgnoredSpeech * ignored) / utterance.size(),
+  const double ignored = std::max(0, silent_frames - most_silence);
+  return {split(text), (score - ignored_speech * ignored) / utterance.size(),
           sounds_in_dictionary(said)};
 }
 
 // Not by their rank: the scores of this list leave out how badly the rest of the sound fits.
 std::vector<std::string> SphinxEngine::other_code_words(const std::string& heard) const {
-  constexpr size_t kMost = 5;      // as many as the program shows
-  constexpr int kMostTries = 300;  // most differ only in where the word begins
+  constexpr size_t most = 5;       // as many as the program shows
+  constexpr int most_tries = 300;  // most differ only in where the word begins
   std::vector<std::string> others;
   ps_nbest_t* next = ps_nbest(decoder_.get());
-  for (int tries = 0; next && tries < kMostTries && others.size() < kMost; ++tries) {
+  for (int tries = 0; next && tries < most_tries && others.size() < most; ++tries) {
     const char* const text = ps_nbest_hyp(next, nullptr);
     const std::string word = text ? text : "";
     if (word != heard && std::ranges::count(code_words_, word) > 0 &&
@@ -294,7 +294,7 @@ std::vector<std::string> SphinxEngine::other_code_words(const std::string& heard
 }
 
 SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_seconds) {
-  if (utterance.empty() || (!has_phrases_ && spoken_seconds > kLongestWordOrPair)) return {};
+  if (utterance.empty() || (!has_phrases_ && spoken_seconds > longest_word_or_pair)) return {};
   const Cepstra clean = without_channel(utterance);
   const Guess phones = decode("phones", clean);
   if (phones.words.empty()) return {};
@@ -320,13 +320,13 @@ SphinxEngine::Heard SphinxEngine::hear(const Cepstra& utterance, double spoken_s
     alternatives.clear();
     return true;
   };
-  const bool is_long = spoken_seconds > kLongestWord;
-  bool is_pair = has_pairs_ && spoken_seconds <= kLongestWordOrPair &&
-                 compare("pair", has_phrases_ ? kPairHandicapAmongWords : kPairHandicap);
-  if (has_phrases_ && is_long && compare("phrase", -kPhraseBonus)) is_pair = false;
-  const double worst_fit = !has_phrases_         ? kWorstFit
-                           : is_long && !is_pair ? kWorstFitOfLongSpeech
-                                                 : kWorstFitAmongWords;
+  const bool is_long = spoken_seconds > longest_word;
+  bool is_pair = has_pairs_ && spoken_seconds <= longest_word_or_pair &&
+                 compare("pair", has_phrases_ ? pair_handicap_among_words : pair_handicap);
+  if (has_phrases_ && is_long && compare("phrase", -phrase_bonus)) is_pair = false;
+  const double worst_fit = !has_phrases_         ? worst_fit_of_commands
+                           : is_long && !is_pair ? worst_fit_of_long_speech
+                                                 : worst_fit_among_words;
   if (best.fit < phones.fit + worst_fit) return {};
   return {best.words, alternatives};
 }

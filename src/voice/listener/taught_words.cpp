@@ -10,13 +10,13 @@
 
 namespace {
 
-constexpr float kNeverNear = 1e9;
+constexpr float never_near = 1e9;
 
-constexpr float kGreatestCepstrum = 1000;
+constexpr float greatest_cepstrum = 1000;
 
 // Each makes every comparison longer, and what is said to others while a word is asked for is no
 // sample of it.
-constexpr int kMostSamples = 5;
+constexpr int most_samples = 5;
 
 // Nothing when it is no file of ours, or not whole.
 Cepstra read_cepstra(const std::filesystem::path& path) {
@@ -24,7 +24,7 @@ Cepstra read_cepstra(const std::filesystem::path& path) {
   Cepstra cepstra;
   for (Cepstra::value_type frame; file.read(reinterpret_cast<char*>(frame.data()), sizeof frame);) {
     const bool plausible = frame[0] != 0 && std::ranges::all_of(frame, [](float value) {
-                             return std::abs(value) < kGreatestCepstrum;
+                             return std::abs(value) < greatest_cepstrum;
                            });
     if (!plausible) return {};
     cepstra.push_back(frame);
@@ -45,18 +45,18 @@ bool write_cepstra(const std::filesystem::path& path, const Cepstra& cepstra) {
 // the utterance.
 float distance(const std::vector<float>& differences, int columns, float limit) {
   const int rows = columns ? int(differences.size()) / columns : 0;
-  if (!rows || rows > 2.2 * columns || columns > 2.2 * rows) return kNeverNear;
-  std::vector<float> last(columns + 1, kNeverNear), row;
+  if (!rows || rows > 2.2 * columns || columns > 2.2 * rows) return never_near;
+  std::vector<float> last(columns + 1, never_near), row;
   last[0] = 0;
   const int reach = int(0.35 * columns) + 3;
   for (int i = 1; i <= rows; ++i, last.swap(row)) {
-    row.assign(columns + 1, kNeverNear);
+    row.assign(columns + 1, never_near);
     const int centre = i * columns / rows;
     for (int j = std::max(1, centre - reach); j <= std::min(columns, centre + reach); ++j) {
       const float step = differences[(i - 1) * columns + j - 1];
       row[j] = std::min({last[j] + step, row[j - 1] + step, last[j - 1] + 2 * step});
     }
-    if (*std::ranges::min_element(row) > limit * (rows + columns)) return kNeverNear;
+    if (*std::ranges::min_element(row) > limit * (rows + columns)) return never_near;
   }
   return last[columns] / (rows + columns);
 }
@@ -81,7 +81,7 @@ TaughtWords::TaughtWords(std::filesystem::path folder) : folder_(std::move(folde
 
 bool TaughtWords::learn(const std::string& word, const Cepstra& utterance) {
   if (utterance.empty() || word.find('/') != std::string::npos ||
-      sample_count(word) >= kMostSamples)
+      sample_count(word) >= most_samples)
     return false;
   std::filesystem::path path;
   if (!folder_.empty()) {

@@ -9,7 +9,7 @@ namespace {
 
 // Recorders with a noise gate deliver perfect silence, also within words. The model has never heard
 // any, and errs up to twice as often. So it gets the hum of a quiet room.
-constexpr int kHum = 12;
+constexpr int loudest_hum = 12;
 
 }  // namespace
 
@@ -20,13 +20,13 @@ VoiceFeatures::VoiceFeatures()
                             "-vad_postspeech", "10", "-logfn", "/dev/null", nullptr),
                 cmd_ln_free_r),
       front_end_(fe_init_auto_r(settings_.get()), fe_free) {
-  cepstra(Samples(kSampleRate));  // the first word would be taken for the noise of the room
+  cepstra(Samples(sample_rate));  // the first word would be taken for the noise of the room
 }
 
 VoiceFeatures::~VoiceFeatures() = default;
 
 Cepstra VoiceFeatures::cepstra(Samples audio) {
-  std::uniform_int_distribution<int> hum(-kHum, kHum);
+  std::uniform_int_distribution<int> hum(-loudest_hum, loudest_hum);
   for (int16_t& sample : audio) sample = std::clamp(sample + hum(random_), -32768, 32767);
   mfcc_t** frames = nullptr;
   int32 frame_count = 0;

@@ -18,7 +18,7 @@ class EndpointerTest : public QObject {
 std::vector<int16_t> breath(double seconds) {
   std::mt19937 random(1);
   std::normal_distribution<double> noise(0, 2000);
-  std::vector<int16_t> sound(size_t(seconds * kSampleRate));
+  std::vector<int16_t> sound(size_t(seconds * sample_rate));
   double last = 0;
   for (int16_t& sample : sound) sample = int16_t(last = 0.7 * last + 0.3 * noise(random));
   return sound;
@@ -50,7 +50,7 @@ void EndpointerTest::cuts_out_voices_only() {
   recorded.insert(recorded.end(), rest.begin(), rest.end());
   Endpointer endpointer;
   int cut = 0, with_voice = 0;
-  for (size_t i = 0; i + kFrameSamples <= recorded.size(); i += kFrameSamples) {
+  for (size_t i = 0; i + frame_samples <= recorded.size(); i += frame_samples) {
     if (!endpointer.accept(&recorded[i])) continue;
     ++cut;
     with_voice += has_voice(endpointer.take());

@@ -32,7 +32,7 @@ QStringList heard_by(Listener& listener, const std::vector<int16_t>& speech) {
   utterance.insert(utterance.end(), speech.begin(), speech.end());
   const Samples rest = silence(0.25);
   utterance.insert(utterance.end(), rest.begin(), rest.end());
-  return lines(listener.hear(utterance, double(speech.size()) / kSampleRate));
+  return lines(listener.hear(utterance, double(speech.size()) / sample_rate));
 }
 
 void ListenerTest::hears_the_words_that_count_now() {

@@ -22,10 +22,10 @@ class SphinxEngineTest : public QObject {
 
 SphinxEngine::Heard SphinxEngineTest::hear(const std::vector<int16_t>& speech) {
   // As a recorder with a noise gate delivers it.
-  Samples utterance(kSampleRate / 5);
+  Samples utterance(sample_rate / 5);
   utterance.insert(utterance.end(), speech.begin(), speech.end());
-  utterance.resize(utterance.size() + kSampleRate / 4);
-  return engine_.hear(features_.cepstra(utterance), double(speech.size()) / kSampleRate);
+  utterance.resize(utterance.size() + sample_rate / 4);
+  return engine_.hear(features_.cepstra(utterance), double(speech.size()) / sample_rate);
 }
 
 void SphinxEngineTest::hears_the_words_that_count_data() {
