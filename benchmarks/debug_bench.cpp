@@ -110,7 +110,8 @@ class DebuggedCanvas : QuietHost {
 
   CanvasWidget canvas_{*this};
   CanvasScene& scene_ = *canvas_.canvas_scene();
-  Debugger debugger_{*this};
+  const ScraperSupport scrapers_;
+  Debugger debugger_{*this, scrapers_};
   MarkWatch paints_{scene_};
   bool is_connected_ = false;
   bool has_values_ = false;

@@ -63,7 +63,7 @@ bool DebugAgent::can_ask() {
   if (relay_.is_set_up()) return true;
   window_.tell(ui_text("The debug agent needs a relay, which is set up in %1 as the README tells.",
                        "调试智能体需要中继，请按 README 的说明在 %1 中设置。")
-                   .arg(host_.state.up_res_path + "/Plenwick_res/" + relay_config_file));
+                   .arg(host_.state.res_path() + "/" + relay_config_file));
   return false;
 }
 

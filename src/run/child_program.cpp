@@ -72,12 +72,18 @@ void ChildProgram::take_output() {
   if (!batch) return;
   batch_timer_.start();
   if (batch->is_last) reader_.reset();
+  awaits_password_ |= batch->asks_for_password;
   emit printed(*batch);
   if (!batch->program_has_ended) return;
   is_finished_ = true;
   const bool was_killed = process_.exitStatus() == QProcess::CrashExit;
   emit finished(was_killed ? 0 : process_.exitCode(), was_killed ? process_.exitCode() : 0);
   delete_when_over();
+}
+
+bool ChildProgram::write(const QByteArray& input) {
+  awaits_password_ = false;
+  return process_.write(input) == input.size();
 }
 
 // Nobody tells when the last one in the background ends.

@@ -32,7 +32,9 @@ class ChildProgram : public QObject {
   // False as soon as the program itself has ended, also when others go on in the background.
   bool is_running() const { return process_.state() != QProcess::NotRunning; }
   // False when the program's input is closed.
-  bool write(const QByteArray& input) { return process_.write(input) == input.size(); }
+  bool write(const QByteArray& input);
+  // What is written next is a password, which nobody is to see.
+  bool awaits_password() const { return awaits_password_; }
   void close_input() { process_.closeWriteChannel(); }
   // Asks all to end. Who still runs three seconds later is killed.
   void end();
@@ -67,4 +69,5 @@ class ChildProgram : public QObject {
   QTimer batch_timer_;
   std::optional<QDeadlineTimer> patience_;  // since end()
   bool is_finished_ = false;
+  bool awaits_password_ = false;
 };

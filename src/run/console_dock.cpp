@@ -2,13 +2,12 @@
 
 #include <QBoxLayout>
 #include <QLabel>
-#include <QLineEdit>
 #include <QMainWindow>
-#include <QPushButton>
 #include <QSettings>
 
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/child_program.h"
+#include "run/dock_widgets.h"
 #include "run/text_search.h"
 
 namespace {
@@ -24,6 +23,7 @@ QLineEdit { background-color: #4f4f4f; outline: none; padding-left: 10px; }
 constexpr int three_lines = 56;
 
 constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
+constexpr char floating_key[] = "ConsoleOutputWindow/floating";
 QSettings window_settings() { return QSettings("dromble_video", "MyApp"); }
 
 ChildProgram::Command shell_command(const QString& command, const QString& folder) {
@@ -42,7 +42,8 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       search_line_edit(new QLineEdit),
       terminal_command_button(new QPushButton),
       clear_button(new QPushButton),
-      language_(settings.language) {
+      language_(settings.language),
+      has_floated_(window_settings().value(floating_key).toBool()) {
   setWindowTitle(window_name);
   setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
@@ -61,10 +62,7 @@ QLayout* ConsoleOutputDock::make_controls() {
   auto* search = new TextSearch(console_output);
   auto* search_layout = new WrappingLayout;
   const auto add = [&](QPushButton* button, const UiText& text, auto* receiver, auto operation) {
-    button->setText(text.in(language_));
-    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
-    button->setAutoDefault(true);
-    search_layout->addWidget(button);
+    add_button(*search_layout, button, text.in(language_));
     connect(button, &QPushButton::clicked, receiver, operation);
   };
   const auto perform_search = [this, search] { search->perform_search(search_line_edit->text()); };
@@ -134,11 +132,19 @@ void ConsoleOutputDock::reDockConsoleWindow(QDockWidget* run_code_window) {
 }
 
 // The place of a docked console is the main window's business, but it forgets the height.
+void ConsoleOutputDock::keep_place() {
+  if (isHidden()) return;
+  if (!isFloating()) docked_height_ = height();
+  if (!isFloating() && !has_floated_) return;
+  has_floated_ = isFloating();
+  QSettings settings = window_settings();
+  settings.setValue(floating_key, has_floated_);
+  if (has_floated_) settings.setValue(geometry_key, saveGeometry());
+}
+
 void ConsoleOutputDock::setVisible(bool visible) {
-  const bool hides = !visible && isVisible();
   const bool comes_up = visible && !isVisible();
-  if (hides && isFloating()) window_settings().setValue(geometry_key, saveGeometry());
-  if (hides && !isFloating()) docked_height_ = height();
+  if (!visible) keep_place();
   QDockWidget::setVisible(visible);
   if (!comes_up) return;
   if (isFloating()) restoreGeometry(window_settings().value(geometry_key).toByteArray());

@@ -15,6 +15,7 @@ class ConsoleOutputDock : public QDockWidget {
   Q_OBJECT
  public:
   ConsoleOutputDock(const UserSettings& settings, const QString& window_name);
+  ~ConsoleOutputDock() override { keep_place(); }
 
   const QPointer<ConsoleText> console_output;  // can go to another window and end there
   QLineEdit* const search_line_edit;
@@ -31,6 +32,8 @@ class ConsoleOutputDock : public QDockWidget {
 
   // Into the bottom of the main window, above the runner.
   void reDockConsoleWindow(QDockWidget* run_code_window);
+  // Whether it was a window of its own when the user saw it last.
+  bool has_floated() const { return has_floated_; }
   void setVisible(bool visible) override;
 
  signals:
@@ -44,6 +47,7 @@ class ConsoleOutputDock : public QDockWidget {
   void resizeEvent(QResizeEvent* event) override;
 
  private:
+  void keep_place();
   QLayout* make_controls();
   void fit_content();
 
@@ -51,4 +55,5 @@ class ConsoleOutputDock : public QDockWidget {
   QString folder_;
   QPointer<ChildProgram> command_;  // the last one
   int docked_height_ = 0;           // when it was hidden
+  bool has_floated_;
 };

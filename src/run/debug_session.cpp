@@ -35,7 +35,9 @@ void DebugSession::follow_server() {
   connect(&client_.connection, &DapConnection::event_told, this, &DebugSession::response_feedback);
 }
 
-void DebugSession::start(const QString& interpreter, const QString& file) {
+void DebugSession::start(const QString& interpreter, const QString& file,
+                         const std::optional<ScraperSupport>& scrapers) {
+  scrapers_ = scrapers;
   const QString access_token = QUuid::createUuid().toString(QUuid::Id128);
   const JsonObject settings{{"run", file},
                             {"root", QFileInfo(file).path()},
@@ -62,6 +64,7 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
                                  const QString& file) {
   interpreter_ = interpreter;
   program_ = new ChildProgram(this);
+  program_->setObjectName(file);
   connect(program_, &ChildProgram::printed, this, &DebugSession::update_output);
   connect(program_, &ChildProgram::failed, this, [this](const QString& reason) {
     emit noted({reason, reason});
@@ -78,11 +81,14 @@ void DebugSession::start_process(const QString& interpreter, const QStringList& 
     emit noted(program_->end_line(exit_code, signal), program_->has_failed(exit_code, signal));
     finish();
   });
+  if (scrapers_)
+    answer_questions(*program_, *scrapers_, [this](const UiText& problem) { emit noted(problem); });
   ChildProgram::Command command{.program = interpreter,
                                 .arguments = arguments,
                                 .folder = QFileInfo(file).path(),
                                 .report_file = folder_ ? folder_->report_file() : QString(),
-                                .takes_input = true};
+                                .takes_input = true,
+                                .asks_questions = scrapers_.has_value()};
   command.environment.insert("PYTHONIOENCODING", "utf-8");
   program_->start(command);
 }
@@ -96,6 +102,11 @@ void DebugSession::update_output(const ProgramOutput& output) {
                 "only the program, not its copies.",
                 "程序创建了自身的副本（fork 子进程）。断点只对主进程有效，对副本无效。"));
   emit printed(output.text);
+  if (program_->was_stopped()) return;
+  for (const QString& text : output.top_texts()) {
+    has_top_text_ = true;
+    emit top_text_told(text);
+  }
 }
 
 void DebugSession::give_up_waiting() {
@@ -269,6 +280,7 @@ void DebugSession::end() {
 
 void DebugSession::leave() {
   end();
+  if (std::exchange(has_top_text_, false)) emit top_text_told({});
   if (!program_) return deleteLater();
   program_->end();  // what it has started may go on without it
   connect(program_, &QObject::destroyed, this, &QObject::deleteLater);

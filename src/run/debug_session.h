@@ -4,6 +4,7 @@
 
 #include "run/child_program.h"
 #include "run/dap_client.h"
+#include "run/scraper_support.h"
 #include "run/trace_folder.h"
 
 // One program under the debug server, from its start to its end.
@@ -25,7 +26,9 @@ class DebugSession : public QObject {
 
   State state() const { return state_; }
 
-  void start(const QString& interpreter, const QString& file);
+  // `scrapers` for a program that works in the browser.
+  void start(const QString& interpreter, const QString& file,
+             const std::optional<ScraperSupport>& scrapers = {});
   void start_pdb(const QString& interpreter, const QString& script_path);
   void set_breakpoints(const QString& path, const QList<int>& lines);
   void run();
@@ -37,6 +40,9 @@ class DebugSession : public QObject {
   bool write(const QString& line) {
     return state_ == State::Running && program_ && program_->write(line.toUtf8() + '\n');
   }
+  bool awaits_password() const {
+    return state_ == State::Running && program_ && program_->awaits_password();
+  }
   void end();
   // Deletes itself when nothing of the program runs any more.
   void leave();
@@ -45,6 +51,7 @@ class DebugSession : public QObject {
   void noted(const UiText& text, bool is_failure = false);
   void told(const QString& text);
   void printed(const PrintedText& text);
+  void top_text_told(const QString& text);
   void attached();
   // The program runs and will stop at these lines, in the order of those that were asked for.
   void breakpoints_placed(const QString& path, const QList<int>& lines, const QList<int>& stops);
@@ -80,9 +87,11 @@ class DebugSession : public QObject {
   DapClient client_;
   QPointer<ChildProgram> program_;
   QString interpreter_;
+  std::optional<ScraperSupport> scrapers_;
   std::shared_ptr<const TraceFolder> folder_;  // until the program has ended
   bool lacks_server_ = false;                  // the interpreter has none
-  int thread_ = 1;                             // that has stopped last
+  bool has_top_text_ = false;
+  int thread_ = 1;  // that has stopped last
   int current_stackFrame_id_ = 2;
   int stop_number_ = 0;  // what was asked at an earlier stop counts no more
 };

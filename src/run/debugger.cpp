@@ -27,7 +27,8 @@ bool has_keyboard(const CanvasWidget* canvas) {
 
 }  // namespace
 
-Debugger::Debugger(CanvasHost& host) : host_(host), delayed_start_(host, *this) {
+Debugger::Debugger(CanvasHost& host, const ScraperSupport& scrapers)
+    : host_(host), scrapers_(scrapers), delayed_start_(host, *this) {
   qApp->installEventFilter(this);
 }
 
@@ -76,15 +77,31 @@ void Debugger::start_debug_dialog() {
       ui_text("Please wait a moment to start debugpy server..", "请稍候，正在启动调试服务器..")
           .in(host_.state.language));
   delayed_start_.begin([this] {
-    in_background(this, get_python_executable,
-                  [this, session = QPointer(session_)](const QString& interpreter) {
-                    if (session && session == session_) start_process(interpreter);
-                  });
+    const auto look = [file = debug_file_path_, scraper_folder = scrapers_.scraper_folder] {
+      return std::pair(get_python_executable(), needs_browser(file, scraper_folder));
+    };
+    in_background(this, look, [this, session = QPointer(session_)](const auto& found) {
+      if (!session || session != session_) return;
+      const auto& [interpreter, needs_browser] = found;
+      needs_browser ? open_browser(interpreter) : start_process(interpreter, false);
+    });
   });
 }
 
-void Debugger::start_process(const QString& interpreter) {
-  if (!interpreter.isEmpty()) return session_->start(interpreter, debug_file_path_);
+void Debugger::open_browser(const QString& interpreter) {
+  scrapers_.open_browser([=, this, session = QPointer(session_)](const Result<>& opened) {
+    if (!session || session != session_) return;
+    if (opened) return start_process(interpreter, true);
+    const QString reason = opened.error().in(host_.state.language);
+    if (!reason.isEmpty()) emit noted(reason, true);  // else the user has given up
+    session_->end();
+  });
+}
+
+void Debugger::start_process(const QString& interpreter, bool has_browser) {
+  if (!interpreter.isEmpty())
+    return session_->start(interpreter, debug_file_path_,
+                           has_browser ? std::optional(scrapers_) : std::nullopt);
   emit noted(no_interpreter_text().in(host_.state.language));
   session_->end();
 }
@@ -95,6 +112,7 @@ void Debugger::follow(DebugSession& session) {
   });
   connect(&session, &DebugSession::told, this, &Debugger::told);
   connect(&session, &DebugSession::printed, this, &Debugger::printed);
+  connect(&session, &DebugSession::top_text_told, this, &Debugger::top_text_told);
   // The server reads a file at its first breakpoints, which would hold up the start later.
   connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::breakpoints_placed, this, &Debugger::move_breakpoints);
@@ -186,9 +204,10 @@ UiText Debugger::send_command(const QString& command) {
   if (session_ && session_->state() == State::Paused) {
     session_->evaluate(command);
   } else {
+    const bool is_password = awaits_password();
     if (!session_ || !session_->write(command)) return why_not_paused();
     PrintedText answer;  // as on a terminal, after the program's question
-    answer.append(command + '\n');
+    if (!is_password) answer.append(command + '\n');
     emit printed(answer);
   }
   return {};

@@ -11,7 +11,7 @@
 class Debugger : public QObject {
   Q_OBJECT
  public:
-  explicit Debugger(CanvasHost& host);
+  Debugger(CanvasHost& host, const ScraperSupport& scrapers);
 
   // From the wish to debug something until the user leaves it.
   bool in_debugging = false;
@@ -40,6 +40,8 @@ class Debugger : public QObject {
   UiText continue_execution();
   // For the line at which the program waits. A program that runs reads it as its input.
   UiText send_command(const QString& command);
+  // The program reads one next, which nobody is to see.
+  bool awaits_password() const { return session_ && session_->awaits_password(); }
 
   // Asks for the values in a variable; variables_told() brings them.
   void get_variables(int reference);
@@ -61,6 +63,8 @@ class Debugger : public QObject {
   void noted(const QString& line, bool is_failure = false);
   void told(const QString& line);  // what the user has asked for, likewise
   void printed(const PrintedText& text);
+  // As in ProjectRunner.
+  void top_text_told(const QString& text);
   // The program waits. Scopes and variables are the debug server's own records: "name", "value",
   // "type" and, when there is more in them, a "variablesReference" above 0.
   void paused(const JsonArray& scopes);
@@ -76,7 +80,8 @@ class Debugger : public QObject {
  private:
   CanvasScene* get_canvas_scene_by_path(const QString& path) const;
   void start_debug_dialog();
-  void start_process(const QString& interpreter);
+  void open_browser(const QString& interpreter);
+  void start_process(const QString& interpreter, bool has_browser);
   void follow(DebugSession& session);
   void let_session_go();
   void reset_breakpoints_for_scenes();
@@ -91,6 +96,7 @@ class Debugger : public QObject {
   void end_pause();
 
   CanvasHost& host_;
+  const ScraperSupport& scrapers_;
   DebugSession* session_ = nullptr;  // earlier ones may still be ending
   QString debug_file_path_;
   QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed

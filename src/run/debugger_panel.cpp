@@ -1,7 +1,6 @@
 #include "run/debugger_panel.h"
 
-#include <QLineEdit>
-#include <QPushButton>
+#include <QGuiApplication>
 #include <QSplitter>
 #include <QVBoxLayout>
 
@@ -9,6 +8,7 @@
 #include "run/console_text.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
+#include "run/dock_widgets.h"
 #include "run/variables_tree.h"
 
 namespace {
@@ -54,11 +54,9 @@ void DebuggerPanel::setup_ui() {
 QLayout* DebuggerPanel::make_buttons() {
   auto* buttons = new WrappingLayout;
   const auto add = [&](const UiText& text, const std::function<bool()>& is_useful, auto operation) {
-    auto* button = new QPushButton(text.in(host_.state.language));
-    button->setFocusPolicy(Qt::TabFocus);  // an expression can be typed between clicks
-    button->setAutoDefault(true);
+    auto* button = new QPushButton;
+    add_button(*buttons, button, text.in(host_.state.language));
     connect(button, &QPushButton::clicked, this, operation);
-    buttons->addWidget(button);
     buttons_.emplace_back(button, is_useful);
   };
   const auto in_state = [this](State state) {
@@ -103,6 +101,9 @@ void DebuggerPanel::connect_signals() {
   });
   update_buttons();
   connect(command_input, &QLineEdit::returnPressed, this, &DebuggerPanel::send_command);
+  const auto hide_answer = [this] { hide_password(*command_input, debugger_.awaits_password()); };
+  connect(&debugger_, &Debugger::printed, command_input, hide_answer);
+  connect(&debugger_, &Debugger::state_changed, command_input, hide_answer);
   connect(&debugger_, &Debugger::noted, output_text, &ConsoleText::write_note);
   connect(&debugger_, &Debugger::told, output_text,
           [this](const QString& line) { output_text->write_lines(line, strong_text_color); });
@@ -141,6 +142,8 @@ void DebuggerPanel::closeEvent(QCloseEvent* event) {
 void DebuggerPanel::resizeEvent(QResizeEvent* event) {
   QDockWidget::resizeEvent(event);
   fit_content();
+  const bool is_dragged = QGuiApplication::mouseButtons().testFlag(Qt::LeftButton);
+  if (is_in_front_ && is_dragged) height_in_front_ = height();
 }
 
 // Docks behind one another share one height, and the highest content would count.

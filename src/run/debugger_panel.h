@@ -45,5 +45,5 @@ class DebuggerPanel : public QDockWidget {
   std::vector<std::pair<QPushButton*, std::function<bool()>>> buttons_;  // with when each is useful
   QTimer button_timer_;
   bool is_in_front_ = false;  // of the docks that share its place
-  int height_in_front_ = 0;   // 0 until the user has seen it
+  int height_in_front_ = 0;   // as the user has left it; 0 until he has seen it
 };

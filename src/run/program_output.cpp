@@ -7,6 +7,8 @@
 
 #include <algorithm>
 
+#include "base/python_text.h"
+
 namespace {
 
 constexpr int output_size = 1024 * 1024;
@@ -22,6 +24,9 @@ constexpr qsizetype most_lines = 10'000;
 constexpr qsizetype most_marked_size = 64 * 1024;
 constexpr qsizetype most_question_size = 4 * 1024 * 1024;  // with a whole web page
 
+// Python's word before it asks where it can't hide what is typed.
+constexpr QStringView password_mark = u"Warning: Password input may be echoed.";
+
 bool is_marked(QStringView line) {
   static constexpr QStringView beginnings[] = {u"settrace_call", u"eval expresstion:",
                                                u"After line local value", top_text_mark};
@@ -29,6 +34,13 @@ bool is_marked(QStringView line) {
 }
 
 }  // namespace
+
+QStringList ProgramOutput::top_texts() const {
+  QStringList texts;
+  for (const QString& line : marked_lines)
+    if (line.startsWith(top_text_mark)) texts += strip(line.sliced(top_text_mark.size()));
+  return texts;
+}
 
 ProgramOutputReader::ProgramOutputReader(int output, const QString& report_file,
                                          bool takes_questions, std::function<void()> tell)
@@ -113,6 +125,7 @@ void ProgramOutputReader::hand_over(const QString& text, const Batch& batch) {
   waiting.reports += batch.reports;
   waiting.marked_lines += batch.marked_lines.mid(0, most_lines - waiting.marked_lines.size());
   waiting.block_questions += batch.block_questions;
+  waiting.asks_for_password |= batch.asks_for_password;
   waiting.function_questions +=
       batch.function_questions.mid(0, most_function_questions - waiting.function_questions.size());
   waiting.program_has_ended |= batch.program_has_ended;
@@ -139,12 +152,7 @@ void ProgramOutputReader::find_marked_lines(QStringView text, Batch& batch) {
       line = unfinished_line_;
     }
     if (line.startsWith('\r')) line = line.sliced(1);
-    if (question_) {
-      take_question_line(line, batch);
-    } else {
-      if (is_marked(line)) batch.marked_lines += line.toString();
-      if (takes_questions_) find_question(line, batch);
-    }
+    question_ ? take_question_line(line, batch) : take_line(line, batch);
     unfinished_line_.clear();
   }
   append_printed(unfinished_line_, text);
@@ -152,6 +160,12 @@ void ProgramOutputReader::find_marked_lines(QStringView text, Batch& batch) {
   const bool is_question = question_ || (takes_questions_ && beginning.contains(question_mark));
   // Others can be endless.
   unfinished_line_.truncate(is_question ? most_question_size : most_marked_size);
+}
+
+void ProgramOutputReader::take_line(QStringView line, Batch& batch) {
+  if (is_marked(line)) batch.marked_lines += line.toString();
+  batch.asks_for_password |= line == password_mark;
+  if (takes_questions_) find_question(line, batch);
 }
 
 void ProgramOutputReader::find_question(QStringView line, Batch& batch) {

@@ -22,6 +22,10 @@ struct ProgramOutput {
   QStringList marked_lines;       // whole lines of the text that mean something to the window
   qsizetype block_questions = 0;  // lines that ask whether a page keeps the program out
   QList<FunctionQuestion> function_questions;  // without the file
+  bool asks_for_password = false;              // its next input is one
+
+  // What it wants to show over everything, one after the other.
+  QStringList top_texts() const;
 };
 inline constexpr qsizetype most_function_questions = 1000;  // who asks more reads no answers
 
@@ -57,6 +61,7 @@ class ProgramOutputReader {
   void hand_over(const QString& text, const Batch& batch);
   QString read_output();
   void find_marked_lines(QStringView text, Batch& batch);
+  void take_line(QStringView line, Batch& batch);
   void find_question(QStringView line, Batch& batch);
   void take_question_line(QStringView line, Batch& batch);
   QStringList read_reports();

@@ -5,29 +5,14 @@
 #include <QStandardPaths>
 
 #include "base/background.h"
-#include "base/files.h"
 #include "base/paths.h"
-#include "base/python_text.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/search/scene_navigation.h"
-#include "run/block_check.h"
 #include "run/console_dock.h"
 #include "run/console_links.h"
-#include "run/function_requests.h"
-
-namespace {
-
-// Whether a program works in the browser, whose port it then names, or has questions about pages.
-bool needs_browser(const QString& file, const QString& scraper_folder) {
-  if (scraper_folder.isEmpty() || !is_path_inside_folder(scraper_folder, file)) return false;
-  const QString text = QString::fromUtf8(read_file(file).value_or({}));
-  return text.contains(u"9222") || text.contains(question_mark);
-}
-
-}  // namespace
 
 QString get_python_executable() {
   const QString python3 = QStandardPaths::findExecutable("python3");
@@ -97,6 +82,7 @@ ChildProgram* ProjectRunner::running_program() const {
 void ProjectRunner::tell_running() {
   const ChildProgram* program = running_program();
   emit running_changed(program ? QFileInfo(program->objectName()).fileName() : QString());
+  emit password_wanted(program && program->awaits_password());
 }
 
 // One after the other: what the canvases hold goes to the disk, the same program ends if it still
@@ -173,11 +159,9 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   last_program_ = new ChildProgram(this);
   last_program_->setObjectName(start.file);
   follow(last_program_, start, preparation.folder);
-  if (preparation.needs_browser) {
-    new BlockCheck(*last_program_, scrapers);
-    new FunctionRequests(*last_program_, scrapers,
-                         [this](const UiText& problem) { write_note(problem); });
-  }
+  if (preparation.needs_browser)
+    answer_questions(*last_program_, scrapers,
+                     [this](const UiText& problem) { write_note(problem); });
   ChildProgram::Command command{.program = preparation.interpreter,
                                 .arguments = {"-u", start.file},  // what it prints comes at once
                                 .folder = start.folder,
@@ -215,9 +199,9 @@ void ProjectRunner::follow(ChildProgram* program, const Start& start,
   });
   connect(program, &ChildProgram::printed, this, [this, program](const ProgramOutput& output) {
     console_().console_output->write(output.text);
-    for (const QString& line : output.marked_lines)
-      if (line.startsWith(top_text_mark) && !program->was_stopped())
-        emit top_text_told(strip(line.sliced(top_text_mark.size())));
+    if (output.asks_for_password) tell_running();
+    if (!program->was_stopped())
+      for (const QString& text : output.top_texts()) emit top_text_told(text);
     if (program != last_program_) return;
     trace.records.printed_info.append(output.text);
     const bool was_incomplete = trace.records.marks_are_incomplete;
@@ -250,9 +234,11 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
 
 bool ProjectRunner::write_line(const QString& line) {
   ChildProgram* program = running_program();
+  const bool is_password = program && program->awaits_password();
   if (!program || !program->write(line.toUtf8() + '\n')) return false;
-  console_().console_output->write(line + '\n');
+  if (!is_password) console_().console_output->write(line + '\n');
   console_().console_output->show_end();  // the user may have scrolled back
+  if (is_password) emit password_wanted(false);
   return true;
 }
 

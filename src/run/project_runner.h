@@ -46,6 +46,8 @@ class ProjectRunner : public QObject {
  signals:
   // To whom write_line() goes now; empty when none runs.
   void running_changed(const QString& file_name);
+  // What write_line() gets next is one, or no longer.
+  void password_wanted(bool is_wanted);
   // A program has started that tells values, follows paths, or both.
   void traced(bool has_values, bool has_paths);
   // A program wants to show this over everything; empty when the user leaves the program.

@@ -1,19 +1,18 @@
 #include "run/project_runner_dock.h"
 
 #include <QKeyEvent>
-#include <QLineEdit>
-#include <QPushButton>
 #include <QVBoxLayout>
 
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
+#include "run/dock_widgets.h"
 #include "run/project_runner.h"
 
 ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
                                      const UserSettings& settings)
     : QDockWidget(ui_text("Run", "运行").in(settings.language)),
-      AI_suggestions_button(new QPushButton(ui_text("AI Codes", "AI 代码").in(settings.language))),
+      AI_suggestions_button(new QPushButton),
       runner_(runner),
       input_line_(new QLineEdit) {
   auto* content = new QWidget;
@@ -24,11 +23,10 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
   column->addWidget(input_line_);
 
   const auto add = [&](const UiText& text, auto* receiver, auto operation, const QIcon& icon = {}) {
-    auto* button = new QPushButton(icon, text.in(settings.language));
-    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
-    button->setAutoDefault(true);          // Return presses it, too
+    auto* button = new QPushButton;
+    add_button(*buttons, button, text.in(settings.language));
+    button->setIcon(icon);
     connect(button, &QPushButton::clicked, receiver, operation);
-    buttons->addWidget(button);
   };
   const QIcon run(":/icons/run.svg");
   add(ui_text("Run Project 31", "运行项目 31"), &runner, &ProjectRunner::run_folder_project, run);
@@ -44,15 +42,15 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
       QIcon(":/icons/breakpoint.svg"));
 
   AI_suggestions_button->setObjectName("AI_suggestions_button");
-  AI_suggestions_button->setFocusPolicy(Qt::TabFocus);
-  AI_suggestions_button->setAutoDefault(true);
-  buttons->addWidget(AI_suggestions_button);
+  add_button(*buttons, AI_suggestions_button, ui_text("AI Codes", "AI 代码").in(settings.language));
 
   connect(this, &QDockWidget::visibilityChanged, this, &ProjectRunnerDock::share_height);
   connect(&runner, &ProjectRunner::running_changed, this,
           [this, title = windowTitle()](const QString& file_name) {
             setWindowTitle(file_name.isEmpty() ? title : title + ": " + file_name);
           });
+  connect(&runner, &ProjectRunner::password_wanted, input_line_,
+          [this](bool is_wanted) { hide_password(*input_line_, is_wanted); });
   input_line_->setPlaceholderText(
       ui_text("Input for the running program", "给正在运行的程序输入").in(settings.language));
   input_line_->installEventFilter(this);

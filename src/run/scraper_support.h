@@ -5,6 +5,8 @@
 
 #include "analysis/scraper_script.h"
 
+class ChildProgram;
+
 // What the user's programs that read web pages need of us; the main window fills it.
 struct ScraperSupport {
   QString scraper_folder;  // where such programs are, and the pages that they ask about
@@ -19,3 +21,10 @@ struct ScraperSupport {
                      const FunctionAnswer& answer)>
       better_function = {};
 };
+
+// Whether a program works in the browser, whose port it then names, or has questions about pages.
+// Waits for the disk.
+bool needs_browser(const QString& file, const QString& scraper_folder);
+// As long as the program runs. `tell` hears why there is no better version of a function.
+void answer_questions(ChildProgram& program, const ScraperSupport& scrapers,
+                      const std::function<void(const UiText& problem)>& tell);

@@ -109,14 +109,14 @@ void AgentArea::choose_file_for_debug_agent(const UiText& window_title, const QS
     return scene ? scene->canvas_widget()->widget_file_path : QString();
   };
   const CanvasHostState& state = host_.state;
-  file_dialog_ = choose_debug_file(
-      host_.window(), state.language,
-      {.window_title = window_title,
-       .file = file,
-       .working_file = working_file,
-       .folder = state.folder_path,
-       .history_file = state.up_res_path + "/Plenwick_res/choose_debug_file_history.txt"},
-      chosen);
+  file_dialog_ =
+      choose_debug_file(host_.window(), state.language,
+                        {.window_title = window_title,
+                         .file = file,
+                         .working_file = working_file,
+                         .folder = state.folder_path,
+                         .history_file = state.res_path() + "/choose_debug_file_history.txt"},
+                        chosen);
   connect(file_dialog_, &QDialog::rejected, this, [chosen] { chosen({}); });
 }
 

@@ -25,10 +25,14 @@ void show_dock(QDockWidget& dock, bool shows) {
 
 BottomDocks::BottomDocks(QMainWindow& window, const MainMenuBar& menu_bar, CanvasHost& host)
     : project_runner(host, [this]() -> ConsoleOutputDock& { return console_output_window(); }),
-      debugger(host),
+      debugger(host, project_runner.scrapers),
       window_(window),
       host_(host) {
   connect_menu(menu_bar);
+  crossing_timer_.setSingleShot(true);
+  crossing_timer_.setInterval(400);
+  crossing_timer_.callOnTimeout(this, &BottomDocks::clear_offered_words);
+  connect(&debugger, &Debugger::top_text_told, &project_runner, &ProjectRunner::top_text_told);
   connect(&debugger, &Debugger::starting, this, [this] {
     show_debugger(true);
     if (!console_output_window_ || console_output_window_->isFloating()) return;
@@ -104,7 +108,17 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
           &ProjectRunner::open_file_at_line);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, this,
           &BottomDocks::command_finished);
+  connect(console_output_window_, &ConsoleOutputDock::pointer_entered, &crossing_timer_,
+          qOverload<>(&QTimer::start));
   return *console_output_window_;
+}
+
+// They would be in the way of whoever reads the console, but not of him who only crosses it on his
+// way to them.
+void BottomDocks::clear_offered_words() {
+  if (!console_output_window_->underMouse()) return;
+  host_.word_helpers().hide_words();
+  host_.word_helpers().clear_candidates();
 }
 
 // Above the runner.
@@ -112,6 +126,7 @@ void BottomDocks::place_console() {
   add_dock(console_output_window_);
   console_output_window_->reDockConsoleWindow(&run_code_window());
   console_output_window_->hide();
+  if (console_output_window_->has_floated()) console_output_window_->setFloating(true);
   const auto share_room = [this] {
     if (debugger_panel_) debugger_panel_->take_height();
   };

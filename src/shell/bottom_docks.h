@@ -41,6 +41,7 @@ class BottomDocks : public QObject {
   void fill_run_menu(QMenu& menu);
   void add_dock(QDockWidget* dock);
   ConsoleOutputDock& console_output_window();
+  void clear_offered_words();
   void place_console();
   void show_debugger(bool shows);
   void put_away(QDockWidget& dock);
@@ -50,4 +51,5 @@ class BottomDocks : public QObject {
   ProjectRunnerDock* run_code_window_ = nullptr;
   ConsoleOutputDock* console_output_window_ = nullptr;
   DebuggerPanel* debugger_panel_ = nullptr;
+  QTimer crossing_timer_;  // since the pointer has come into the console
 };

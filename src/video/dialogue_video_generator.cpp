@@ -105,19 +105,13 @@ void DialogueVideoGenerator::set_widgets() {
 }
 
 void DialogueVideoGenerator::set_layout() {
-  const auto make_row = [](const QList<QWidget*>& widgets) {
-    auto* row = new QHBoxLayout;
-    row->setSpacing(6);
-    for (QWidget* widget : widgets) row->addWidget(widget);
-    return row;
-  };
-  auto* config_buttons = make_row({toggle_config_btn, save_config_btn, load_config_btn});
+  auto* config_buttons = new_row({toggle_config_btn, save_config_btn, load_config_btn});
   config_buttons->addStretch();
-  auto* action_buttons = make_row({generate_btn, play_btn, open_folder_btn});
+  auto* action_buttons = new_row({generate_btn, play_btn, open_folder_btn});
   action_buttons->addStretch();
   auto* log_label = new QLabel(ui_text("Log:", "日志:").in(language_));
   log_label->setFixedHeight(18);
-  auto* log_row = make_row({log_label, progress_bar});
+  auto* log_row = new_row({log_label, progress_bar});
   log_row->setStretch(1, 1);
 
   auto* scroll_area = new QScrollArea;

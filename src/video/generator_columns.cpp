@@ -62,13 +62,6 @@ class InputForm {
   void set_labels_above() { layout_->setRowWrapPolicy(QFormLayout::WrapAllRows); }
 
  private:
-  static QHBoxLayout* new_row(const QList<QWidget*>& widgets) {
-    auto* row = new QHBoxLayout;
-    row->setSpacing(6);
-    for (QWidget* widget : widgets) row->addWidget(widget);
-    return row;
-  }
-
   QFormLayout* layout_;
   Language language_;
 };
@@ -236,6 +229,13 @@ QImage read_preview(const QString& path, QSize largest) {
 }
 
 }  // namespace
+
+QHBoxLayout* new_row(const QList<QWidget*>& widgets) {
+  auto* row = new QHBoxLayout;
+  row->setSpacing(6);
+  for (QWidget* widget : widgets) row->addWidget(widget);
+  return row;
+}
 
 GeneratorColumns::GeneratorColumns(Language language)
     : columns_layout(new QHBoxLayout(this)), language_(language) {

@@ -15,6 +15,9 @@ class QDialog;
 class QFileDialog;
 class QHBoxLayout;
 
+// Widgets beside each other, as everywhere in this window.
+QHBoxLayout* new_row(const QList<QWidget*>& widgets);
+
 // All that the user sets for a film. The first two columns are the configuration panel, which is
 // closed at first; picture and dialogue stand in the third one.
 class GeneratorColumns : public QWidget {

@@ -214,15 +214,15 @@ bool remove_stored_settings(const QString& platform) {
 
 GeneratorSettings::GeneratorSettings(GeneratorColumns& columns, Language language,
                                      const QString& sample_folder)
-    : columns_(columns), language_(language), sample_folder_(sample_folder) {}
+    : columns_(columns),
+      language_(language),
+      sample_path_(sample_folder +
+                   ui_text("/student_teacher_en.json", "/student_teacher_cn.json").in(language)) {}
 
 void GeneratorSettings::load_settings() {
   tell(ui_text("Loading last saved settings...", "正在加载上次保存的设置..."));
   const QSettings store = settings_store();
-  if (!QFile::exists(store.fileName())) {
-    const UiText sample = ui_text("/student_teacher_en.json", "/student_teacher_cn.json");
-    return load_config(sample_folder_ + sample.in(language_));
-  }
+  if (!QFile::exists(store.fileName())) return load_config(sample_path_);
   for (const Field& field : fields_of(columns_, language_))
     if (!field.set_value(store.value(field.path(), field.store_default)))
       field.set_value(field.store_default);
@@ -254,7 +254,8 @@ void GeneratorSettings::delete_settings() {
 void GeneratorSettings::save_config() {
   const JsonObject config = collect_config(fields_of(columns_, language_));
   const QString text = json_text(config, {.indent = 4, .ascii_only = false});
-  QString name = current_config_name_.isEmpty() ? "config.json" : current_config_name_;
+  const bool has_own = !current_config_name_.isEmpty() && current_config_name_ != sample_path_;
+  QString name = has_own ? current_config_name_ : "config.json";
   if (!name.endsWith(".json")) name += ".json";
   QFileDialog* dialog = new_dialog(ui_text("Save Config", "保存配置"), QDir::currentPath());
   dialog->setAcceptMode(QFileDialog::AcceptSave);

@@ -38,6 +38,6 @@ class GeneratorSettings : public QObject {
 
   GeneratorColumns& columns_;
   const Language language_;
-  const QString sample_folder_;
+  const QString sample_path_;
   QString current_config_name_;  // full path of the file that was loaded last
 };

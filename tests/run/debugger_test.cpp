@@ -93,7 +93,8 @@ struct Project : CanvasHost {
   bool has_failed = false;  // and in the colour for errors
   JsonArray scopes;
   QHash<int, JsonArray> variables;
-  Debugger debugger{*this};
+  ScraperSupport scrapers;
+  Debugger debugger{*this, scrapers};
 
  private:
   std::vector<std::unique_ptr<CanvasWidget>> canvases_;
@@ -283,6 +284,49 @@ class DebuggerTest : public QObject {
     }
     QTRY_VERIFY(project.lines().last().startsWith("[Finished"));
     QCOMPARE(printed, QString::fromUtf8(plain.readAll()));
+  }
+
+  void a_password_is_not_shown() {
+    Project project({{"program.py",
+                      "import getpass\nprint(len(getpass.getpass('Key: ')), input('Name: '))\n"}});
+    project.open("program.py");
+    project.debug();
+    project.debugger.start_debugging_run();
+    QTRY_VERIFY(project.shown.endsWith("Key: "));
+    project.debugger.send_command("sesame");
+    QTRY_VERIFY(project.shown.endsWith("Key: \nName: "));
+    project.debugger.send_command("Ann");
+    QTRY_VERIFY(project.shown.contains("Name: Ann\n6 Ann\n"));
+  }
+
+  void a_scraper_gets_its_browser_and_its_answers() {
+    Project project({{"program.py",
+                      "print('ide query show: page 1')\n"
+                      "print('IDE ask for block check')\n"
+                      "print('heard', input())\n"}});
+    std::function<void(const Result<>&)> opened;
+    project.scrapers = {.scraper_folder = project.folder.path(),
+                        .open_browser = [&opened](const auto& done) { opened = done; },
+                        .blocked_reason = [](const auto&, const auto&) -> std::optional<QString> {
+                          return "captcha";
+                        }};
+    const QSignalSpy top_texts(&project.debugger, &Debugger::top_text_told);
+    project.open("program.py");
+    project.debugger.debug_current_file();
+    QTRY_VERIFY(opened);
+    std::exchange(opened, nullptr)(Error{{"None is installed.", "未安装。"}});
+    QVERIFY(project.has_line("None is installed."));
+    QCOMPARE(project.debugger.state(), DebugSession::State::Over);
+
+    project.debugger.restart_debug();
+    QTRY_VERIFY(opened);
+    opened({});
+    QTRY_VERIFY(project.has_line(connected));
+    project.debugger.start_debugging_run();
+    QTRY_VERIFY(project.has_line("heard Blocked: captcha"));
+    QCOMPARE(top_texts, QList({QVariantList{"page 1"}}));
+    project.debugger.close_process();
+    QCOMPARE(top_texts.last(), QVariantList{""});
   }
 
   void a_program_that_becomes_another_one_runs_past_breakpoints() {

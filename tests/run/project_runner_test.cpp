@@ -55,7 +55,7 @@ struct Project {
   TestCanvas canvas;
   ConsoleOutputDock console{canvas.host().state, "console output window"};
   ProjectRunner runner{canvas.host(), [this]() -> ConsoleOutputDock& { return console; }};
-  Debugger debugger{canvas.host()};
+  Debugger debugger{canvas.host(), runner.scrapers};
   ProjectRunnerDock dock{runner, debugger, canvas.host().state};
 };
 
@@ -274,6 +274,27 @@ class ProjectRunnerTest : public QObject {
     project.press("Stop");
     QTRY_VERIFY(project.output().endsWith("3 pages\n[Stopped]\n"));
     QCOMPARE(told.last()[0], "");
+  }
+
+  void a_password_is_not_shown() {
+    Project project("import getpass\nprint(len(getpass.getpass('Key: ')), input('Name: '))\n");
+    const auto& line = *project.dock.findChild<QLineEdit*>();
+    project.press("Run File");
+    QTRY_VERIFY(project.output().endsWith("\nKey: "));
+    QCOMPARE(line.echoMode(), QLineEdit::Password);
+    project.type("sesame");
+    QTRY_VERIFY(project.output().endsWith("\nKey: \nName: "));
+    QCOMPARE(line.echoMode(), QLineEdit::Normal);
+    project.type("Ann");
+    QTRY_VERIFY(project.output().endsWith("Name: Ann\n6 Ann\n[Finished, exit code 0]\n"));
+
+    project.press("Run File");
+    QTRY_VERIFY(project.output().endsWith("\nKey: "));
+    QTest::keyClicks(project.dock.findChild<QLineEdit*>(), "ses");
+    project.press("Stop");
+    QTRY_COMPARE(line.echoMode(), QLineEdit::Normal);
+    QTest::keyClick(project.dock.findChild<QLineEdit*>(), Qt::Key_Z, Qt::ControlModifier);
+    QCOMPARE(line.text(), "");
   }
 
   void control_d_ends_the_input() {

@@ -58,8 +58,9 @@ const QByteArray own_config = QByteArray(R"({
 QString store_file() { return QSettings("dromble_video", "DialogueVideoGenerator").fileName(); }
 
 struct TestWindow {
-  explicit TestWindow(Language language = Language::English)
-      : columns(language), settings(columns, language, "/nowhere") {
+  explicit TestWindow(Language language = Language::English,
+                      const QString& sample_folder = "/nowhere")
+      : columns(language), settings(columns, language, sample_folder) {
     QObject::connect(&settings, &GeneratorSettings::told,
                      [this](const QString& text) { log += text; });
   }
@@ -235,6 +236,16 @@ class GeneratorSettingsTest : public QObject {
     QVERIFY(window.has_told("Failed to load config: "));
     QVERIFY(window.log.last().contains("/nowhere/student_teacher_en.json"));
     QVERIFY(!QFile::exists(store_file()));
+  }
+
+  void the_sample_is_not_offered_to_be_replaced() {
+    QVERIFY(write_file(path("student_teacher_en.json"), own_config));
+    TestWindow window(Language::English, folder_->path());
+    window.settings.load_settings();
+    QVERIFY(window.has_told("Config loaded."));
+    window.settings.save_config();
+    QCOMPARE(window.dialog()->selectedFiles(),
+             QStringList(QDir::current().filePath("config.json")));
   }
 
   void a_file_is_saved_where_the_last_one_was_loaded() {

@@ -1,0 +1,77 @@
+#include "shell/bottom_docks.h"
+
+#include <QWindow>
+
+#include "run/console_dock.h"
+#include "run/debugger_panel.h"
+#include "shell/test_window.h"
+#include "test_registry.h"
+#include "voice/voice_word_list_popup.h"
+
+class BottomDocksTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void a_console_comes_back_where_it_was() {
+    TestWindow test;
+    const auto show_console = [&test]() -> ConsoleOutputDock& {
+      test.start();
+      test.choose("Console");
+      return *test.window->findChild<ConsoleOutputDock*>();
+    };
+    ConsoleOutputDock& docked = show_console();
+    QVERIFY(docked.isVisible() && !docked.isFloating());
+    docked.setFloating(true);
+    const QRect place(120, 130, 600, 250);
+    docked.setGeometry(place);
+
+    ConsoleOutputDock& floating = show_console();
+    QVERIFY(floating.isVisible() && floating.isFloating());
+    QCOMPARE(floating.geometry(), place);
+    floating.setFloating(false);
+    QVERIFY(!show_console().isFloating());
+  }
+
+  void the_debugger_keeps_the_height_that_the_user_has_given_it() {
+    const TestWindow test({{"tide.py", "a = 1\n"}});
+    test.window->resize(1000, 900);
+    test.open("tide.py");
+    test.press("Debug 37");
+    const auto& debugger = *test.window->findChild<DebuggerPanel*>();
+    QTRY_VERIFY(!debugger.visibleRegion().isEmpty());
+    const int first_height = debugger.height();
+
+    QWindow* window = test.window->windowHandle();
+    const QPoint edge = debugger.mapTo(test.window.get(), QPoint(debugger.width() / 2, -2));
+    QTest::mousePress(window, Qt::LeftButton, {}, edge);
+    QTest::mouseMove(window, edge - QPoint(0, 100));
+    QTRY_VERIFY(debugger.height() > first_height + 80);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, edge - QPoint(0, 100));
+    const int height = debugger.height();
+
+    test.choose("Console");
+    QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>()->isVisible());
+    QTRY_VERIFY(qAbs(debugger.height() - height) < 50);  // there are more tabs now
+  }
+
+  void offered_words_make_way_for_the_console() {
+    const TestWindow test({{"tide.py", "level = 1\n\n"}});
+    test.open("tide.py");
+    test.window->activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
+    test.choose("Console");
+    test.type("lev", 2);
+    const auto words = [&test] {
+      for (const auto* popup : test.window->findChildren<VoiceWordListPopup*>())
+        if (popup->isVisible()) return true;
+      return false;
+    };
+    QTRY_VERIFY(words());
+    QEnterEvent event({}, {}, {});
+    QApplication::sendEvent(test.window->findChild<ConsoleOutputDock*>(), &event);
+    QTRY_VERIFY(!words());
+  }
+};
+
+const AddTest<BottomDocksTest> add("bottom_docks_test");
+
+#include "bottom_docks_test.moc"
