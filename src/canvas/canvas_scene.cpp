@@ -388,15 +388,6 @@ QPoint CanvasScene::scene_point_to_screen_point(double x, double y) const {
   return view_in_use().viewport()->mapToGlobal(view_in_use().mapFromScene(QPointF(x, y)));
 }
 
-std::pair<QPoint, QPoint> CanvasScene::get_show_both_word_point() const {
-  constexpr QPoint beside(85, 0);
-  QPointF place = view_in_use().visible_scene_rect().center();
-  if (const CanvasCodeLineItem* item = parts_->edit.in_edit_text_item)
-    place = {item->get_cursor_pos_x(), double(item->bottom())};
-  const QPoint below = scene_point_to_screen_point(place.x(), place.y());
-  return {below, below + beside};
-}
-
 void CanvasScene::drawBackground(QPainter* painter, const QRectF& exposed) {
   parts_->painter.draw(*painter, exposed);
 }
