@@ -28,7 +28,7 @@ struct FileWindow {
 
   // Until the canvas is painted and its words are there.
   void open(bool counts_words) {
-    ProjectFiles files(host, registry);
+    ProjectFiles files(host, messenger, registry);
     if (counts_words)
       QObject::connect(&files, &ProjectFiles::file_read, &words,
                        &ProjectWords::count_words_in_file);
@@ -48,6 +48,7 @@ struct FileWindow {
   CanvasMdiArea area{{}};
   FileTabBar tabs;
   QuietHost host;
+  Messenger messenger{area, host.state};
   CanvasRegistry registry{host, area, tabs};
   ProjectWords words;
 };

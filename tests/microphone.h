@@ -5,19 +5,18 @@
 #include <QFile>
 #include <QTemporaryDir>
 
+#include "changed_variable.h"
 #include "speech.h"
 
 // Stands in for the recorder, which is the first program of its name on the search path, and hears
 // what a test plays.
 class Microphone {
  public:
-  Microphone() : search_path_(qgetenv("PATH")) {
+  Microphone() {
     mkfifo(qPrintable(folder_.filePath("sound")), 0600);
     add_program("parec", "exec cat " + folder_.filePath("sound").toUtf8());
     add_program("say", {});  // a machine without loudspeakers
-    qputenv("PATH", folder_.path().toUtf8() + ':' + search_path_);
   }
-  ~Microphone() { qputenv("PATH", search_path_); }
 
   // Waits until the recorder has started.
   void plug_in() {
@@ -45,6 +44,6 @@ class Microphone {
   }
 
   const QTemporaryDir folder_;
-  const QByteArray search_path_;
+  const ChangedVariable search_path_{"PATH", folder_.path().toUtf8() + ':' + qgetenv("PATH")};
   QFile sound_;
 };

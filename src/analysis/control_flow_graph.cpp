@@ -128,7 +128,7 @@ namespace {
 Json graph_json(const ControlFlowGraph& cfg) {
   JsonArray edges;
   for (const auto& [from, to] : cfg.edges()) edges += Json(JsonArray{from, to});
-  return JsonObject{{"nodes", JsonArray(cfg.nodes().begin(), cfg.nodes().end())}, {"edges", edges}};
+  return JsonObject{{"nodes", json_array(cfg.nodes())}, {"edges", edges}};
 }
 
 }  // namespace

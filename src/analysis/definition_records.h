@@ -42,6 +42,8 @@ struct ImportRecord {
   int line = 0;
   int level = 0;  // the dots in front of the module
 
+  // By which the file knows it: "os" after "import os.path".
+  QString bound_name() const { return asname.value_or(name.section('.', 0, 0)); }
   bool operator==(const ImportRecord&) const = default;
 };
 

@@ -118,9 +118,8 @@ DefinitionResult find_definition(const SoughtName& sought) {
 }
 
 DefinitionResult find_pointed_definition(const PointedName& pointed) {
-  QString text = with_line_feeds(pointed.text);
-  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);  // no column counts it
-  const QString line = text.section('\n', pointed.line_no - 1, pointed.line_no - 1);
+  const QString line =
+      python_source(pointed.text).section('\n', pointed.line_no - 1, pointed.line_no - 1);
   const std::optional<PointedWord> word = word_at(line, pointed.column);
   if (!word) return Place();
   if (const std::optional<QString> module = module_at(line, word->end, pointed))
@@ -137,7 +136,7 @@ DefinitionResult find_pointed_definition(const PointedName& pointed) {
   const UsedName use{
       .name = word->word.word,
       .lineno = pointed.line_no,
-      .col_offset = int(line.size() - strip_left(line).size()),
+      .col_offset = int(indentation_size(line)),
       .target_type = owners.isEmpty() ? DefinedName::Kind::Var : DefinedName::Kind::Attr,
       .attr_parent_list = owners,
       .is_read = !is_defined(line, word->end)};

@@ -45,11 +45,6 @@ std::vector<Row> read_rows(const QByteArray& bytes) {
 constexpr int whole_tree = -1;
 constexpr int only_error = -2;
 
-QByteArray source_of(QString text) {
-  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
-  return with_line_feeds(std::move(text)).toUtf8();
-}
-
 // The parts of what python_syntax_helper.py answers.
 struct Answer {
   QByteArray nodes;  // of a tree only
@@ -330,7 +325,7 @@ SyntaxNode::ValueType SyntaxNode::value_type() const {
 }
 
 Result<ParsedSource> parse_python(QString text) {
-  const QByteArray source = source_of(std::move(text));
+  const QByteArray source = python_source(std::move(text)).toUtf8();
   const Result<Answer> answer = PythonProcess::instance().ask(whole_tree, source);
   if (!answer) return Error{answer.error()};
   if (const std::optional<SyntaxError> error = read_error(*answer)) return ParsedSource{{}, *error};
@@ -339,7 +334,7 @@ Result<ParsedSource> parse_python(QString text) {
 
 Result<std::optional<SyntaxError>> find_syntax_error(QString text) {
   const Result<Answer> answer =
-      PythonProcess::instance().ask(only_error, source_of(std::move(text)));
+      PythonProcess::instance().ask(only_error, python_source(std::move(text)).toUtf8());
   if (!answer) return Error{answer.error()};
   return read_error(*answer);
 }

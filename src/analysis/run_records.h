@@ -65,7 +65,7 @@ struct TracedValue {
 // numbers are the first lines of functions and other texts their names.
 struct TraceTargets {
   QString trace_target_file;
-  int runed_times = 0;       // whether it has taken part in a run since the agent asked for one
+  bool runed_times = false;  // whether it has taken part in a run since the agent asked for one
   Json trace_shortest_path;  // null: no path is followed
   int trace_start_lineno = 0;
   int trace_end_lineno = 0;
@@ -136,6 +136,13 @@ struct RunRecords {
   QStringList unfit_trace_item_list;  // what the user wants to see and the file does not have
   bool is_told = false;               // the agent hears of the run
 };
+
+// Forgets the values that were told.
+void clear_trace_info(RunRecords& records, TraceTargets& targets);
+// Forgets all that the user sees of a run; what the agent needs stays.
+void clear_trace_record(RunRecords& records, TraceTargets& targets);
+// For another target file: lines of the old one mean nothing there.
+void clear_for_trace_new_file_content(RunRecords& records, TraceTargets& targets);
 
 // All that the agent works with.
 struct DebugRecords {

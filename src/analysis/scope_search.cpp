@@ -38,9 +38,8 @@ class ScopeSearch {
       if (const Place place = find_in_class(names, classes)) return place;
 
     for (const ImportRecord& import : source_->records.import_list) {
-      const QString bound_name = import.asname.value_or(import.name.section('.', 0, 0));
       const bool is_pointed = import.line == use.lineno && import.name == use.name;
-      if (bound_name != names.first() && import.name != "*" && !is_pointed) continue;
+      if (import.bound_name() != names.first() && import.name != "*" && !is_pointed) continue;
       if (const Place place = find_imported(import, names)) return place;
       // From a module without source this is all that there is to see.
       if (names.size() == 1 && import.name != "*") return here(import.line);

@@ -9,12 +9,12 @@
 #include "analysis/python_lexer.h"
 #include "analysis/python_syntax.h"
 #include "base/files.h"
+#include "base/paths.h"
 #include "base/python_literal.h"
 #include "base/python_text.h"
 
 namespace {
 
-constexpr QChar byte_order_mark = QChar(0xfeff);
 constexpr QStringView task_mark = u"#当前子爬虫任务描述:";
 
 struct ScriptLines {
@@ -28,11 +28,11 @@ struct ScriptLines {
 Result<ScriptLines> read_script(const QString& file_path) {
   const Result<QByteArray> content = read_file(file_path);
   if (!content) return Error{content.error()};
-  std::optional<QString> text = decode_utf8(*content);
-  if (!text) return Error{ui_text("%1 is no UTF-8 text.", "%1 不是 UTF-8 文本。").arg(file_path)};
+  Result<QString> text = decode_utf8(*content, file_path);
+  if (!text) return Error{text.error()};
 
   ScriptLines script;
-  script.has_byte_order_mark = text->startsWith(byte_order_mark);
+  script.has_byte_order_mark = text->startsWith(QChar::ByteOrderMark);
   if (script.has_byte_order_mark) text->remove(0, 1);
   // As Python counts the lines of a program; split_lines() knows further ends.
   static const QRegularExpression behind_line_end("(?<=\n)|(?<=\r)(?!\n)");
@@ -44,13 +44,11 @@ Result<ScriptLines> read_script(const QString& file_path) {
 }
 
 Result<> write_script(const QString& file_path, const ScriptLines& script) {
-  const QString mark = script.has_byte_order_mark ? QString(byte_order_mark) : QString();
+  const QString mark = script.has_byte_order_mark ? QString(QChar::ByteOrderMark) : QString();
   return write_file(file_path, (mark + script.text()).toUtf8());
 }
 
-QString indentation_of(const QString& line) {
-  return line.first(line.size() - strip_left(line).size());
-}
+QString indentation_of(const QString& line) { return line.first(indentation_size(line)); }
 
 // Also for a text that begins with blank lines.
 QString indentation_of_code(const QStringList& lines) {
@@ -223,15 +221,12 @@ Result<QString> create_scraper_project_file(const QString& folder,
 }
 
 QString new_scraper_project_path(const QString& folder, const QString& project_filename) {
-  const qsizetype dot = project_filename.lastIndexOf('.');
-  const qsizetype stem_size = dot == -1 ? project_filename.size() : dot;
+  const auto [stem, extension] = split_extension(project_filename);
   QString path = folder + '/' + project_filename;
   // All programs in the folder would import the new one in place of such a module.
-  const bool is_module =
-      find_imported_file(project_filename.first(stem_size), 0, path, {}).has_value();
+  const bool is_module = find_imported_file(stem, 0, path, {}).has_value();
   for (int number = 1; is_taken(path) || (is_module && number == 1); ++number)
-    path = folder + '/' + project_filename.first(stem_size) + '_' + QString::number(number) +
-           project_filename.sliced(stem_size);
+    path = folder + '/' + stem + '_' + QString::number(number) + extension;
   return path;
 }
 

@@ -35,11 +35,10 @@ Result<SourceDefinitionsPtr> definitions_in_file(const QString& file_path) {
 
 Result<SourceDefinitionsPtr> definitions_in_text(const QString& file_path,
                                                  const QString& any_text) {
-  QString text = with_line_feeds(any_text);
-  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  const QString text = python_source(any_text);
   static KnownSources known_sources;
   if (SourceDefinitionsPtr known = known_sources.find(file_path, text)) return known;
-  const QStringList lines = code_lines_of(text);
+  const QStringList lines = file_lines(text);
   const Result<PartlyParsedLines> parsed = parse_with_blanked_lines(lines);
   if (!parsed) return Error{parsed.error()};
   const auto source = std::make_shared<SourceDefinitions>(

@@ -44,19 +44,8 @@ Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines
   }
 }
 
-QStringList code_lines_of(const QString& text) {
-  QStringList lines;
-  for (qsizetype start = 0; start < text.size();) {
-    const qsizetype feed = text.indexOf('\n', start);
-    const qsizetype end = feed < 0 ? text.size() : feed + 1;
-    lines += text.sliced(start, end - start);
-    start = end;
-  }
-  return lines;
-}
-
 QStringList read_code_lines(const QString& file_path) {
-  return code_lines_of(read_text(file_path).value_or({}));
+  return file_lines(read_text(file_path).value_or({}));
 }
 
 QString combine_code(const QStringList& code_lines) {

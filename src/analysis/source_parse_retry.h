@@ -13,12 +13,10 @@ struct PartlyParsedLines {
 
 // Blanks up to five lines that keep Python from parsing the rest, which stays on its line numbers,
 // and cuts the lines before each further one. The result is empty when that does not help either.
-// The lines bring their own line ends. Waits for Python, as parse_python() does.
+// The lines are those of file_lines(). Waits for Python, as parse_python() does.
 Result<PartlyParsedLines> parse_with_blanked_lines(const QStringList& code_lines);
 
-// With their line ends, as parse_with_blanked_lines() takes them.
-QStringList code_lines_of(const QString& text);
-// None when the file can't be read as UTF-8.
+// As parse_with_blanked_lines() takes them; none when the file can't be read as UTF-8.
 QStringList read_code_lines(const QString& file_path);
 
 // The text of the lines, where an empty one counts as a line too.

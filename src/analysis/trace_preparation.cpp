@@ -20,11 +20,6 @@ QStringList typed_words(QString text) {
   return words;
 }
 
-template <typename Value>
-JsonArray json_array(const QList<Value>& values) {
-  return JsonArray(values.begin(), values.end());
-}
-
 ControlFlowGraph create_useful_cfg(const QList<QList<PathStep>>& target_paths) {
   ControlFlowGraph cfg;
   for (const QList<PathStep>& path : target_paths)
@@ -39,7 +34,7 @@ QString generate_trace_key(QList<int> lines, QStringList names) {
   std::ranges::sort(names);
   QStringList words;
   for (const int line : unique_in_order(lines)) words += QString::number(line);
-  return (words + unique_words_in_order(names)).join(' ');
+  return (words + unique_in_order(names)).join(' ');
 }
 
 QString paths_text(const QList<QList<PathStep>>& target_paths) {
@@ -155,7 +150,7 @@ PreparedTrace TracePreparation::run() {
 
 void TracePreparation::prepare_for_agent() {
   trace_.targets.trace_target_file = target_;
-  trace_.targets.runed_times = 0;  // what an earlier run has told is gone
+  trace_.targets.runed_times = false;  // what an earlier run has told is gone
   const QString awaited_file = real_path(target_);
   if (awaited_file != real_path(wishes_.file)) trace_.records.awaited_file = awaited_file;
 }
@@ -296,7 +291,7 @@ QString apply_trace_rows(const QList<TraceRow>& rows, TraceTargets& targets) {
     targets.trace_list_list += typed_words(row.lists);
     attributes += typed_words(row.class_attribute);
   }
-  targets.trace_var_list = unique_words_in_order(targets.trace_var_list);
-  targets.trace_list_list = unique_words_in_order(targets.trace_list_list);
+  targets.trace_var_list = unique_in_order(targets.trace_var_list);
+  targets.trace_list_list = unique_in_order(targets.trace_list_list);
   return attributes.value(0);
 }

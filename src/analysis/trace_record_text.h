@@ -10,9 +10,3 @@ QString trace_record_text(const RunRecords& records, const TraceTargets& targets
 // The values that the user wanted to see, one in a line.
 QString collect_trace_value_info(const RunRecords& records, const TraceTargets& targets,
                                  Language language);
-
-void clear_trace_info(RunRecords& records, TraceTargets& targets);
-// What the agent needs stays.
-void clear_trace_record(RunRecords& records, TraceTargets& targets);
-// For another target file: lines of the old one mean nothing there.
-void clear_for_trace_new_file_content(RunRecords& records, TraceTargets& targets);

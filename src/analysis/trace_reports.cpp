@@ -35,7 +35,7 @@ void take_file(const Report& report) {
   report.records.traced_files[file->first] = file->second;
   if (file->second != report.records.awaited_file) return;
   report.records.awaited_file.clear();  // forked programs tell it again
-  report.targets.runed_times = 1;
+  report.targets.runed_times = true;
 }
 
 void take_line(const Report& report) {

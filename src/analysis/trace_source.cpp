@@ -5,6 +5,7 @@
 
 #include "analysis/variable_usage.h"
 #include "base/list_tools.h"
+#include "base/python_text.h"
 
 QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
   if (name_or_line.isEmpty())
@@ -47,11 +48,11 @@ QList<int> TraceSource::lines_of_changes(const QString& name) {
   for (const ScopeRecord& record : records().scope_list)
     if (record.name == name && record.line > 0) lines += record.line;
   for (const ImportRecord& record : records().import_list)
-    if (record.asname.value_or(record.name.section('.', 0, 0)) == name) lines += record.line;
+    if (record.bound_name() == name) lines += record.line;
   // A function that begins has its parameters, be they written on other lines.
   for (const BlockRecord& function : records().function_list)
     if (function.parameters.contains(name)) lines += function.first_line;
-  const Result<QList<int>> changes = find_variable_changes(code_lines_of(source_->text), {name});
+  const Result<QList<int>> changes = find_variable_changes(file_lines(source_->text), {name});
   if (changes)
     lines += *changes;
   else

@@ -11,7 +11,6 @@
 #include "app/end_signals.h"
 #include "app/resource_folder.h"
 #include "app/startup.h"
-#include "base/app_state.h"
 #include "base/error_log.h"
 #include "base/toolkit_messages.h"
 #include "shell/main_window.h"
@@ -46,11 +45,9 @@ int run_application(int argc, char** argv, QString up_res_path) {
   }
   startup_prepare(*resource_folder);
   if (up_res_path.isEmpty()) up_res_path = *resource_folder;
-  app_state().res_folder_path = up_res_path + "/Plenwick_res";
 
   // The toolkit has taken its own options out of the arguments.
   MainWindow window(up_res_path, application.arguments().value(1));
-  app_state().main_window_instance = &window;
   // Not quit(), which gives up when another window refuses to close.
   QObject::connect(&window, &MainWindow::closed, &application, [] { QCoreApplication::exit(); });
   follow_end_signals(&window, [&window] { window.close_unasked(); });

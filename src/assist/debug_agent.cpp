@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "analysis/trace_record_text.h"
 #include "analysis/trace_targets.h"
 #include "assist/debug_agent_texts.h"
 #include "assist/run_information.h"
@@ -189,7 +188,7 @@ void DebugAgent::ask_about_long_file() {
   const QStringList& question_type = records_.agent.question_type;
   if (question_type.isEmpty()) return begin_question();
   if (!checks_with_run(records_.agent)) return send_debug_question();
-  records_.targets.runed_times > 0 ? confirm_run() : offer_to_go_on_without_run();
+  records_.targets.runed_times ? confirm_run() : offer_to_go_on_without_run();
 }
 
 void DebugAgent::begin_question() {

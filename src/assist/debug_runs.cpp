@@ -1,6 +1,5 @@
 #include "assist/debug_runs.h"
 
-#include "analysis/trace_record_text.h"
 #include "assist/debug_agent_texts.h"
 #include "assist/run_information.h"
 #include "assist/run_narration.h"
@@ -33,7 +32,7 @@ void DebugRuns::show_ask_for_run_box(const UiText& text) {
 
 void DebugRuns::run_for_parameter_again() {
   records_.agent.debug_agent_stage = {"run_for_parameter", 1};
-  records_.targets.runed_times = 0;
+  records_.targets.runed_times = false;
   host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted_text());
 }
 
@@ -42,7 +41,7 @@ void DebugRuns::watch_new_code(const QString& file) {
   records_.agent.debug_agent_stage = {"run_for_parameter", 0};
   records_.agent.info_query_dict_store = {};
   records_.agent.path_info_store.clear();  // of the old code
-  records_.targets.runed_times = 0;
+  records_.targets.runed_times = false;
   show_watched_run();
 }
 
@@ -77,7 +76,7 @@ DebugStep::Choice DebugRuns::run_done_choice() {
 // --- After it
 
 bool DebugRuns::has_run() const {
-  return records_.targets.runed_times > 0 && is_last_run_of_file(records_);
+  return records_.targets.runed_times && is_last_run_of_file(records_);
 }
 
 void DebugRuns::take_ended_run() {

@@ -34,7 +34,7 @@ Result<> append_to_file(const QString& path, const QByteArray& text) {
   if (is_open && file.write(text) == text.size()) return {};
   const QString reason = file.errorString();
   if (is_open) file.resize(old_size);
-  return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
+  return could_not_save(path, reason);
 }
 
 // Gives all prompts that the file holds then.

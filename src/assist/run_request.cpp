@@ -1,7 +1,6 @@
 #include "assist/run_request.h"
 
 #include "analysis/function_lines.h"
-#include "analysis/trace_record_text.h"
 #include "analysis/trace_targets.h"
 #include "base/source_text.h"
 
@@ -15,7 +14,7 @@ void wait_for_paths(const Json& trace_shortest_path, const Json& start,
   records.agent.wait_for_run_done_flag = true;
   records.targets.trace_shortest_path = trace_shortest_path;
   records.targets.trace_start_lineno = line_number(start).value_or(first_line);
-  records.targets.runed_times = 0;
+  records.targets.runed_times = false;
   clear_trace_info(records.run, records.targets);
 }
 
@@ -31,7 +30,7 @@ void watch_expressions(const Json& eval_expression_list, const DebugRecords& rec
     const auto function = find_enclosing_function_range(*line, records.analyzer.all_functions);
     const QString key = QString::number(function ? function->first : 0);
     JsonArray list = watches[key].to_array();
-    list += {*line, JsonArray(expressions.begin(), expressions.end()), -1};
+    list += {*line, json_array(expressions), -1};
     watches.set(key, list);
   }
   records.targets.eval_expression_list_dict = watches;
@@ -52,7 +51,7 @@ bool collect_ask_for_run_info(const Json& info_query_dict, const DebugRecords& r
     return true;
   }
   agent.info_query_dict_store = {};
-  targets.runed_times = 0;
+  targets.runed_times = false;
   targets.trace_inside_chain_functions = info_query_dict["need_inside_chain_functions"];
   targets.trace_functions_called_back_list = info_query_dict["functions_called"];
   watch_expressions(info_query_dict["eval_expression_list"], records);

@@ -4,12 +4,6 @@
 
 #include "base/python_text.h"
 
-namespace {
-
-qsizetype indentation(const QString& line) { return line.size() - strip_left(line).size(); }
-
-}  // namespace
-
 QStringList extract_python_code_blocks(const QString& text) {
   const QStringList lines = split_lines(text);
   QStringList stripped;
@@ -23,13 +17,13 @@ QStringList extract_python_code_blocks(const QString& text) {
       ++i;
     else if (!openers.contains(stripped[i]))
       continue;
-    const qsizetype fence_indent = indentation(lines[i]);
+    const qsizetype fence_indent = indentation_size(lines[i]);
     const qsizetype start = i + 1;
     const qsizetype closing = stripped.indexOf(stripped[i].first(3), start);
     i = closing < 0 ? lines.size() : closing;
     QStringList code = lines.mid(start, i - start);
     // In a list, the whole block stands as far in as the text of its entry.
-    for (QString& line : code) line.remove(0, std::min(fence_indent, indentation(line)));
+    for (QString& line : code) line.remove(0, std::min(fence_indent, indentation_size(line)));
     const QString block = strip_right(code.join('\n'));
     if (!block.isEmpty()) blocks += block;
   }
@@ -41,7 +35,7 @@ IndentEntries split_indent_entries(const QString& text) {
   for (const QString& line : split_lines(text)) {
     if (is_blank(line)) continue;
     const QString spaced = QString(line).replace('\t', "    ");
-    entries += {int(spaced.size() - strip_left(spaced).size()), strip(line)};
+    entries += {int(indentation_size(spaced)), strip(line)};
   }
   return entries;
 }

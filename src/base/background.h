@@ -52,10 +52,7 @@ void in_background(QObject* owner, Work work, Done done, QThreadPool& threads = 
     // The promise finishes on every way out, after the error has its place in it.
     const auto finish = qScopeGuard([&promise] {
       if constexpr (std::is_constructible_v<Value, Error>) {
-        if (promise->future().resultCount() == 0)
-          promise->addResult(
-              Value(Error{ui_text("An unexpected error occurred; the error log has it.",
-                                  "发生意外错误，详见错误日志。")}));
+        if (promise->future().resultCount() == 0) promise->addResult(Value(unexpected_error()));
       }
       promise->finish();
     });

@@ -50,3 +50,8 @@ void log_unhandled_exception(const std::exception_ptr& error, const QString& pla
   const auto [type, text] = describe(error);
   log_error(QString("An unhandled error occurred: %1: %2\n  %3").arg(type, text, place));
 }
+
+Error unexpected_error() {
+  return {ui_text("An unexpected error occurred; the error log has it.",
+                  "发生意外错误，详见错误日志。")};
+}

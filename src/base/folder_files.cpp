@@ -23,9 +23,6 @@ namespace {
 
 using Path = std::filesystem::path;  // names on disk need not be text
 
-// File systems take 255 bytes, and while a file is written its name has 7 more.
-constexpr int longest_name = 255 - 7;
-
 Path native(const QString& path) { return QFile::encodeName(path).toStdString(); }
 
 // The toolkit has no translation for these.
@@ -53,7 +50,7 @@ Error could_not_copy(const Path& path, int error) {
                 QFile::decodeName(path.c_str()), error);
 }
 
-bool is_too_long(const QString& name) { return QFile::encodeName(name).size() > longest_name; }
+bool is_too_long(const QString& name) { return QFile::encodeName(name).size() > longest_file_name; }
 
 QString folder_at(const QString& place) {
   return QFileInfo(place).isFile() ? QFileInfo(place).path() : place;

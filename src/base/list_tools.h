@@ -40,10 +40,6 @@ QList<Item> unique_in_order(const QList<Item>& list) {
   }
   return result;
 }
-inline constexpr auto unique_words_in_order = [](const auto& words) {
-  return unique_in_order(words);
-};
-inline constexpr auto unique_hashable_in_order = unique_words_in_order;
 
 // Appends an item that the list does not hold yet and tells whether it did. A null pointer and an
 // empty std::optional are never appended.
@@ -71,14 +67,18 @@ QList<Item> unique_values_in_order(const QList<Item>& list) {
   return result;
 }
 
+// The list without the items that the other one has, too.
+template <typename Item>
+QList<Item> without_items(QList<Item> list, const QList<Item>& others) {
+  const QSet<Item> gone(others.begin(), others.end());
+  if (!gone.isEmpty()) list.removeIf([&gone](const Item& item) { return gone.contains(item); });
+  return list;
+}
+
 // `listA` and what `listB` has beyond it; repeats within `listB` stay.
 template <typename Item>
 QList<Item> merge_missing_items(const QList<Item>& listA, const QList<Item>& listB) {
-  QList<Item> merged = listA;
-  const QSet<Item> known(listA.begin(), listA.end());
-  std::copy_if(listB.begin(), listB.end(), std::back_inserter(merged),
-               [&known](const Item& item) { return !known.contains(item); });
-  return merged;
+  return listA + without_items(listB, listA);
 }
 
 template <typename Items, typename Known>

@@ -108,6 +108,11 @@ struct JsonMember {
   bool operator==(const JsonMember&) const = default;
 };
 
+template <typename Items>
+JsonArray json_array(const Items& items) {
+  return JsonArray(items.begin(), items.end());
+}
+
 // Reads one JSON text, strictly by RFC 8259; the error tells line and column. Of members with the
 // same key the last value holds, at the place of the first. Integers beyond 64 bits become doubles.
 Result<Json> parse_json(QStringView text);

@@ -61,19 +61,19 @@ QStringList call_stack(const std::source_location& caller) {
   return entries;
 }
 
-void log_error_with_stack(std::optional<int> limit, int to_log, bool always,
+void log_error_with_stack(std::optional<int> limit, bool to_log, bool always,
                           std::source_location caller) {
   if (app_state().quiet_mode && !always) return;
   print_time_stamp("print_stack_locals");
   for (const QString& entry : limited_call_stack(caller, limit)) {
-    if (to_log == 1)
+    if (to_log)
       log_error(entry);
     else
       emit_message(entry);
   }
 }
 
-void print_caller_frames(std::optional<int> limit, int, bool, std::source_location caller) {
+void print_caller_frames(std::optional<int> limit, bool, bool, std::source_location caller) {
   if (app_state().quiet_mode) return;
   for (const QString& entry : limited_call_stack(caller, limit)) emit_message(entry);
 }

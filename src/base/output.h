@@ -74,9 +74,9 @@ QStringList call_stack(const std::source_location& caller);
 
 // These print the call stack, the first `limit` entries of it or all. Quiet mode silences them,
 // but not log_error_with_stack() with `always`. `to_log` writes to the error log instead.
-void log_error_with_stack(std::optional<int> limit = {}, int to_log = 0, bool always = false,
+void log_error_with_stack(std::optional<int> limit = {}, bool to_log = false, bool always = false,
                           std::source_location caller = std::source_location::current());
-void print_caller_frames(std::optional<int> limit = {}, int to_log = 0, bool always = false,
+void print_caller_frames(std::optional<int> limit = {}, bool to_log = false, bool always = false,
                          std::source_location caller = std::source_location::current());
 void print_stack_locals(std::optional<int> limit = {},
                         std::source_location caller = std::source_location::current());

@@ -2,9 +2,13 @@
 
 #include <QDir>
 
+QString whole_path(const QString& path) {
+  return QDir::cleanPath(QDir::current().absoluteFilePath(path));
+}
+
 bool is_path_inside_folder(const QString& self_folder_path, const QString& path2) {
   const auto with_slash = [](const QString& path) {  // so that /a/bc is not inside /a/b
-    QString full = QDir::cleanPath(QDir::current().absoluteFilePath(path));
+    QString full = whole_path(path);
     if (!full.endsWith('/')) full += '/';
     while (full.startsWith("/../")) full.remove(0, 3);  // nothing is above the root
     return full;

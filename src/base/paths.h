@@ -2,6 +2,12 @@
 
 #include <QString>
 
+// File systems take names of 255 bytes, and while a file is written its name has 7 more.
+inline constexpr int longest_file_name = 255 - 7;
+
+// From the root, without any "." and "..". Links are not followed.
+QString whole_path(const QString& path);
+
 // Whether a path is the folder itself or lies beneath it. Only the names are compared: links are
 // not followed, and neither needs to exist.
 bool is_path_inside_folder(const QString& self_folder_path, const QString& path2);

@@ -45,15 +45,16 @@ bool is_blank(QStringView text) { return std::all_of(text.begin(), text.end(), i
 
 QString strip(QStringView text) { return strip_left(strip_right(text)); }
 
-QString strip_left(QStringView text) {
-  const auto* first = std::find_if_not(text.begin(), text.end(), is_python_space);
-  return text.sliced(first - text.begin()).toString();
-}
+QString strip_left(QStringView text) { return text.sliced(indentation_size(text)).toString(); }
 
 QString strip_right(QStringView text) {
   qsizetype size = text.size();
   while (size > 0 && is_python_space(text[size - 1])) --size;
   return text.first(size).toString();
+}
+
+qsizetype indentation_size(QStringView line) {
+  return std::find_if_not(line.begin(), line.end(), is_python_space) - line.begin();
 }
 
 QStringList split_lines(QStringView text, LineEnds ends) {
@@ -70,9 +71,25 @@ QStringList split_lines(QStringView text, LineEnds ends) {
   return lines;
 }
 
+QStringList file_lines(const QString& text) {
+  QStringList lines;
+  for (qsizetype start = 0; start < text.size();) {
+    const qsizetype feed = text.indexOf('\n', start);
+    const qsizetype end = feed < 0 ? text.size() : feed + 1;
+    lines += text.sliced(start, end - start);
+    start = end;
+  }
+  return lines;
+}
+
 QString with_line_feeds(QString text) {
   if (text.contains('\r')) text.replace("\r\n", "\n").replace('\r', '\n');
   return text;
+}
+
+QString python_source(QString text) {
+  if (text.startsWith(QChar::ByteOrderMark)) text.remove(0, 1);
+  return with_line_feeds(std::move(text));
 }
 
 QStringList split_words(QStringView text) {

@@ -13,14 +13,20 @@ bool is_blank(QStringView text);
 QString strip(QStringView text);
 QString strip_left(QStringView text);
 QString strip_right(QStringView text);
+// How much white space the line begins with.
+qsizetype indentation_size(QStringView line);
 
 enum class LineEnds { Drop, Keep };
 
 // Splits at every line boundary, which are more than the line feed. A boundary at the very end
 // starts no further line.
 QStringList split_lines(QStringView text, LineEnds ends = LineEnds::Drop);
+// As a file in text mode gives its lines: only line feeds end them, and stay.
+QStringList file_lines(const QString& text);
 // As reading a file in text mode does: CR LF and a lone CR become LF.
 QString with_line_feeds(QString text);
+// The same without a byte-order mark, which is no part of a program.
+QString python_source(QString text);
 // The pieces between runs of white space; none of them is empty.
 QStringList split_words(QStringView text);
 

@@ -1,16 +1,10 @@
 #include "base/state_file_names.h"
 
 #include <QCryptographicHash>
-#include <QDir>
+
+#include "base/paths.h"
 
 namespace {
-
-// File systems take 255 bytes, and while a file is written its name has 7 more.
-constexpr int longest_name = 255 - 7;
-
-QString full_path(const QString& path) {
-  return QDir::cleanPath(QDir::current().absoluteFilePath(path));
-}
 
 QString path_as_name(const QString& path, const QString& suffix) {
   return replace_py_with_json_or_pkl(path, suffix).replace('/', '_');
@@ -20,7 +14,7 @@ QString path_as_name(const QString& path, const QString& suffix) {
 QString numbered_name(const QString& name, const QString& path) {
   const QByteArray number =
       QCryptographicHash::hash(path.toUtf8(), QCryptographicHash::Sha256).toHex().first(16);
-  QString end = QString::fromUtf8(name.toUtf8().right(longest_name - number.size()));
+  QString end = QString::fromUtf8(name.toUtf8().right(longest_file_name - number.size()));
   return number + end.remove(QChar::ReplacementCharacter);  // its first character may be cut
 }
 
@@ -31,9 +25,9 @@ QString replace_py_with_json_or_pkl(const QString& py_file_path, const QString& 
 }
 
 QString state_file_name(const QString& py_file_path, const QString& suffix) {
-  const QString path = full_path(py_file_path);
+  const QString path = whole_path(py_file_path);
   const QString name = path_as_name(path, suffix);
-  return name.toUtf8().size() <= longest_name ? name : numbered_name(name, path);
+  return name.toUtf8().size() <= longest_file_name ? name : numbered_name(name, path);
 }
 
 QString json_file_path(const QString& up_res_path, const QString& py_file_path) {
@@ -41,9 +35,9 @@ QString json_file_path(const QString& up_res_path, const QString& py_file_path) 
 }
 
 QString backup_file_path(const QString& up_res_path, const QString& py_file_path) {
-  const QString path = full_path(py_file_path);
+  const QString path = whole_path(py_file_path);
   const QString name = path_as_name(path, ".py");
   const bool is_own = QString(name).replace('_', '/') == path;  // no other path gives this name
   return up_res_path + "/Plenwick_backup/" +
-         (is_own && name.toUtf8().size() <= longest_name ? name : numbered_name(name, path));
+         (is_own && name.toUtf8().size() <= longest_file_name ? name : numbered_name(name, path));
 }

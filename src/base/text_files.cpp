@@ -11,24 +11,14 @@
 
 namespace {
 
-// Only line feeds end a line here, unlike in split_lines().
-QStringList lines_with_ends(const QString& text) {
-  QStringList lines = text.split('\n');
-  const QString last = lines.takeLast();
-  for (QString& line : lines) line += '\n';
-  if (!last.isEmpty()) lines += last;
-  return lines;
-}
-
 Result<QStringList> read_lines(const QString& path) {
   const Result<QString> text = read_text(path);
   if (!text) return Error{text.error()};
-  return lines_with_ends(*text);
+  return file_lines(*text);
 }
 
 Error could_not_save(const QFile& file) {
-  return {
-      ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(file.fileName(), file.errorString())};
+  return could_not_save(file.fileName(), file.errorString());
 }
 
 QString safe_name(const QString& text) {
@@ -170,8 +160,8 @@ Result<std::optional<NumberedLine>> find_last_nonblank_line(const QString& file_
   const Result<QByteArray> content = read_file(file_path);
   if (!content) return Error{content.error()};
   const std::optional<QString> text = decode_utf8(*content);
-  const QStringList lines = lines_with_ends(
-      text ? *text : QString::fromUtf8(*content).remove(QChar::ReplacementCharacter));
+  const QStringList lines =
+      file_lines(text ? *text : QString::fromUtf8(*content).remove(QChar::ReplacementCharacter));
   const auto last = std::find_if_not(lines.rbegin(), lines.rend(), is_blank);
   if (last == lines.rend()) return none;
   return std::optional(NumberedLine{*last, int(lines.indexOf(*last)) + 1});

@@ -7,8 +7,6 @@
 
 namespace {
 
-JsonArray to_json(const QStringList& words) { return JsonArray(words.begin(), words.end()); }
-
 std::optional<int> to_int(const Json& value) {
   const qint64 number = value.to_integer(LLONG_MAX);
   return std::in_range<int>(number) ? std::optional(int(number)) : std::nullopt;
@@ -57,10 +55,11 @@ Result<QString> write_highlight_parameters(const HighlightParameters& parameters
     return Error{ui_text("The name must not contain “/” or “\\”.", "名称中不能含有“/”或“\\”。")};
   JsonObject keywords;
   for (const auto& [keyword, score] : parameters.words.keywords) keywords.set(keyword, score);
-  JsonObject members = {{"keywords", keywords},
-                        {"banned_keywords", to_json(parameters.words.banned_keywords)},
-                        {"confidential_keywords", to_json(parameters.words.confidential_keywords)},
-                        {"enable_highlight", parameters.enable_highlight}};
+  JsonObject members = {
+      {"keywords", keywords},
+      {"banned_keywords", json_array(parameters.words.banned_keywords)},
+      {"confidential_keywords", json_array(parameters.words.confidential_keywords)},
+      {"enable_highlight", parameters.enable_highlight}};
   if (const auto position = parameters.position.value_or(std::nullopt))
     members.set("position", JsonObject{{"x", position->x()}, {"y", position->y()}});
   QDir().mkpath(config_dir);

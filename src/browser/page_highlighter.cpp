@@ -24,10 +24,9 @@ constexpr auto time_between_searches = 1s;
 Json script_argument(const HighlightWords& words) {
   JsonArray keywords;
   for (const auto& [word, score] : words.keywords) keywords.append(Json(JsonArray{word, score}));
-  const auto texts = [](const QStringList& list) { return JsonArray(list.begin(), list.end()); };
   return JsonObject{{"keywords", keywords},
-                    {"banned", texts(words.banned_keywords)},
-                    {"confidential", texts(words.confidential_keywords)}};
+                    {"banned", json_array(words.banned_keywords)},
+                    {"confidential", json_array(words.confidential_keywords)}};
 }
 
 // Each keyword that is found counts once.

@@ -189,7 +189,7 @@ void ProjectRunner::tell_traced(const JsonObject& settings) {
 void ProjectRunner::follow(ChildProgram* program, const Start& start,
                            const std::shared_ptr<const TraceFolder>& folder) {
   connect(program, &ChildProgram::started, this, [this, start] {
-    if (trace.records.awaited_file.isEmpty()) trace.targets.runed_times = 1;
+    if (trace.records.awaited_file.isEmpty()) trace.targets.runed_times = true;
     if (trace.targets.trace_target_file.isEmpty()) trace.targets.trace_target_file = start.file;
     tell_running();
   });
@@ -228,7 +228,7 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
   if (!is_shown) return;
   trace.mark_executed_lines();
   if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits() &&
-      trace.targets.runed_times == 1)
+      trace.targets.runed_times)
     emit upload_debug_result_Signal();
 }
 

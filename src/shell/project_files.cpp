@@ -18,11 +18,9 @@ namespace {
 constexpr qint64 megabyte = 1'000'000;
 constexpr qint64 large_file = 10 * megabyte;
 
-// Without what tells editors how the file was written.
 Result<QString> text_of_file(const QString& path) {
   const Result<QString> text = PyFileStore(path, {}).read();
-  if (!text) return text;
-  return with_line_feeds(text->sliced(text->startsWith(QChar::ByteOrderMark)));
+  return text ? python_source(*text) : text;
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/background.h"
 #include "base/error_log.h"
 #include "base/files.h"
+#include "base/paths.h"
 #include "base/python_text.h"
 #include "base/system_opener.h"
 #include "base/text_files.h"
@@ -53,7 +54,7 @@ void ProjectFolder::begin(const QString& input_directory_path) {
 }
 
 void ProjectFolder::open_folder(const QString& directory_path) {
-  const QString path = QDir::cleanPath(QDir::current().absoluteFilePath(directory_path));
+  const QString path = whole_path(directory_path);
   const auto check = [path, history = folder_history_file_path()] {
     if (!QFileInfo(path).isDir()) return false;
     if (const Result<> recorded = add_recent_line(history, path); !recorded)

@@ -26,10 +26,6 @@ bool remove_folder(const QString& path) {
   return QDir(path).removeRecursively();
 }
 
-Error not_saved(const QString& path, const QString& reason) {
-  return {ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
-}
-
 Result<> check_output(const RenderJobParams& params) {
   const QFileInfo output(params.output_video_file);
   const QString name = output.absoluteFilePath(), folder = output.absolutePath();
@@ -40,24 +36,25 @@ Result<> check_output(const RenderJobParams& params) {
   if (output.exists() && output == QFileInfo(params.image_file))
     return Error{ui_text("The film would replace its picture.", "视频会覆盖输入图片。")};
   QSaveFile attempt(name);  // what replace_file() can't do is better known before the work
-  return attempt.open(QIODevice::WriteOnly) ? Result<>() : not_saved(name, attempt.errorString());
+  return attempt.open(QIODevice::WriteOnly) ? Result<>()
+                                            : could_not_save(name, attempt.errorString());
 }
 
 // The film may be on another disk than its parts, and whoever watches the old one goes on.
 Result<> replace_file(const QString& path, const QString& new_path, const StopFlag& is_stopped) {
   QFile film(new_path);
   QSaveFile output(path);
-  if (!film.open(QIODevice::ReadOnly)) return not_saved(path, film.errorString());
+  if (!film.open(QIODevice::ReadOnly)) return could_not_save(path, film.errorString());
   if (!output.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-    return not_saved(path, output.errorString());
+    return could_not_save(path, output.errorString());
   while (output.pos() < film.size()) {
     if (is_stopped) return Error{};
     film.seek(output.pos());  // a disk that fills up takes a part, and tells why at the next one
     const QByteArray piece = film.read(1 << 22);
-    if (piece.isEmpty()) return not_saved(path, film.errorString());
-    if (output.write(piece) <= 0) return not_saved(path, output.errorString());
+    if (piece.isEmpty()) return could_not_save(path, film.errorString());
+    if (output.write(piece) <= 0) return could_not_save(path, output.errorString());
   }
-  return output.commit() ? Result<>() : not_saved(path, output.errorString());
+  return output.commit() ? Result<>() : could_not_save(path, output.errorString());
 }
 
 class VideoRun {

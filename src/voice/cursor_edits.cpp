@@ -1,7 +1,8 @@
 #include "voice/cursor_edits.h"
 
+#include "base/source_text.h"
 #include "base/text_difference.h"
-#include "canvas/document/line_indentation.h"
+#include "base/word_text.h"
 #include "canvas/items/voice_edit_target.h"
 
 namespace {
@@ -28,8 +29,7 @@ int blanks_before(const QString& line) {
 bool opens_block(const QString& code) {
   static const QStringList beginnings{"def ",   "class ", "if ",  "elif ", "else ",   "else:",
                                       "while ", "for ",   "try ", "try:",  "except:", "except "};
-  return std::ranges::any_of(beginnings,
-                             [&](const QString& beginning) { return code.startsWith(beginning); });
+  return !first_matching_prefix(code, beginnings).isEmpty();
 }
 
 }  // namespace
@@ -86,7 +86,7 @@ void append_text(VoiceEditTarget& target, const QString& text) {
 
 std::pair<int, QString> get_indent_of_current_line(const VoiceEditTarget& target) {
   const QString line = target.get_line_text_and_cursor_pos().first;
-  return {indent_width(line), line};
+  return {leading_indent_width(line).first, line};
 }
 
 QString get_previous_line_text(const VoiceEditTarget& target) {
@@ -131,7 +131,7 @@ void delete_cursor_right(VoiceEditTarget& target, int num) { target.delete_curso
 void new_line_for_text_edit_2(VoiceEditTarget& target) {
   const auto [line, column] = target.get_line_text_and_cursor_pos();
   const QString code = line.first(column).trimmed();
-  int indent = indent_width(line);
+  int indent = get_indent_of_current_line(target).first;
   if (opens_block(code))
     indent += 4;
   else if (code == "break")

@@ -76,16 +76,16 @@ Result<> create_letter_words_for_all(const QString& letter_words_dict_file_path,
                                      const QHash<QString, int>& project_words,
                                      const QStringList& english_words) {
   JsonObject all;
-  const auto texts = [](const QStringList& words) { return JsonArray(words.begin(), words.end()); };
   const auto add = [&](const QString& start, bool is_long) {
     const auto [short_words, long_words] =
         split_short_and_long_words(get_suggestions(start, project_words, english_words, {}));
     const LetterGroups groups =
         group_letter_words(start, is_long ? long_words : short_words, project_words);
     JsonArray columns;
-    for (const QStringList& words : groups.grouped) columns.append(Json(texts(words)));
+    for (const QStringList& words : groups.grouped) columns.append(Json(json_array(words)));
     all.set(is_long ? start + "long" : start,
-            JsonArray{columns, texts(groups.high_frequency_words), texts(groups.not_used_words)});
+            JsonArray{columns, json_array(groups.high_frequency_words),
+                      json_array(groups.not_used_words)});
   };
   for (const bool is_long : {false, true})
     for (char letter = 'a'; letter <= 'z'; ++letter) add(QChar(letter), is_long);

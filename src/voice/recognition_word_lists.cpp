@@ -1,5 +1,6 @@
 #include "voice/recognition_word_lists.h"
 
+#include "base/list_tools.h"
 #include "base/python_text.h"
 #include "voice/code_words.h"
 #include "voice/word_commands.h"
@@ -18,11 +19,6 @@ const QStringList& sign_names() {
   return names;
 }
 
-QStringList without(QStringList words, const QStringList& others) {
-  words.removeIf([&others](const QString& word) { return others.contains(word); });
-  return words;
-}
-
 }  // namespace
 
 QStringList hot_words() {
@@ -30,22 +26,22 @@ QStringList hot_words() {
 }
 
 QStringList create_short_words(const QStringList& add_new_words, const QStringList& english_words) {
-  QStringList words = sign_names() + without(add_new_words, sign_names() + digit_names());
+  QStringList words = sign_names() + without_items(add_new_words, sign_names() + digit_names());
   words.removeIf([&](const QString& word) { return !english_words.contains(word); });
   return words;
 }
 
 QStringList create_check_words(const QStringList& add_new_words_rare,
                                const QStringList& add_new_words) {
-  return QStringList("check") + without(add_new_words_rare, add_new_words);
+  return QStringList("check") + without_items(add_new_words_rare, add_new_words);
 }
 
 QStringList create_by_words(const QStringList& add_words, const QStringList& hot_word_list) {
-  return words_to_hear("by", QStringList("by") + without(add_words, hot_word_list));
+  return words_to_hear("by", QStringList("by") + without_items(add_words, hot_word_list));
 }
 
 QStringList create_die_words(const QStringList& add_words, const QStringList& hot_word_list) {
-  return words_to_hear("die", QStringList("die") + without(add_words, hot_word_list));
+  return words_to_hear("die", QStringList("die") + without_items(add_words, hot_word_list));
 }
 
 CommonWords create_common_words(const QStringList& add_list, const QStringList& stored) {
@@ -55,6 +51,6 @@ CommonWords create_common_words(const QStringList& add_list, const QStringList& 
   QStringList known = stored;
   QStringList dropped;
   for (const SimilarWords& similar : merge_words(known, common.words)) dropped += similar.given;
-  common.hot_word_list += without(common.words, dropped);
+  common.hot_word_list += without_items(common.words, dropped);
   return common;
 }

@@ -3,9 +3,9 @@
 #include <QFile>
 #include <mutex>
 
-#include "base/files.h"
 #include "base/list_tools.h"
 #include "base/python_text.h"
+#include "base/text_files.h"
 
 namespace {
 
@@ -16,9 +16,7 @@ QString path_of(const QString& folder, const QString& name) {
 }
 
 Result<> write_words(const QString& folder, const QString& name, const QStringList& words) {
-  QString text;
-  for (const QString& word : words) text += word + '\n';
-  return write_file(path_of(folder, name), text.toUtf8());
+  return write_lines_file(words, path_of(folder, name));
 }
 
 // How much of both words stands in the same order in the other one.

@@ -49,7 +49,7 @@ class RunRecordsTest : public QObject {
                           .path_info_store = "It turned away."};
     TraceTargets targets;
     targets.trace_target_file = "old.py";
-    targets.runed_times = 1;
+    targets.runed_times = true;
     targets.trace_shortest_path = JsonArray{7, 9};
     targets.trace_start_lineno = 7;
     targets.other_start_linenos = {12};
@@ -70,7 +70,7 @@ class RunRecordsTest : public QObject {
     const auto& [stage, step] = agent.debug_agent_stage;
     QStringList left{agent.question_type.value(0),
                      stage.isEmpty() ? "" : stage + ' ' + QString::number(step),
-                     targets.runed_times == 0 ? "" : "a run",
+                     targets.runed_times ? "a run" : "",
                      "target " + targets.trace_target_file,
                      "text " + agent.source_code_info.text,
                      agent.question_for_debug_agent.isEmpty() ? "" : "question",

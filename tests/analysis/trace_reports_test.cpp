@@ -57,12 +57,12 @@ class TraceReportsTest : public QObject {
     Run run({});
     run.records.awaited_file = "/tmp/a.py";
     run.take({"file 1 /tmp/b.py"});
-    QCOMPARE(run.targets.runed_times, 0);
+    QVERIFY(!run.targets.runed_times);
     run.take({"file 2 /tmp/a.py"});
-    QCOMPARE(run.targets.runed_times, 1);
-    run.targets.runed_times = 0;  // the agent asks for another run
+    QVERIFY(run.targets.runed_times);
+    run.targets.runed_times = false;  // the agent asks for another run
     run.take({"file 2 /tmp/a.py"});
-    QCOMPARE(run.targets.runed_times, 0);
+    QVERIFY(!run.targets.runed_times);
   }
 
   void calls_grow_the_graph() {

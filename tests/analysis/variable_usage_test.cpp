@@ -1,5 +1,6 @@
 #include "analysis/variable_usage.h"
 
+#include "base/python_text.h"
 #include "python.h"
 #include "python_files.h"
 #include "test_registry.h"
@@ -195,7 +196,7 @@ class VariableUsageTest : public QObject {
 
   void functions_and_classes_are_listed() {
     const VariableUsageAnalyzer usage = *analyze_file_variables(
-        code_lines_of("@a\nclass A:\n  def f(self): pass\n  class B:\n    def g(self): pass\n"));
+        file_lines("@a\nclass A:\n  def f(self): pass\n  class B:\n    def g(self): pass\n"));
     QCOMPARE(usage.class_lines, QList<int>({2, 4}));
     QCOMPARE(usage.class_names, QStringList({"A", "B"}));
     QCOMPARE(usage.def_lines, QList<int>({3, 5}));
@@ -223,7 +224,7 @@ class VariableUsageTest : public QObject {
         {"a = 1\n" + QString("-").repeated(100'000) + "1\n", {}, -1, "", {}},
     };
     for (const Row& row : rows) {
-      const QStringList lines = code_lines_of(row.code);
+      const QStringList lines = file_lines(row.code);
       const VariableUsageAnalyzer usage = *analyze_file_variables(lines);
       QCOMPARE(usage.error_lines_no, row.error_lines);
       QCOMPARE(usage.end_lineno_of_parsed_ast, row.end_lineno);

@@ -94,7 +94,7 @@ class DebugDesk : public TestCanvas, private AgentWindow, private DebugAgentWind
   void tool_made() override {}
   void run_target(const QString& path) override {
     events += "run " + path_text(path);
-    targets.runed_times = 1;
+    targets.runed_times = true;
     run.target_file = path;
     run.is_told = false;
   }
@@ -307,8 +307,8 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.step.text, UiText());
     desk.state.path_info_store = "The old code turned away.";
     desk.agent.runs.watch_new_code(desk.file);
-    QCOMPARE(desk.targets.runed_times, 0);
-    desk.targets.runed_times = 1;
+    QVERIFY(!desk.targets.runed_times);
+    desk.targets.runed_times = true;
     desk.run.is_told = false;
     desk.agent.runs.take_ended_run();
     const JsonObject report = desk.next_request();
@@ -426,7 +426,7 @@ class DebugAgentTest : public QObject {
       desk.run.printed_info.append(u"3");
       desk.choose("Run Done");
       desk.choose("Run Done");  // a double click
-      QTRY_COMPARE(desk.targets.runed_times, 0);
+      QTRY_VERIFY(!desk.targets.runed_times);
       QVERIFY(desk.step.text.english.startsWith("Please run again."));
     }
     QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 0}));
@@ -569,7 +569,7 @@ class DebugAgentTest : public QObject {
     old_step.choices.first().take();
     QVERIFY(desk.take_events().isEmpty());
 
-    desk.targets.runed_times = 1;
+    desk.targets.runed_times = true;
     desk.run.target_file = desk.file;
     desk.fault.wants_other_file = true;
     desk.agent.upload_debug_result();  // of what, nobody would know

@@ -24,14 +24,13 @@ class ListToolsTest : public QObject {
   }
 
   void repeats_are_dropped_and_the_order_stays() {
-    QCOMPARE(unique_words_in_order(QStringList{"b", "a", "b", "c", "a"}),
-             (QStringList{"b", "a", "c"}));
+    QCOMPARE(unique_in_order(QStringList{"b", "a", "b", "c", "a"}), (QStringList{"b", "a", "c"}));
     using Line = std::optional<int>;
     QCOMPARE(unique_values_in_order(QList<Line>{3, 1, 3, {}, 1}), (QList<Line>{3, 1}));
     const int one = 1;
     const int same = 1;
     const QList<const int*> objects = {&one, nullptr, &same, &one, nullptr};
-    QCOMPARE(unique_hashable_in_order(objects), (QList<const int*>{&one, nullptr, &same}));
+    QCOMPARE(unique_in_order(objects), (QList<const int*>{&one, nullptr, &same}));
     QCOMPARE(unique_values_in_order(objects), (QList<const int*>{&one, &same}));
   }
 

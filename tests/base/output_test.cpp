@@ -53,13 +53,13 @@ class OutputTest : public QObject {
   void quiet_mode_silences_the_stack_unless_it_is_wanted_always() {
     app_state().quiet_mode = true;
     QCOMPARE(printed([] { log_error_with_stack(); }), "");
-    QVERIFY(!printed([] { log_error_with_stack({}, 0, true); }).isEmpty());
+    QVERIFY(!printed([] { log_error_with_stack({}, false, true); }).isEmpty());
   }
 
   void the_stack_goes_to_the_error_log_when_told_so() {
     const QTemporaryDir folder;
     app_state().error_log_file = folder.filePath("error_log.txt");
-    QCOMPARE(printed([] { log_error_with_stack({}, 1); }), "");
+    QCOMPARE(printed([] { log_error_with_stack({}, true); }), "");
     QVERIFY(read_text(app_state().error_log_file)->contains(" - ERROR -   File \""));
   }
 

@@ -237,7 +237,7 @@ class RandomUser {
     RandomEdits edits(other, random_.generate());
     for (int edit = 0; edit < 5; ++edit) edits.edit();
     SceneSearchBar& bar = canvas_.search_bar();
-    bar.open_comparison(other.text());
+    bar.open_comparison(*decode_utf8(other.text().toUtf8()));  // without halves of characters
     QStringList done{"compare"};
     for (int i = below(8); i > 0 && scene.in_compare_content(); --i) {
       const Key key = any_of(QList<Key>{{Qt::Key_Return, no_key}, {Qt::Key_Return, control}});

@@ -523,7 +523,7 @@ print([read_answer()])
     const QSignalSpy uploads(&project.runner, &ProjectRunner::upload_debug_result_Signal);
     project.runner.try_run_python_project();
     QTRY_VERIFY(project.output().contains("[Finished, exit code "));
-    QCOMPARE(trace.targets.runed_times, int(counts));
+    QCOMPARE(trace.targets.runed_times, counts);
     QCOMPARE(uploads.size(), counts && !stage.isEmpty());
   }
 

@@ -21,8 +21,7 @@ FileWriter::Outcome run(const FileWriter::Write& write) {
     return write();
   } catch (...) {
     log_unhandled_exception(std::current_exception(), "while writing a file");
-    return {Error{ui_text("An unexpected error occurred; the error log has it.",
-                          "发生意外错误，详见错误日志。")}};
+    return {unexpected_error()};
   }
 }
 

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 #include <set>
 
+#include "base/list_tools.h"
 #include "base/python_text.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
@@ -56,12 +57,6 @@ bool continues_block(const CodeLine& line) {
   static const QRegularExpression clause("^(elif|else|except|finally|case)\\b");
   return clause.match(line.text_find()).hasMatch() &&
          line_shape(line.source(), line.lexer_state()).ends_with_colon;
-}
-
-QList<LinePtr> without(QList<LinePtr> lines, const QList<LinePtr>& moving) {
-  const QSet<LinePtr> gone(moving.begin(), moving.end());
-  if (!gone.isEmpty()) lines.removeIf([&gone](const LinePtr& line) { return gone.contains(line); });
-  return lines;
 }
 
 // From the block of a line out of those that end behind it, as far as wanted. What follows must
@@ -149,7 +144,7 @@ QStringList lines_of_text(const QString& text, QStringView before, QStringView b
 
 std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, int wanted,
                                         const QList<LinePtr>& moving) {
-  const QList<LinePtr> lines = without(document.item_line_list_as_codelineno(), moving);
+  const QList<LinePtr> lines = without_items(document.item_line_list_as_codelineno(), moving);
   at -= int(std::ranges::count_if(
       moving, [at](const LinePtr& line) { return line->codelineno_with_comment() <= at; }));
   const auto place_like = [&](const CodeLine& line, int indent) {

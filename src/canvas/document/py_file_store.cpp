@@ -66,8 +66,8 @@ Result<Source> source_of(const QString& file) {
   const Result<Content> content = content_of(file);
   if (!content) return Error{content.error()};
   if (!*content) return Error{ui_text("%1 does not exist.", "%1 不存在。").arg(file)};
-  const std::optional<QString> text = decode_utf8(**content);
-  if (!text) return Error{ui_text("%1 is no UTF-8 text.", "%1 不是 UTF-8 文本。").arg(file)};
+  const Result<QString> text = decode_utf8(**content, file);
+  if (!text) return Error{text.error()};
   return Source{**content, *text};
 }
 
@@ -127,9 +127,7 @@ bool came_out(const Content& old, const QString& new_file, const QString& path, 
 
 // False when the file does not hold `old` any more; then it stays as it is.
 Result<bool> replace_content(const QString& path, const Content& old, const QByteArray& content) {
-  const auto failed = [&path](const QString& reason) {
-    return Error{ui_text("Could not save %1: %2", "无法保存 %1：%2").arg(path, reason)};
-  };
+  const auto failed = [&path](const QString& reason) { return could_not_save(path, reason); };
   const FileStamp stamp = stamp_of(path);
   QSaveFile file(path);
   if (!file.open(QIODevice::WriteOnly)) return failed(file.errorString());

@@ -21,10 +21,8 @@ class EditState {
 
   QPointer<CanvasCodeLineItem> activeTextItem;     // has the keyboard focus
   QPointer<CanvasCodeLineItem> in_edit_text_item;  // takes what is typed
-  QPointer<CanvasCodeLineItem> punc_target_item;   // of spoken punctuation
   LinePtr last_edit_line;
-  LinePtr posline_store;             // the current line before the focus went
-  bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
+  LinePtr posline_store;  // the current line before the focus went
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   std::optional<Cursor> now_cursor_info;  // moved by voice
@@ -49,8 +47,8 @@ class EditState {
   // The canvas gets another text.
   void forget_lines();
 
-  // From the items. False when the one with the focus does not become the current one.
-  bool focus_in_text_item(CanvasCodeLineItem& item);
+  // From the items.
+  void focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
   void begin(CanvasCodeLineItem& item);
   void text_typed(CanvasCodeLineItem& item);

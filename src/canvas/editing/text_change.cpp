@@ -101,6 +101,7 @@ void change_lines(CanvasScene& scene, const std::function<void()>& change) {
   change();
   if (cursor) keep_cursor(scene, *cursor, old_text, lines_above);
   view.go_back();
+  scene.view_in_use().return_to_code();
 }
 
 }  // namespace

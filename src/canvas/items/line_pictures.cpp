@@ -2,6 +2,7 @@
 
 #include "analysis/python_lexer.h"
 #include "base/source_text.h"
+#include "base/text_difference.h"
 #include "canvas/items/code_line_item.h"
 
 namespace {
@@ -39,22 +40,17 @@ std::vector<CanvasItemPtr> items_for_text(const QString& text,
   const QString old_text = text_of(old_items);
   if (old_text == text && !old_items.empty()) return old_items;
   // Pictures in what the change left alone at both ends keep their places.
-  const qsizetype shorter = std::min(text.size(), old_text.size());
-  const qsizetype head =
-      std::mismatch(text.begin(), text.begin() + shorter, old_text.begin()).first - text.begin();
-  const qsizetype tail =
-      std::mismatch(text.rbegin(), text.rbegin() + shorter - head, old_text.rbegin()).first -
-      text.rbegin();
+  const auto [head, old_end, new_end] = difference_of(old_text, text);
 
   PicturePlaces pictures;
   qsizetype from = 0;
   for (auto& [start, picture] : take_pictures(old_items)) {
     const QString name = picture->toPlainText(false);
-    const bool is_in_tail = start >= old_text.size() - tail;
+    const bool is_in_tail = start >= old_end;
     qsizetype at = is_in_tail ? start + text.size() - old_text.size() : start;
     if (!is_in_tail && start + name.size() > head) {
       at = find_name(text, name, std::max(from, head - name.size() + 1));
-      if (at >= text.size() - tail) continue;
+      if (at >= new_end) continue;
     }
     if (at < from) continue;
     from = at + name.size();
