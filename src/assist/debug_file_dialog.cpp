@@ -81,7 +81,6 @@ void DebugFileDialog::set_up_input() {
   input_->setEditText(fields_.file);
   input_->lineEdit()->selectAll();
   connect(input_, &QComboBox::editTextChanged, no_file_label_, &QLabel::hide);
-  strengthen_placeholder(*input_->lineEdit());
   show_working_file();
   in_background(
       this, [path = fields_.history_file] { return read_recent_lines(path); },

@@ -73,7 +73,6 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
     auto* field = new QLineEdit;
     field->setPlaceholderText(ui_text("Optional", "可选").in(language));
     rows->addRow(field_label.in(language), field);
-    strengthen_placeholder(*field);
     fields_ += field;
   }
   rows->addRow(make_buttons(question.accept_text, question.cancel_text, language));

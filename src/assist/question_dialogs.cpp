@@ -86,7 +86,6 @@ QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text
   text_edit->setSizePolicy(policy);
   rows_->addRow(ui_text("%1:", "%1：").arg(label.in(language_)).in(language_), text_edit);
   text_edit->setPlaceholderText(placeholder.in(language_));
-  strengthen_placeholder(*text_edit);
   fit_text_edit_height(*text_edit);
   connect(text_edit->document()->documentLayout(),
           &QAbstractTextDocumentLayout::documentSizeChanged, text_edit,

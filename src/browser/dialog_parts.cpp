@@ -1,8 +1,6 @@
 #include "browser/dialog_parts.h"
 
-#include <QGuiApplication>
 #include <QLayout>
-#include <QLineEdit>
 
 #include "base/python_text.h"
 
@@ -54,11 +52,3 @@ QInputDialog* ask_for_number(const UiText& title, const UiText& label, int numbe
 }
 
 QString in_one_line(const QString& text) { return split_lines(text).join(' '); }
-
-void set_placeholder(QLineEdit* field, const QString& text) {
-  field->setPlaceholderText(text);
-  field->ensurePolished();
-  QPalette colors = field->palette();
-  colors.setColor(QPalette::PlaceholderText, QGuiApplication::palette().placeholderText().color());
-  field->setPalette(colors);
-}
