@@ -65,8 +65,6 @@ DebugFileDialog::DebugFileDialog(const DebugFileFields& fields, Language languag
   input_row->addWidget(input_, 1);
   input_row->addWidget(make_browse_button());
   auto* rows = new QVBoxLayout(this);
-  rows->setContentsMargins(16, 16, 16, 16);
-  rows->setSpacing(10);
   rows->addLayout(input_row);
   rows->addWidget(no_file_label_);
   rows->addWidget(buttons);
@@ -91,7 +89,7 @@ void DebugFileDialog::set_up_input() {
 }
 
 QPushButton* DebugFileDialog::make_browse_button() {
-  auto* button = new QPushButton(ui_text("Browse ...", "浏览……").in(language_));
+  auto* button = new QPushButton(ui_text("Browse...", "浏览...").in(language_));
   button->setAutoDefault(false);
   connect(button, &QPushButton::clicked, this, &DebugFileDialog::look_for_file);
   return button;

@@ -60,8 +60,6 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
   setWindowTitle(question.title.in(language));
   setMinimumWidth(500);
   auto* rows = new QFormLayout(this);
-  rows->setContentsMargins(16, 16, 16, 16);
-  rows->setSpacing(10);
   auto* label = new QLabel;
   label->setTextFormat(Qt::PlainText);
   label->setText(question.labeltext.in(language));

@@ -12,9 +12,7 @@ QInputDialog* new_prompt(const UiText& title, const UiText& label, Language lang
   prompt->setAttribute(Qt::WA_DeleteOnClose);
   prompt->setWindowTitle(title.in(language));
   prompt->setLabelText(label.in(language));
-  prompt->sizeHint();  // makes the layout
-  prompt->layout()->setContentsMargins(16, 16, 16, 16);
-  prompt->layout()->setSpacing(10);
+  prompt->sizeHint();                                                  // makes the layout
   prompt->layout()->setSizeConstraint(QLayout::SetDefaultConstraint);  // or the width has no effect
   prompt->setMinimumWidth(330);
   return prompt;
