@@ -57,6 +57,7 @@ void set_line_to_voice_target(CanvasScene& scene, const LinePtr& line) {
   }
   if (scene.columns().is_moving()) scene.columns().yidong_column_to_line(line);
   enter_line(scene, {line, 0});
+  scene.search().show_logic_lines_of_line(line);
 }
 
 Result<> choose_line(Voice voice, int value) {

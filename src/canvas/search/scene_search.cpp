@@ -33,6 +33,28 @@ void add_whole_words(const LinePtr& line, QStringView word, QList<Match>& matche
   }
 }
 
+// Such as the "if" above a line, up to the "def" of its function.
+QList<Match> block_words_around(const CanvasDocument& document, const CodeLine& inner) {
+  const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  QList<Match> words;
+  int indent = inner.indent();
+  for (int place = inner.place() - 1; place >= 0 && indent > 0; --place) {
+    const LinePtr& line = lines[place];
+    if (line->indent() >= indent || line->lexer_state().is_open()) continue;
+    const QStringView text = line->text_find();
+    const auto end = std::ranges::find_if(text, [](QChar letter) { return !letter.isLetter(); });
+    const QStringView word(text.begin(), end);
+    if (text.isEmpty() || text.startsWith(u'#')) continue;
+    indent = line->indent();
+    if (!is_python_keyword(word) && word != u"match" && word != u"case") continue;
+    words += {line, 0, int(word.size())};
+    if (!line->house()) continue;
+    words += {line->house()->name_line(), 0, int(word.size())};
+    break;
+  }
+  return words;
+}
+
 }  // namespace
 
 SceneSearch::SceneSearch(CanvasScene& scene) : scene_(scene) {
@@ -45,15 +67,18 @@ void SceneSearch::forget_lines() {
   searched_item_lines_info.clear();
   current_match.reset();
   draw_searched_lines_flag = after_search_no_change = false;
-  searched_item_lines_at_press.clear();
   searched_item_lines_info_at_press.clear();
 }
 
 void SceneSearch::forget_same_text() {
-  if (searched_item_lines_at_press.isEmpty()) return;
+  if (searched_item_lines_info_at_press.isEmpty()) return;
   searched_item_lines_info_at_press.clear();
-  searched_item_lines_at_press.clear();
   scene_.update_changes();
+}
+
+void SceneSearch::show_logic_lines_of_line(const LinePtr& line) {
+  chosen_line_ = line;
+  show_same_text_at_cursor();
 }
 
 void SceneSearch::mark_same_text() {
@@ -69,13 +94,11 @@ void SceneSearch::mark_same_text() {
              cursor->index <= match.end;
     });
   }
+  const LinePtr chosen = std::exchange(chosen_line_, {}).lock();
+  if (cursor && cursor->line == chosen)
+    matches = block_words_around(scene_.document(), *chosen) + matches;
   if (matches == searched_item_lines_info_at_press) return;
-  QList<LinePtr> lines;
-  for (const Match& match : std::as_const(matches)) {
-    if (lines.isEmpty() || lines.last() != match.line) lines += match.line;
-  }
   searched_item_lines_info_at_press = matches;
-  searched_item_lines_at_press = lines;
   scene_.update_changes();
 }
 
@@ -121,11 +144,4 @@ void SceneSearch::jump_to_matched_after_posline() {
   LinePtr line = scene_.posline ? scene_.posline : scene_.edit().posline_store;
   if (!line) line = scene_.edit().last_edit_line;
   current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
-}
-
-void SceneSearch::set_current_searched_item_index_after_posline() {
-  jump_to_matched_after_posline();
-  if (!current_match) return;
-  --*current_match;
-  if (current_match < 0) current_match.reset();
 }
