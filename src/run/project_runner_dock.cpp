@@ -3,16 +3,17 @@
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
-#include "run/dock_widgets.h"
+#include "run/password_line.h"
 #include "run/project_runner.h"
 
 ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
                                      const UserSettings& settings)
     : QDockWidget(ui_text("Run", "运行").in(settings.language)),
-      AI_suggestions_button(new QPushButton),
+      AI_suggestions_button(make_bar_button(ui_text("AI Codes", "AI 代码").in(settings.language))),
       runner_(runner),
       input_line_(new QLineEdit) {
   auto* content = new QWidget;
@@ -23,8 +24,8 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
   column->addWidget(input_line_);
 
   const auto add = [&](const UiText& text, auto* receiver, auto operation, const QIcon& icon = {}) {
-    auto* button = new QPushButton;
-    add_button(*buttons, button, text.in(settings.language));
+    QPushButton* button = make_bar_button(text.in(settings.language));
+    buttons->addWidget(button);
     button->setIcon(icon);
     connect(button, &QPushButton::clicked, receiver, operation);
   };
@@ -42,7 +43,7 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
       QIcon(":/icons/breakpoint.svg"));
 
   AI_suggestions_button->setObjectName("AI_suggestions_button");
-  add_button(*buttons, AI_suggestions_button, ui_text("AI Codes", "AI 代码").in(settings.language));
+  buttons->addWidget(AI_suggestions_button);
 
   connect(this, &QDockWidget::visibilityChanged, this, &ProjectRunnerDock::share_height);
   connect(&runner, &ProjectRunner::running_changed, this,

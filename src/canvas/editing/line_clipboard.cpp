@@ -39,12 +39,6 @@ bool clipboard_has_lines() {
   return data && data->hasFormat(lines_format);
 }
 
-QList<LinePtr> new_lines(const QStringList& sources) {
-  QList<LinePtr> lines;
-  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
-  return lines;
-}
-
 }  // namespace
 
 bool LineClipboard::is_marked() const {

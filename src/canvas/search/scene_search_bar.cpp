@@ -3,7 +3,6 @@
 #include <QAbstractItemView>
 #include <QCompleter>
 #include <QKeyEvent>
-#include <QPushButton>
 #include <QScrollBar>
 
 #include "base/python_text.h"
@@ -20,6 +19,7 @@
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_search.h"
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 
 namespace {
@@ -96,9 +96,7 @@ void SceneSearchBar::make_row() {
     row->addWidget(line);
   };
   const auto add_button = [&](const QString& text, auto* receiver, auto operation) {
-    auto* button = new QPushButton(text);
-    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
-    button->setAutoDefault(true);
+    QPushButton* button = make_bar_button(text);
     connect(button, &QPushButton::clicked, receiver, operation);
     row->addWidget(button);
     return button;

@@ -333,9 +333,7 @@ class EditingTest : public QObject {
 
   void an_arrow_key_begins_at_the_current_line() {
     TestCanvas canvas("a\nb\n");
-    canvas.widget.show();
-    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-    canvas.view().setFocus();
+    show(canvas);
     type(canvas.view(), "<Down>");
     QCOMPARE(text_with_cursor(canvas.scene()), "|a\nb\n");
     canvas.scene().edit().leave();
