@@ -38,6 +38,11 @@ class EditState {
   void enter_new_line(const Cursor& place);
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
+  // The line in edit has gone while another window has the keyboard; then this place is next.
+  void return_to(const Cursor& place) {
+    leave();
+    place_to_return_ = place;
+  }
 
   // The canvas gets another text.
   void forget_lines();
