@@ -166,7 +166,7 @@ void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   const auto cursor = scene_.edit().text_cursor();  // then it leads from the code to the bar
   // A bar that only compares has not been asked to search yet.
-  const bool can_close = !no_close && !std::exchange(closes_with_comparison_, false);
+  const bool can_close = !std::exchange(closes_with_comparison_, false) && !no_close;
   if (!isHidden() && can_close && !has_new_text && !cursor) return hide_search_line_when_key();
   if (cursor) {
     cursor_before_ = cursor;
