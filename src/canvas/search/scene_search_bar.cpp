@@ -170,7 +170,9 @@ void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   if (marked.contains('\n')) marked = marked.trimmed().section('\n', 0, 0);  // no match has more
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   const auto cursor = scene_.edit().text_cursor();  // then it leads from the code to the bar
-  if (!isHidden() && !no_close && !has_new_text && !cursor) return hide_search_line_when_key();
+  // A bar that only compares has not been asked to search yet.
+  const bool can_close = !std::exchange(closes_with_comparison_, false) && !no_close;
+  if (!isHidden() && can_close && !has_new_text && !cursor) return hide_search_line_when_key();
   if (cursor) {
     cursor_before_ = cursor;
     just_enter_in_edit_ = true;
