@@ -465,6 +465,29 @@ class DebuggerTest : public QObject {
     QTRY_COMPARE(project.pause(), "program.py:4");
   }
 
+  void a_file_can_be_renamed_while_its_program_runs() {
+    Project project({{"main.py", "import boats.helper\n\nfor _ in range(9): boats.helper.sail()\n"},
+                     {"boats/helper.py", "def sail():\n    first = 1\n    second = 2\n"}});
+    project.open("main.py");
+    project.debug();
+    CanvasScene& helper = project.open("boats/helper.py");
+    Project::set_breakpoint(helper, 2);
+    project.debugger.start_debugging_run();
+    QTRY_COMPARE(project.pause(), "helper.py:2");
+    for (const auto& [from, to] :
+         {std::pair("boats", "ships"), {"ships/helper.py", "ships/sailor.py"}}) {
+      QVERIFY(QFile::rename(project.path(from), project.path(to)));
+      project.debugger.follow_files(project.path(from), project.path(to));
+    }
+    helper.saving().follow_file(project.path("ships/sailor.py"));
+    Project::set_breakpoint(helper, 3);  // for the next run
+    project.debugger.continue_execution();
+    QTRY_COMPARE(project.pause(), "sailor.py:2");
+    project.debugger.clear_all_breakpoints();
+    project.debugger.continue_execution();
+    QTRY_VERIFY(project.has_line("[Finished, exit code 0]"));
+  }
+
   void a_restart_keeps_the_breakpoints_and_the_exit_takes_them() {
     Project project({{"program.py",  // has something that only one can have, and lets it go late
                       "import signal, socket, sys, time\n"
