@@ -23,9 +23,9 @@ const QList<Statement>& statements() {
 }
 
 // Ends of texts that have a gap for what is said next, and how far from the end that is.
-constexpr std::pair<QStringView, int> gaps[] = {{u" ():", 3}, {u"():", 2},   {u"(\"\")", 2},
-                                                {u"()", 1},   {u"[]", 1},    {u"{}", 1},
-                                                {u" :", 1},   {u"elif:", 1}, {u"except:", 1}};
+constexpr std::pair<QStringView, int> gaps[] = {
+    {u" ():", 3}, {u"():", 2},  {u"(\"\")", 2}, {u"()", 1},    {u"[]", 1},     {u"{}", 1},
+    {u"''", 1},   {u"\"\"", 1}, {u" :", 1},     {u"elif:", 1}, {u"except:", 1}};
 
 bool begins_with_word(const QString& text, const QString& word) {
   return text.startsWith(word) && !continues_word(word, QStringView(text).sliced(word.size()));

@@ -5,6 +5,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/editing/line_selection.h"
+#include "voice/keyword_entry.h"
 #include "voice/number_commands.h"
 #include "voice/spoken_numbers.h"
 #include "voice/voice_widgets.h"
@@ -68,8 +69,11 @@ void VoiceSession::obey(const Utterance& utterance) {
   if (is_text && stages.voice_stage() != VoiceStage::Chinese) stages.backto_daima();
   switch (utterance.kind) {
     case Utterance::Text:
-    case Utterance::Sign:
       return intake.insert_text_edit_2(utterance.text);
+    case Utterance::Sign:  // as when its number is said
+      if (VoiceEditTarget* target = intake.text_edit_2())
+        jieshou_text_from_button_press(*target, utterance.text);
+      return;
     case Utterance::Letters:
       return intake.insert_letters(utterance.text);
     case Utterance::Correction:

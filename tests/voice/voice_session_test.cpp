@@ -71,6 +71,17 @@ class VoiceSessionTest : public QObject {
     }
   }
 
+  void what_is_said_after_a_pair_of_signs_goes_into_it() {
+    for (const auto& [sign, text] :
+         {std::pair("括号", "f(b)\n"), {"中括号", "f[b]\n"}, {"双引号", "f\"b\"\n"}}) {
+      Conversation canvas("f|");
+      canvas.session.take("标点");
+      canvas.session.take(sign);
+      canvas.session.take("b");
+      QCOMPARE(canvas.text(), text);
+    }
+  }
+
   void a_new_line_follows_the_brackets_that_are_filled() {
     for (const auto& [before, after] : {std::pair("f(a|)", "f(a)\nb\n"),
                                         {"print(\"a|\")", "print(\"a\")\nb\n"},
