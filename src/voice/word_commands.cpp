@@ -154,7 +154,7 @@ WhyNot chuli_wancheng_command(Voice voice) {
   if (voice.window.asks()) return voice.window.click_ok_button();
   if (voice.window.search_typed_text()) return true;
   SceneSearchBar* bar = voice.search_bar();
-  if (!bar) return voice.commit.chuli_tihuan_command();
+  if (!bar || voice.field()) return voice.commit.chuli_tihuan_command();
   bar->scene_on_return_pressed();
   return true;
 }

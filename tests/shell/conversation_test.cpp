@@ -77,6 +77,8 @@ class ConversationTest : public QObject {
         {{"self.name = name", "self.title = title"}});
     add("leaves a search for a place", "L6 点击 M:Search name 完成 #72 old",
         {{"self.draught", "self.old draught"}});
+    add("edits a line while a search is open", "L6 点击 M:Search name 完成 L6 编辑 5 完成 退出",
+        {{"draught = 2", "draught = 25"}});
     add("picks no word where it was not offered", "L6 #72 bo 补全 输入 #91",
         {{"self.draught", "self.bo draught"}});
     add("goes from the field to a place of the line", "L6 编辑 #72 old",
