@@ -378,6 +378,28 @@ class DebuggerTest : public QObject {
     QVERIFY(events.isEmpty());
   }
 
+  void nobody_can_break_the_line_to_the_debugged_program_data() {
+    QTest::addColumn<QByteArray>("nonsense");
+    QTest::newRow("a length below 0") << QByteArray("Content-Length: -9\r\n\r\n{}");
+    QTest::newRow("one that no memory has")
+        << QByteArray("Content-Length: 9223372036854775807\r\n\r\n{}");
+    QTest::newRow("no length at all") << QByteArray(2'000'000, 'a');
+  }
+
+  void nobody_can_break_the_line_to_the_debugged_program() {
+    QFETCH(QByteArray, nonsense);
+    DapConnection connection;
+    const int port = connection.wait_for_server("secret");
+    QTcpSocket caller;
+    caller.connectToHost(QHostAddress::LocalHost, quint16(port));
+    QTRY_VERIFY(caller.bytesAvailable() > 0);
+    caller.write(nonsense);
+    QTRY_COMPARE(caller.state(), QAbstractSocket::UnconnectedState);
+    QTcpSocket next_caller;
+    next_caller.connectToHost(QHostAddress::LocalHost, quint16(port));
+    QTRY_VERIFY(next_caller.bytesAvailable() > 0);
+  }
+
   void a_worker_is_stepped_while_others_wait() {
     Project project({{"program.py",
                       "import threading\n"
