@@ -16,6 +16,12 @@ bool is_path_inside_folder(const QString& self_folder_path, const QString& path2
   return with_slash(path2).startsWith(with_slash(self_folder_path));
 }
 
+QString path_after_move(const QString& path, const QString& old_path, const QString& new_path) {
+  const bool moves =
+      !path.isEmpty() && !new_path.isEmpty() && is_path_inside_folder(old_path, path);
+  return moves ? new_path + path.mid(old_path.size()) : path;
+}
+
 std::pair<QString, QString> split_extension(const QString& path) {
   qsizetype start = path.lastIndexOf('/') + 1;
   while (start < path.size() && path[start] == '.') ++start;

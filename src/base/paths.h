@@ -12,6 +12,10 @@ QString whole_path(const QString& path);
 // not followed, and neither needs to exist.
 bool is_path_inside_folder(const QString& self_folder_path, const QString& path2);
 
+// Where a file is when `old_path`, itself or a folder above it, has become `new_path`. Other files
+// stay, and so does what has gone to the trash and has no new path.
+QString path_after_move(const QString& path, const QString& old_path, const QString& new_path);
+
 // The name without its last extension, and that extension with its dot. Dots at the start of the
 // name begin none.
 std::pair<QString, QString> split_extension(const QString& path);

@@ -1,5 +1,7 @@
 #include "shell/agent_area.h"
 
+#include <QInputDialog>
+
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
@@ -342,6 +344,34 @@ class AgentAreaTest : public QObject {
     QTRY_VERIFY(boats.compare().in_compare_content());
     boats.compare().accept_diff_info_all();
     QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
+  }
+
+  void the_file_with_the_fault_can_be_renamed() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    const CanvasScene& boats = window.open_wrong_program();
+    const auto rename = [&window](const QString& old_name, const QString& name) {
+      QTRY_VERIFY(window.row(old_name));
+      window.choose(old_name, "rename 26");
+      auto* dialog = window.window->findChild<QInputDialog*>();
+      dialog->setTextValue(name);
+      dialog->accept();
+      QTRY_VERIFY(window.row(name));
+    };
+    window.choose("Vibe Coding");
+    window.describe_fault(store);
+    QTRY_VERIFY(window.answer_button("Run"));
+    rename("boats.py", "ships.py");
+    window.answer_button("Run")->click();
+    QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
+    window.press("Run Done");
+    QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
+    store.answer(new_code(QString(wrong_program).remove("[1:]")));
+    QTRY_VERIFY(window.answer_button("Compare"));
+    rename("ships.py", "fleet.py");
+    QCOMPARE(window.answer_button("Compare")->parentWidget()->toolTip(), "Compares with fleet.py");
+    window.answer_button("Compare")->click();
+    QTRY_VERIFY(boats.compare().in_compare_content());
   }
 
   void vibe_coding_goes_on_until_the_fault_is_gone() {
