@@ -6,6 +6,8 @@ QString whole_path(const QString& path) {
   return QDir::cleanPath(QDir::current().absoluteFilePath(path));
 }
 
+QString usual_scraper_folder() { return QDir::homePath() + "/Desktop/zodi_ruzivov"; }
+
 bool is_path_inside_folder(const QString& self_folder_path, const QString& path2) {
   const auto with_slash = [](const QString& path) {  // so that /a/bc is not inside /a/b
     QString full = whole_path(path);

@@ -5,6 +5,7 @@
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
+#include "base/paths.h"
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
@@ -20,7 +21,7 @@
 namespace {
 
 // A function, for each test has a home of its own.
-QString tools() { return ProjectFolder::default_folder(); }
+QString tools() { return usual_scraper_folder(); }
 
 QByteArray new_code(const QString& code, const JsonObject& more = {}) {
   JsonObject answer{{"answer_type", "new_code"}, {"new_code", code}};
@@ -49,7 +50,7 @@ struct AgentTestWindow : AiWindow {
   }
   void start_with(const TestBrowser& browser) {
     BrowserPlaces places;
-    places.workspace = tools();
+    places.scraper_folder = tools();
     places.port = browser.port();
     window.reset();
     window = std::make_unique<MainWindow>(folder.filePath("resources"), project, places);

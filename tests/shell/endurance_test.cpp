@@ -22,6 +22,7 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
+#include "base/paths.h"
 #include "browser/test_browser.h"
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
@@ -594,7 +595,7 @@ class RandomDay : public TestWindow {
   PlayedStore store_;
   QByteArray addresses_;
   const PlayedAgent completion_agent_;
-  BrowserPlaces browser_{ProjectFolder::default_folder(), {}, {"true"}, {}};
+  BrowserPlaces browser_{usual_scraper_folder(), {}, {"true"}, {}};
   QTimer impatience_;
   QFile pipe_;
   QSet<QString> deleted_;
