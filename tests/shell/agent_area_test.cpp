@@ -367,10 +367,11 @@ class AgentAreaTest : public QObject {
     QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
     window.press("Run Done");
     QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
+    rename("ships.py", "fleet.py");
     store.answer(new_code(QString(wrong_program).remove("[1:]")));
     QTRY_VERIFY(window.answer_button("Compare"));
-    rename("ships.py", "fleet.py");
-    QCOMPARE(window.answer_button("Compare")->parentWidget()->toolTip(), "Compares with fleet.py");
+    rename("fleet.py", "yachts.py");
+    QCOMPARE(window.answer_button("Compare")->parentWidget()->toolTip(), "Compares with yachts.py");
     window.answer_button("Compare")->click();
     QTRY_VERIFY(boats.compare().in_compare_content());
   }
