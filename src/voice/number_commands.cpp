@@ -10,6 +10,7 @@
 #include "canvas/editing/scene_columns.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/place_labels.h"
+#include "canvas/search/scene_search.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/spoken_labels.h"
 #include "voice/cursor_edits.h"
@@ -57,6 +58,7 @@ void set_line_to_voice_target(CanvasScene& scene, const LinePtr& line) {
   }
   if (scene.columns().is_moving()) scene.columns().yidong_column_to_line(line);
   enter_line(scene, {line, 0});
+  scene.search().show_logic_lines_of_line(line);
 }
 
 Result<> choose_line(Voice voice, int value) {

@@ -33,6 +33,25 @@ void add_whole_words(const LinePtr& line, QStringView word, QList<Match>& matche
   }
 }
 
+// The keywords in front of the blocks in which a line stands, up to its function or class.
+QList<Match> block_keywords_around(const CodeLine& line, const QList<LinePtr>& file) {
+  static const QStringList keywords{"if",      "elif", "else",  "for",  "while", "try", "except",
+                                    "finally", "with", "match", "case", "async", "def", "class"};
+  QList<Match> around;
+  int indent = line.indent();
+  for (int place = line.place() - 1; place >= 0 && indent > 0; --place) {
+    const LinePtr& above = file[place];
+    if (above->indent() >= indent || above->lexer_state().is_open()) continue;
+    const QList<PythonToken> tokens = tokenize_line(above->text_find(), {}).tokens;
+    if (tokens.isEmpty() || tokens[0].kind == TokenKind::Comment) continue;
+    indent = above->indent();
+    const QStringView word = above->text_find().first(tokens[0].end);
+    if (keywords.contains(word)) around += {line_with_body(above), 0, tokens[0].end};
+    if (above->house()) break;
+  }
+  return around;
+}
+
 }  // namespace
 
 SceneSearch::SceneSearch(CanvasScene& scene) : scene_(scene) {
@@ -56,6 +75,11 @@ void SceneSearch::forget_same_text() {
   scene_.update_changes();
 }
 
+void SceneSearch::show_logic_lines_of_line(const LinePtr& line) {
+  line_with_logic_ = line;
+  show_same_text_at_cursor();
+}
+
 void SceneSearch::mark_same_text() {
   QList<Match> matches;
   const auto cursor = scene_.edit().text_cursor();
@@ -69,6 +93,12 @@ void SceneSearch::mark_same_text() {
              cursor->index <= match.end;
     });
   }
+  if (cursor && cursor->line == line_with_logic_.lock())
+    matches =
+        block_keywords_around(*cursor->line, scene_.document().item_line_list_as_codelineno()) +
+        matches;
+  else
+    line_with_logic_.reset();
   if (matches == searched_item_lines_info_at_press) return;
   QList<LinePtr> lines;
   for (const Match& match : std::as_const(matches)) {

@@ -51,6 +51,8 @@ class SceneSearch {
   // in edit the marks go.
   void show_same_text_at_cursor() { same_text_timer_.start(); }
   void forget_same_text();
+  // Marks with them how the blocks around a line begin, for as long as the text cursor is there.
+  void show_logic_lines_of_line(const LinePtr& line);
 
  private:
   void mark_same_text();
@@ -58,4 +60,5 @@ class SceneSearch {
   CanvasScene& scene_;
   QStringMatcher query_;
   QTimer same_text_timer_;
+  std::weak_ptr<CodeLine> line_with_logic_;
 };
