@@ -52,16 +52,6 @@ CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
   return nullptr;
 }
 
-void Debugger::follow_files(const QString& old_path, const QString& new_path) {
-  if (!new_path.isEmpty()) moves_.append({old_path, new_path});
-}
-
-QString Debugger::present_path(QString path) const {
-  for (const auto& [from, to] : moves_)
-    if (is_path_inside_folder(from, path)) path = to + path.mid(from.size());
-  return path;
-}
-
 void Debugger::debug_current_file(const QString& file_path) {
   CanvasScene* scene = file_path.isEmpty() ? host_.get_non_folder_the_last_paint_scene()
                                            : get_canvas_scene_by_path(file_path);
@@ -79,7 +69,7 @@ void Debugger::start_debug_dialog() {
   in_debugging = true;
   if (debug_canvas_scene_) debug_file_path_ = debug_canvas_scene_->pyfile_path;
   let_session_go();
-  moves_.clear();
+  moves.program_begins();
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
@@ -128,7 +118,7 @@ void Debugger::follow(DebugSession& session) {
   connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::breakpoints_placed, this, &Debugger::move_breakpoints);
   connect(&session, &DebugSession::paused, this,
-          [this](const QString& path, int line) { show_pause(present_path(path), line); });
+          [this](const QString& path, int line) { show_pause(moves.present_path(path), line); });
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);

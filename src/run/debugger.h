@@ -6,6 +6,7 @@
 #include "canvas/canvas_host.h"
 #include "run/debug_session.h"
 #include "run/delayed_start.h"
+#include "run/file_moves.h"
 
 // Debugs one of the user's programs at a time: what the panel's buttons and the canvases' menus do.
 class Debugger : public QObject {
@@ -15,6 +16,8 @@ class Debugger : public QObject {
 
   // From the wish to debug something until the user leaves it.
   bool in_debugging = false;
+  // What has moved keeps its breakpoints until a restart: the server takes none for a missing file.
+  FileMoves moves;
 
   // Over also when there is no program.
   DebugSession::State state() const {
@@ -46,9 +49,6 @@ class Debugger : public QObject {
   // Asks for the values in a variable; variables_told() brings them.
   void get_variables(int reference);
 
-  // The program still names them as before. Their breakpoints stay as they are until a restart: the
-  // server takes none for a file that is gone.
-  void follow_files(const QString& old_path, const QString& new_path);
   // The user speaks: like typing, it keeps the canvas in front.
   void text_spoken() { last_key_.start(); }
 
@@ -82,7 +82,6 @@ class Debugger : public QObject {
 
  private:
   CanvasScene* get_canvas_scene_by_path(const QString& path) const;
-  QString present_path(QString path) const;
   void start_debug_dialog();
   void open_browser(const QString& interpreter);
   void start_process(const QString& interpreter, bool has_browser);
@@ -104,7 +103,6 @@ class Debugger : public QObject {
   DebugSession* session_ = nullptr;  // earlier ones may still be ending
   QString debug_file_path_;
   QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed
-  QList<std::pair<QString, QString>> moves_;  // of files and folders since the server has come
   QPointer<CanvasScene> pause_canvas_scene_;
   int pause_number_ = 0;
   QElapsedTimer last_key_;  // since the user has led the program on

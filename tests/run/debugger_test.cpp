@@ -161,7 +161,7 @@ class DebuggerTest : public QObject {
     for (const auto& [from, to] : {std::pair("main.py", "first.py"), {"first.py", "second.py"}}) {
       QVERIFY(QFile::rename(project.path(from), project.path(to)));
       main.saving().follow_file(project.path(to));
-      project.debugger.follow_files(project.path(from), project.path(to));
+      project.debugger.moves.add(project.path(from), project.path(to));
     }
     project.debugger.step_over();
     QTRY_COMPARE(project.pause(), "second.py:2");
