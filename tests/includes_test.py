@@ -1,4 +1,5 @@
-"""Fails when a file includes something from a folder above its own.
+"""Fails when a file includes something from a folder above its own, or when two headers have a class
+of the same name: the linker would mix up their destructors.
 
 The order of the folders is that of the tables in ARCHITECTURE.md.
 """
@@ -21,11 +22,18 @@ def folder_of(path):
 
 
 wrong = 0
+headers = {}
 files = [path for path in (top / "src").rglob("*.*") if path.suffix in (".h", ".cpp")]
 for path in files:
     name = path.relative_to(top / "src")
     folder = folder_of(name)
-    for include in re.findall(r'^#include "(.+)"', path.read_text(), re.M):
+    text = path.read_text()
+    for each in re.findall(r"^(?:class|struct) (\w+)[^;]*?{", text, re.M) if path.suffix == ".h" else ():
+        if other := headers.get(each):
+            print(f"{name} and {other} have a class {each}")
+            wrong += 1
+        headers[each] = name
+    for include in re.findall(r'^#include "(.+)"', text, re.M):
         other = folder_of(pathlib.Path(include))
         is_upward = folders.index(other) < folders.index(folder)
         # What joins the parts of the canvas, and what works on the whole of it.
@@ -34,4 +42,4 @@ for path in files:
             print(f"{name} includes {include}")
             wrong += 1
 if wrong or not files:
-    sys.exit(f"{wrong} of {len(files)} files include something from a higher folder")
+    sys.exit(f"{wrong} faults in {len(files)} files")

@@ -65,8 +65,6 @@ DebugFileDialog::DebugFileDialog(const DebugFileFields& fields, Language languag
   input_row->addWidget(input_, 1);
   input_row->addWidget(make_browse_button());
   auto* rows = new QVBoxLayout(this);
-  rows->setContentsMargins(16, 16, 16, 16);
-  rows->setSpacing(10);
   rows->addLayout(input_row);
   rows->addWidget(no_file_label_);
   rows->addWidget(buttons);
@@ -81,7 +79,6 @@ void DebugFileDialog::set_up_input() {
   input_->setEditText(fields_.file);
   input_->lineEdit()->selectAll();
   connect(input_, &QComboBox::editTextChanged, no_file_label_, &QLabel::hide);
-  strengthen_placeholder(*input_->lineEdit());
   show_working_file();
   in_background(
       this, [path = fields_.history_file] { return read_recent_lines(path); },
@@ -92,7 +89,7 @@ void DebugFileDialog::set_up_input() {
 }
 
 QPushButton* DebugFileDialog::make_browse_button() {
-  auto* button = new QPushButton(ui_text("Browse ...", "浏览……").in(language_));
+  auto* button = new QPushButton(ui_text("Browse...", "浏览...").in(language_));
   button->setAutoDefault(false);
   connect(button, &QPushButton::clicked, this, &DebugFileDialog::look_for_file);
   return button;

@@ -1,10 +1,10 @@
 #pragma once
 
 class QDialog;
-class QWidget;
+class QPushButton;
 
 // Shows a dialog that the user has asked for, with the keyboard.
 void show_with_keyboard(QDialog& dialog);
 
-// For a field that is in its place: the style sheet gives placeholders half of the colour.
-void strengthen_placeholder(QWidget& field);
+// For dialogs with texts of several lines, in which Return alone begins a new one.
+void accept_with_ctrl_return(QDialog& dialog, QPushButton& accept_button);

@@ -60,8 +60,6 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
   setWindowTitle(question.title.in(language));
   setMinimumWidth(500);
   auto* rows = new QFormLayout(this);
-  rows->setContentsMargins(16, 16, 16, 16);
-  rows->setSpacing(10);
   auto* label = new QLabel;
   label->setTextFormat(Qt::PlainText);
   label->setText(question.labeltext.in(language));
@@ -73,7 +71,6 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
     auto* field = new QLineEdit;
     field->setPlaceholderText(ui_text("Optional", "可选").in(language));
     rows->addRow(field_label.in(language), field);
-    strengthen_placeholder(*field);
     fields_ += field;
   }
   rows->addRow(make_buttons(question.accept_text, question.cancel_text, language));

@@ -17,8 +17,6 @@ MultiLineInputDialog::MultiLineInputDialog(const UiText& title, Language languag
   buttons_->addButton(ui_text("OK", "确定").in(language), QDialogButtonBox::AcceptRole);
   connect(buttons_, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  layout_->setContentsMargins(16, 16, 16, 16);
-  layout_->setSpacing(10);
   layout_->addWidget(editor_);
   layout_->addWidget(buttons_);
 }

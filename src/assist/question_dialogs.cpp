@@ -8,7 +8,6 @@
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
-#include <QShortcut>
 #include <QTextEdit>
 
 #include "assist/dialog_parts.h"
@@ -43,8 +42,6 @@ QuestionDialog::QuestionDialog(const UiText& title, const UiText& labeltext, Lan
   setAttribute(Qt::WA_DeleteOnClose);
   setWindowTitle(title.in(language));
   setMinimumWidth(700);
-  rows_->setContentsMargins(16, 16, 16, 16);
-  rows_->setSpacing(10);
   if (labeltext.in(language).isEmpty()) return;
   auto* label = new QLabel;
   label->setTextFormat(Qt::PlainText);
@@ -86,7 +83,6 @@ QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text
   text_edit->setSizePolicy(policy);
   rows_->addRow(ui_text("%1:", "%1：").arg(label.in(language_)).in(language_), text_edit);
   text_edit->setPlaceholderText(placeholder.in(language_));
-  strengthen_placeholder(*text_edit);
   fit_text_edit_height(*text_edit);
   connect(text_edit->document()->documentLayout(),
           &QAbstractTextDocumentLayout::documentSizeChanged, text_edit,
@@ -103,10 +99,7 @@ void QuestionDialog::add_buttons(const UiText& accept_text, const UiText& cancel
   rows_->addRow(buttons);
   connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  // Return alone begins a new line.
-  for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
-    connect(new QShortcut(Qt::CTRL | key, this), &QShortcut::activated, this, &QDialog::accept);
-  accept_button->setToolTip(QKeySequence(Qt::CTRL | Qt::Key_Return).toString());
+  accept_with_ctrl_return(*this, *accept_button);
 }
 
 bool QuestionDialog::eventFilter(QObject* text_edit, QEvent* event) {
@@ -157,7 +150,7 @@ QDialog* show_debug_agent_dialog(QWidget* parent, Language language, const Debug
   if (!fields.trace_target_file.isEmpty()) {
     QPushButton* button = nullptr;
     if (fields.can_start_anew) {
-      button = new QPushButton(ui_text("Other File ...", "其他文件……").in(language));
+      button = new QPushButton(ui_text("Other File...", "其他文件...").in(language));
       button->setAutoDefault(false);
       QObject::connect(button, &QPushButton::clicked, dialog,
                        [dialog] { dialog->done(other_file); });

@@ -1,8 +1,6 @@
 #include "browser/dialog_parts.h"
 
-#include <QGuiApplication>
 #include <QLayout>
-#include <QLineEdit>
 
 #include "base/python_text.h"
 
@@ -14,9 +12,7 @@ QInputDialog* new_prompt(const UiText& title, const UiText& label, Language lang
   prompt->setAttribute(Qt::WA_DeleteOnClose);
   prompt->setWindowTitle(title.in(language));
   prompt->setLabelText(label.in(language));
-  prompt->sizeHint();  // makes the layout
-  prompt->layout()->setContentsMargins(16, 16, 16, 16);
-  prompt->layout()->setSpacing(10);
+  prompt->sizeHint();                                                  // makes the layout
   prompt->layout()->setSizeConstraint(QLayout::SetDefaultConstraint);  // or the width has no effect
   prompt->setMinimumWidth(330);
   return prompt;
@@ -54,11 +50,3 @@ QInputDialog* ask_for_number(const UiText& title, const UiText& label, int numbe
 }
 
 QString in_one_line(const QString& text) { return split_lines(text).join(' '); }
-
-void set_placeholder(QLineEdit* field, const QString& text) {
-  field->setPlaceholderText(text);
-  field->ensurePolished();
-  QPalette colors = field->palette();
-  colors.setColor(QPalette::PlaceholderText, QGuiApplication::palette().placeholderText().color());
-  field->setPalette(colors);
-}

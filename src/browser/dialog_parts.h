@@ -5,8 +5,6 @@
 
 #include "base/ui_text.h"
 
-class QLineEdit;
-
 // These return at once and delete themselves when the user has answered.
 void show_message(QMessageBox::Icon icon, const UiText& title, const UiText& text,
                   Language language, QWidget* parent);
@@ -19,6 +17,3 @@ QInputDialog* ask_for_number(const UiText& title, const UiText& label, int numbe
 
 // Pasted text can have line breaks, which a field shows as blanks; no word in a page has them.
 QString in_one_line(const QString& text);
-
-// For a field that is in its place: the style sheet alone would halve the colour.
-void set_placeholder(QLineEdit* field, const QString& text);

@@ -21,12 +21,10 @@ KeywordScoreDialog::KeywordScoreDialog(Language language, QWidget* parent)
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
   auto* layout = new QFormLayout(this);
-  layout->setContentsMargins(16, 16, 16, 16);
-  layout->setSpacing(10);
   layout->addRow(ui_text("Keyword:", "关键词:").in(language), keyword_input_);
   layout->addRow(ui_text("Score (0-10):", "分数 (0-10):").in(language), score_input_);
   layout->addRow(buttons);
-  set_placeholder(keyword_input_, ui_text("Enter keyword text", "输入关键词").in(language));
+  keyword_input_->setPlaceholderText(ui_text("Enter keyword text", "输入关键词").in(language));
   setMinimumWidth(330);
 }
 

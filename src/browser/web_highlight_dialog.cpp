@@ -145,7 +145,7 @@ void WebHighlightDialog::add_position_row() {
   layout_->addSpacing(6);
   layout_->addWidget(heading);
   layout_->addLayout(new_row({coords_input_, move}));
-  set_placeholder(coords_input_, " 100 200");
+  coords_input_->setPlaceholderText(" 100 200");
 }
 
 void WebHighlightDialog::add_ok_button() {

@@ -153,9 +153,7 @@ void CanvasScene::edit_by_voice(const std::function<void()>& change) {
   edit().edit_by_voice(change);
 }
 void CanvasScene::delete_marked_text() { clipboard().delete_act(); }
-bool CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) {
-  return edit().focus_in_text_item(item);
-}
+void CanvasScene::focus_in_text_item(CanvasCodeLineItem& item) { edit().focus_in_text_item(item); }
 void CanvasScene::lose_focus(CanvasCodeLineItem& item) { edit().lose_focus(item); }
 void CanvasScene::begin_edit(CanvasCodeLineItem& item) { edit().begin(item); }
 void CanvasScene::leave_edit() { edit().leave(); }
@@ -388,15 +386,6 @@ QPointF CanvasScene::scene_pos_to_main_window_pos(const QPointF& point) const {
 
 QPoint CanvasScene::scene_point_to_screen_point(double x, double y) const {
   return view_in_use().viewport()->mapToGlobal(view_in_use().mapFromScene(QPointF(x, y)));
-}
-
-std::pair<QPoint, QPoint> CanvasScene::get_show_both_word_point() const {
-  constexpr QPoint beside(85, 0);
-  QPointF place = view_in_use().visible_scene_rect().center();
-  if (const CanvasCodeLineItem* item = parts_->edit.in_edit_text_item)
-    place = {item->get_cursor_pos_x(), double(item->bottom())};
-  const QPoint below = scene_point_to_screen_point(place.x(), place.y());
-  return {below, below + beside};
 }
 
 void CanvasScene::drawBackground(QPainter* painter, const QRectF& exposed) {

@@ -133,7 +133,7 @@ class CanvasScene : public QGraphicsScene {
   void record_typing();
   void edit_by_voice(const std::function<void()>& edit);
   void delete_marked_text();
-  bool focus_in_text_item(CanvasCodeLineItem& item);
+  void focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
   void begin_edit(CanvasCodeLineItem& item);
   void leave_edit();
@@ -160,8 +160,6 @@ class CanvasScene : public QGraphicsScene {
   // Coordinates
   QPointF scene_pos_to_main_window_pos(const QPointF& point) const;
   QPoint scene_point_to_screen_point(double x, double y) const;
-  // Where popups open: below the text cursor of the line in edit, and right of it.
-  std::pair<QPoint, QPoint> get_show_both_word_point() const;
 
   // Also called by the parts, for keys that the toolkit would take otherwise.
   void keyPressEvent(QKeyEvent* event) override;

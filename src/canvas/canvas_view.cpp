@@ -42,7 +42,6 @@ class InkPlate : public QGraphicsEffect {
 
 CanvasView::CanvasView(CanvasHost& host, QWidget* parent)
     : SceneView(parent), host_(host), tip_label_(new QLabel(viewport())) {
-  viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // the scene paints its ground itself
   tip_label_->setStyleSheet("background-color: transparent;");
   tip_label_->setGraphicsEffect(new InkPlate(tip_label_));
   tip_label_->hide();  // until a check has looked

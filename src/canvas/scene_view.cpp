@@ -87,7 +87,21 @@ void SceneView::record_view_pos() {
   first_line_place_ = row_of(*lines.first()).topLeft();
 }
 
+void SceneView::return_to_code() {
+  if (canvas_scene()->in_compare_content()) return;  // new lines can stand beside all others
+  const CanvasGrid& grid = *canvas_scene()->document().canvas_whole_grid();
+  const QRectF seen = visible_scene_rect();
+  if (seen.intersects({grid.left(), grid.top(), grid.w, grid.h})) return;
+  const QScopedValueRollback asked(is_asked_to_move_, true);
+  const auto nearest = [](double middle, double size, double end) {
+    return std::clamp(middle, size / 2, std::max(size / 2, end - size / 2));
+  };
+  centerOn(nearest(seen.center().x(), seen.width(), grid.right()),
+           nearest(seen.center().y(), seen.height(), grid.bottom()));
+}
+
 void SceneView::follow_lines() {
+  return_to_code();
   const LinePtr line = first_line_.lock();
   if (!is_on_canvas(line) || &canvas_scene()->view_in_use() == this) return record_view_pos();
   const QScopedValueRollback asked(is_asked_to_move_, true);

@@ -29,6 +29,9 @@ class SceneView : public QGraphicsView {
   virtual void go_back_view_pos_y();
   // Goes on showing the same lines after the layout has moved them for an edit in another view.
   void follow_lines();
+  // There may be nothing left where the view is, as after another program has made the file
+  // shorter.
+  void return_to_code();
 
   // Paints anew what looks otherwise than at the last call.
   void update_changes();

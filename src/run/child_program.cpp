@@ -102,8 +102,12 @@ UiText ChildProgram::end_line(int exit_code, int signal) const {
 void ChildProgram::end() {
   if (patience_) return;  // a second request could disturb who is putting things away
   patience_ = QDeadlineTimer(patience);
-  if (group_lives()) detached_.find(group_);  // later nobody knows who has started them
+  if (group_lives()) {
+    ::kill(-group_, SIGSTOP);  // or somebody starts another one meanwhile
+    detached_.find(group_);    // later nobody knows who has started them
+  }
   signal_all(SIGTERM);
+  signal_all(SIGCONT);
   QTimer::singleShot(patience, this, [this] { signal_all(SIGKILL); });
 }
 

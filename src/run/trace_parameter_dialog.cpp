@@ -44,8 +44,6 @@ TraceParameterDialog::TraceParameterDialog(const UserSettings& settings,
   area_->setWidgetResizable(true);
   area_->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
   auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins(16, 16, 16, 16);
-  layout->setSpacing(10);
   layout->addWidget(new QLabel(
       ui_text(
           "After the next run, \"Print Trace\" shows the values that the ticked rows name in the "

@@ -40,7 +40,7 @@ void BrowserArea::open_browser(Start start, const ChromeSession::Done& done) {
 }
 
 void BrowserArea::tell_opening() {
-  opening_note_ = messenger_.show_progress(ui_text("Opening the browser…", "正在打开浏览器…"));
+  opening_note_ = messenger_.show_progress(ui_text("Opening the browser...", "正在打开浏览器..."));
 }
 
 void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {

@@ -72,7 +72,7 @@ void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
   if (!path_to_copy_.isEmpty()) {
     const auto copy = [path = path_to_copy_, place] { return copy_path(path, place); };
     const auto note = messenger_.show_progress(
-        ui_text("Copying %1…", "正在复制 %1…").arg(name_of(path_to_copy_)));
+        ui_text("Copying %1...", "正在复制 %1...").arg(name_of(path_to_copy_)));
     return in_background(this, copy, [this, note](const Result<QString>& path) { finish(path); });
   }
   if (path_to_cut_.isEmpty())
@@ -130,7 +130,7 @@ void FolderCommands::take_to_trash(const QString& path) {
 
 // Between disks it is as slow as copying.
 Messenger::ProgressNote FolderCommands::note_of_move(const QString& path) const {
-  return messenger_.show_progress(ui_text("Moving %1…", "正在移动 %1…").arg(name_of(path)));
+  return messenger_.show_progress(ui_text("Moving %1...", "正在移动 %1...").arg(name_of(path)));
 }
 
 void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {

@@ -38,8 +38,6 @@ FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, Languag
   connect(third_button, &QPushButton::clicked, this, [this] { done(THIRD_BUTTON_CODE); });
 
   auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins(16, 16, 16, 16);
-  layout->setSpacing(10);
   layout->addWidget(new QLabel(windowTitle()));  // no frame shows it
   layout->addWidget(list_widget_);
   layout->addWidget(path_input_);

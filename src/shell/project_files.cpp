@@ -141,7 +141,7 @@ void ProjectFiles::follow_files(const QString& old_path, const QString& new_path
 // A disk may have to wake up, and a large file takes a while.
 Messenger::ProgressNote ProjectFiles::note_of_opening(const QString& path) const {
   return messenger_.show_progress(
-      ui_text("Opening %1…", "正在打开 %1…").arg(QFileInfo(path).fileName()));
+      ui_text("Opening %1...", "正在打开 %1...").arg(QFileInfo(path).fileName()));
 }
 
 void ProjectFiles::ask_about_size(const QString& path, qint64 size,

@@ -53,15 +53,13 @@ RecogniserModelDialog::RecogniserModelDialog(const WordLists& word_lists, const 
   problem_->hide();
 
   auto* layout = new QGridLayout(this);
-  layout->setContentsMargins(16, 16, 16, 16);
-  layout->setSpacing(10);
   layout->setColumnMinimumWidth(1, 400);
   layout->addWidget(purpose, 0, 0, 1, 3);
   const auto add_path = [&](int row, const UiText& name, QLineEdit* path,
                             QFileDialog::FileMode mode) {
     auto* label = new QLabel(name.in(language));
     label->setBuddy(path);
-    auto* button = new QPushButton(ui_text("Choose", "选择").in(language));
+    auto* button = new QPushButton(ui_text("Browse...", "浏览...").in(language));
     button->setAutoDefault(false);  // Return is for OK
     connect(button, &QPushButton::clicked, this, [this, name, path, mode] {
       auto* dialog = new QFileDialog(this, name.in(language_), path->text());

@@ -7,17 +7,18 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
+#include "assist/dialog_parts.h"
+
 TextDialog::TextDialog(const UiText& title, const UiText& accept_word, Language language,
                        QWidget* parent)
     : QDialog(parent), text_edit_(new QTextEdit), buttons_(new QDialogButtonBox) {
   setWindowTitle(title.in(language));
   text_edit_->setAcceptRichText(false);  // what is pasted could bring dark letters
-  buttons_->addButton(accept_word.in(language), QDialogButtonBox::AcceptRole);
+  accept_with_ctrl_return(
+      *this, *buttons_->addButton(accept_word.in(language), QDialogButtonBox::AcceptRole));
   connect(buttons_, &QDialogButtonBox::accepted, this, &QDialog::accept);
   connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
   auto* layout = new QVBoxLayout(this);
-  layout->setContentsMargins(16, 16, 16, 16);
-  layout->setSpacing(10);
   layout->addWidget(text_edit_);
   layout->addWidget(buttons_);
 }

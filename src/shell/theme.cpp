@@ -51,6 +51,16 @@ class ThemeStyle : public QProxyStyle {
   }
   using QProxyStyle::polish;
 
+  // All dialogs leave the same room around and between what they show, also the toolkit's own.
+  int pixelMetric(PixelMetric metric, const QStyleOption* option,
+                  const QWidget* widget) const override {
+    if (widget && widget->windowType() == Qt::Dialog) {
+      if (PM_LayoutLeftMargin <= metric && metric <= PM_LayoutBottomMargin) return 16;
+      if (metric == PM_LayoutHorizontalSpacing || metric == PM_LayoutVerticalSpacing) return 10;
+    }
+    return QProxyStyle::pixelMetric(metric, option, widget);
+  }
+
   // A menu that is higher than the screen is scrolled, in place of a second column.
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* data) const override {

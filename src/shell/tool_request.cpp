@@ -143,14 +143,6 @@ bool ToolRequest::eventFilter(QObject* watched, QEvent* event) {
   return QWidget::eventFilter(watched, event);
 }
 
-// The style sheet gives half of the colour for text to placeholders.
-void ToolRequest::showEvent(QShowEvent* event) {
-  QPalette colors = input_field->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  input_field->setPalette(colors);
-  QWidget::showEvent(event);
-}
-
 void ToolRequest::resizeEvent(QResizeEvent* event) {
   QWidget::resizeEvent(event);
   put_away_beginnings();

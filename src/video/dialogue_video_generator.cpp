@@ -94,13 +94,16 @@ void DialogueVideoGenerator::set_widgets() {
         {load_config_btn, ui_text("Load Config", "加载配置")},
         {generate_btn, ui_text("Start Generating Video", "开始生成视频")},
         {play_btn, ui_text("Play Generated Video", "播放生成的视频")},
-        {open_folder_btn, ui_text("Open Folder", "打开文件夹")}})
+        {open_folder_btn, ui_text("Open Folder", "打开文件夹")},
+        {cancel_btn, ui_text("Cancel", "取消")}})
     button->setText(text.in(language_));
   generate_btn->setObjectName("generate_btn");
+  cancel_btn->setObjectName("cancel_btn");
   log_view->setReadOnly(true);
   log_view->setMinimumHeight(78);  // three lines
   progress_bar->setFixedHeight(18);
   progress_bar->hide();
+  cancel_btn->hide();
   play_btn->setEnabled(false);
 }
 
@@ -111,7 +114,7 @@ void DialogueVideoGenerator::set_layout() {
   action_buttons->addStretch();
   auto* log_label = new QLabel(ui_text("Log:", "日志:").in(language_));
   log_label->setFixedHeight(18);
-  auto* log_row = new_row({log_label, progress_bar});
+  auto* log_row = new_row({log_label, progress_bar, cancel_btn});
   log_row->setStretch(1, 1);
 
   auto* scroll_area = new QScrollArea;
@@ -138,6 +141,9 @@ void DialogueVideoGenerator::connect_signals() {
   connect(generate_btn, &QPushButton::clicked, this, &Window::start_generation);
   connect(play_btn, &QPushButton::clicked, this, &Window::play_video);
   connect(open_folder_btn, &QPushButton::clicked, this, &Window::open_folder);
+  connect(cancel_btn, &QPushButton::clicked, this, [this] {
+    if (worker_) worker_->cancel();
+  });
   connect(&settings_, &GeneratorSettings::told, this,
           qOverload<const QString&>(&Window::update_log));
   keep_log_at_end();
@@ -237,12 +243,15 @@ void DialogueVideoGenerator::follow_run(const TypedDialogue& dialogue) {
 void DialogueVideoGenerator::on_generation_finished() {
   const Result<> outcome = worker_->outcome();
   worker_.release()->deleteLater();
-  const QString text = (outcome ? ui_text("\nTask completed! 🎉", "\n任务完成！🎉")
-                                : ui_text("\nTask failed.", "\n任务失败。"))
+  const bool is_cancelled = !outcome && outcome.error() == UiText();
+  const QString text = (outcome        ? ui_text("\nTask completed! 🎉", "\n任务完成！🎉")
+                        : is_cancelled ? ui_text("\nTask cancelled.", "\n任务已取消。")
+                                       : ui_text("\nTask failed.", "\n任务失败。"))
                            .in(language_);
   emit_message(text);
   log_view->appendPlainText(text);
-  if (!outcome) {
+  if (is_cancelled) show_progress(0, 1, ui_text("Cancelled", "已取消"));
+  if (!outcome && !is_cancelled) {
     show_progress(0, 1, ui_text("Failed", "失败"));
     // The run has told it in Chinese, but that is out of sight by now.
     log_view->appendPlainText(outcome.error().in(language_));
@@ -251,10 +260,12 @@ void DialogueVideoGenerator::on_generation_finished() {
 }
 
 void DialogueVideoGenerator::set_running(bool is_running) {
-  // A disabled button would hand the keyboard to the next widget, which might be a text.
-  if (is_running && qobject_cast<QPushButton*>(focusWidget())) log_view->setFocus();
+  // A button that goes or is disabled would hand the keyboard to the next widget, perhaps a text.
+  if ((is_running || cancel_btn->hasFocus()) && qobject_cast<QPushButton*>(focusWidget()))
+    log_view->setFocus();
   generate_btn->setEnabled(!is_running);
   play_btn->setEnabled(!is_running);
+  cancel_btn->setVisible(is_running);
   generate_btn->setText((is_running ? ui_text("Generating...", "正在生成中...")
                                     : ui_text("Start Generating Video", "开始生成视频"))
                             .in(language_));

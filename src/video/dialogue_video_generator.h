@@ -24,6 +24,7 @@ class DialogueVideoGenerator : public QWidget {
   QPushButton* const play_btn = new QPushButton;
   QPushButton* const open_folder_btn = new QPushButton;
   QProgressBar* const progress_bar = new QProgressBar;  // hidden until the first run
+  QPushButton* const cancel_btn = new QPushButton;      // shown while a film is made
   QPlainTextEdit* const log_view = new QPlainTextEdit;
 
   // Gives the film up; nothing is left of the run.

@@ -5,7 +5,7 @@
 DialogueVideoThread::DialogueVideoThread(const RenderJobParams& params) : params_(params) {}
 
 DialogueVideoThread::~DialogueVideoThread() {
-  is_stopped_ = true;
+  cancel();
   wait();
 }
 

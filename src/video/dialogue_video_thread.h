@@ -13,6 +13,9 @@ class DialogueVideoThread : public QThread {
   // Gives the film up and waits until nothing of the run is left.
   ~DialogueVideoThread() override;
 
+  // The outcome is then an error without words.
+  void cancel() { is_stopped_ = true; }
+
   // Once finished() has told that the run is over.
   const Result<>& outcome() const { return outcome_; }
 

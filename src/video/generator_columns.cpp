@@ -3,7 +3,6 @@
 #include <QColorDialog>
 #include <QFileDialog>
 #include <QFormLayout>
-#include <QGuiApplication>
 #include <QImageReader>
 #include <QPainter>
 #include <QVBoxLayout>
@@ -271,15 +270,6 @@ void GeneratorColumns::connect_inputs() {
     input->setFocusPolicy(Qt::StrongFocus);
     input->installEventFilter(this);
   }
-}
-
-// The style sheet halves the colour of placeholders whenever a widget gets another parent.
-void GeneratorColumns::showEvent(QShowEvent* event) {
-  font_path_edit->ensurePolished();
-  QPalette colors = font_path_edit->palette();
-  colors.setColor(QPalette::PlaceholderText, QGuiApplication::palette().placeholderText().color());
-  font_path_edit->setPalette(colors);
-  QWidget::showEvent(event);
 }
 
 // The wheel scrolls the columns. It changes only the input that the user has chosen before.

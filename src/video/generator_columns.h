@@ -88,7 +88,6 @@ class GeneratorColumns : public QWidget {
   void load_preview();
 
  protected:
-  void showEvent(QShowEvent* event) override;
   bool eventFilter(QObject* watched, QEvent* event) override;
 
  private:

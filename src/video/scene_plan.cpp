@@ -30,7 +30,7 @@ QPoint speaker_position(const PictureSizes& sizes, QPointF focus) {
           window_start(sizes.picture.height(), sizes.video.height(), focus.y())};
 }
 
-QList<DialogueScene> plan_line_scenes(const SpokenLine& line, const RenderJobParams& params,
+QList<DialogueScene> plan_line_scenes(const RecordedLine& line, const RenderJobParams& params,
                                       const PictureSizes& sizes) {
   const QStringList clauses = split_into_clauses(line.entry.text);
   const double total = std::max<qsizetype>(1, character_count(clauses.join("")));

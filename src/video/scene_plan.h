@@ -24,7 +24,7 @@ struct PictureSizes {
   QSize video;
 };
 
-struct SpokenLine {
+struct RecordedLine {
   DialogueEntry entry;
   QString audio_path;
   double duration = 0;
@@ -37,5 +37,5 @@ QStringList split_into_clauses(const QString& text);
 QPoint speaker_position(const PictureSizes& sizes, QPointF focus);
 
 // A scene for each clause of the line, as long as its share of the characters.
-QList<DialogueScene> plan_line_scenes(const SpokenLine& line, const RenderJobParams& params,
+QList<DialogueScene> plan_line_scenes(const RecordedLine& line, const RenderJobParams& params,
                                       const PictureSizes& sizes);

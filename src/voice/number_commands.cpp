@@ -10,7 +10,6 @@
 #include "canvas/editing/scene_columns.h"
 #include "canvas/items/line_places.h"
 #include "canvas/marks/place_labels.h"
-#include "canvas/search/scene_search.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/spoken_labels.h"
 #include "voice/cursor_edits.h"

@@ -166,14 +166,6 @@ QString SimilarWordTraining::meaning_of(const QString& word) const {
   return meaning == word ? QString() : meaning;
 }
 
-// The style sheet gives half of the colour for text to placeholders.
-void SimilarWordTraining::showEvent(QShowEvent* event) {
-  QPalette colors = next_similar_text_input_->palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  next_similar_text_input_->setPalette(colors);
-  QDockWidget::showEvent(event);
-}
-
 void SimilarWordTraining::hideEvent(QHideEvent* event) {
   if (!event->spontaneous()) ask_for({});
   QDockWidget::hideEvent(event);

@@ -33,7 +33,6 @@ class SimilarWordTraining : public QDockWidget {
   void take_back_wanted(const QString& word);
 
  protected:
-  void showEvent(QShowEvent* event) override;
   void hideEvent(QHideEvent* event) override;
 
  private:

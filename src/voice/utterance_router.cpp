@@ -109,7 +109,7 @@ Utterance understand(const QString& heard, const Hearing& now) {
       std::ranges::find_if(rules, [&](const Rule& each) { return each.applies(heard, now); });
   switch (rule->kind) {
     case Utterance::Command:
-      return {rule->kind, now.asks ? heard : command_in(heard, now)};
+      return {rule->kind, now.asks || now.menu_open ? heard : command_in(heard, now)};
     case Utterance::Number:
       return {rule->kind, heard, spoken_digit(heard)};
     case Utterance::Correction:

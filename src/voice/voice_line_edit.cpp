@@ -7,7 +7,6 @@
 #include <QTextBlock>
 
 #include "canvas/canvas_host.h"
-#include "canvas/drawing/canvas_colors.h"
 #include "voice/cursor_edits.h"
 
 VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host), history_(text) {
@@ -120,14 +119,6 @@ void VoiceLineEdit::show_snapshot(const TextHistory::Snapshot& snapshot) {
   set_cursor_position(snapshot.cursor);
   offer_pause_.stop();
   host_.word_helpers().hide_words();  // they were for another text
-}
-
-// The style sheet, which comes with the parent, gives half of the colour for text to placeholders.
-void VoiceLineEdit::showEvent(QShowEvent* event) {
-  QPalette colors = palette();
-  colors.setColor(QPalette::PlaceholderText, QColor(muted_text_color));
-  setPalette(colors);
-  QTextEdit::showEvent(event);
 }
 
 void VoiceLineEdit::focusInEvent(QFocusEvent* event) {

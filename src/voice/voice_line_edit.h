@@ -40,7 +40,6 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   void add_step_back(const QString& text);
 
  protected:
-  void showEvent(QShowEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void keyPressEvent(QKeyEvent* event) override;

@@ -90,7 +90,7 @@ class DebugFileDialogTest : public QObject {
 
   void a_file_can_be_looked_for() {
     const FileChooser user(fields_);
-    user.click("Browse ...");
+    user.click("Browse...");
     emit user.dialog->findChild<QFileDialog*>()->fileSelected("/found.py");
     user.click("OK");
     QCOMPARE(user.chosen, QStringList("/found.py"));

@@ -90,7 +90,7 @@ class QuestionDialogsTest : public QObject {
     } const ways[] = {
         {[](const AskedDebugger& user) { user.click("Finish"); }},
         {[](const AskedDebugger& user) { user.press(Qt::Key_Return, Qt::ControlModifier); }},
-        {[](const AskedDebugger& user) { user.click("Other File ..."); }, true, true},
+        {[](const AskedDebugger& user) { user.click("Other File..."); }, true, true},
         {[](const AskedDebugger& user) { user.click("Cancel"); }, false},
         {[](const AskedDebugger& user) { user.press(Qt::Key_Escape); }, false}};
     for (const auto& [leave, is_heard, wants_other_file] : ways) {
@@ -115,7 +115,7 @@ class QuestionDialogsTest : public QObject {
   void a_further_question_stays_with_its_talk_and_file() {
     const AskedDebugger user({.trace_target_file = "/a.py", .can_start_anew = false});
     QVERIFY(!user.dialog->findChild<QCheckBox*>());
-    QVERIFY(!user.button("Other File ..."));
+    QVERIFY(!user.button("Other File..."));
     user.click("Finish");
     QVERIFY(!user.answers.value(0).should_restart);
   }

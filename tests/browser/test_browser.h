@@ -2,7 +2,6 @@
 
 #include <signal.h>
 #include <sys/prctl.h>
-#include <unistd.h>
 
 #include <QtNetwork/QNetworkAccessManager>
 #include <QtNetwork/QNetworkProxy>
@@ -61,15 +60,14 @@ class TestBrowser {
  public:
   // For every Chromium that a test starts.
   static QStringList flags() {
-    QStringList all{"--headless=new",
-                    "--disable-gpu",
-                    "--disable-quic",
-                    "--no-first-run",
-                    "--disable-background-networking",
-                    "--disable-component-update",
-                    "--disable-sync"};
-    if (::geteuid() == 0) all.append("--no-sandbox");  // it would not start
-    return all;
+    return {"--headless=new",
+            "--disable-gpu",
+            "--disable-quic",
+            "--no-first-run",
+            "--no-sandbox",  // which needs rights that not every machine gives
+            "--disable-background-networking",
+            "--disable-component-update",
+            "--disable-sync"};
   }
 
   explicit TestBrowser(const QMap<QString, QByteArray>& pages_by_path = {}) : pages(pages_by_path) {

@@ -6,6 +6,7 @@
 #include <QWheelEvent>
 
 #include "canvas/document/canvas_tree.h"
+#include "canvas/editing/text_change.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/test_canvas.h"
@@ -382,6 +383,20 @@ class CanvasViewTest : public QObject {
     QTest::keyClick(&view, Qt::Key_Space);
     view.show_tips_and_err();
     QCOMPARE(view.jump_to_item_line(LinePtr()), std::nullopt);
+  }
+
+  void there_is_code_in_sight_when_much_has_gone() {
+    for (const QString& text :
+         {QString("a = 1\n").repeated(2000), "a = 1\n" + QString("x").repeated(5000) + '\n'}) {
+      TestCanvas canvas(text);
+      canvas.widget.show();
+      QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
+      canvas.scene().edit().enter({canvas.line(int(text.count('\n'))), int(text.size())});
+      canvas.scene().edit().leave();
+      QVERIFY(!canvas.view().is_item_visible(*canvas.line(1)));
+      change_text(canvas.scene(), "a = 1\n");
+      QVERIFY(canvas.view().is_item_visible(*canvas.line(1)));
+    }
   }
 
   void it_notes_where_the_pointer_is() {

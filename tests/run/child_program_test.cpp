@@ -195,6 +195,18 @@ class ChildProgramTest : public QObject {
     for (const Program& program : stubborn) QTRY_VERIFY(!program.child);
   }
 
+  void who_is_started_at_the_last_moment_ends_too() {
+    const Program program(
+        "while true; do setsid sh -c 'echo $$ >> numbers; exec sleep 100' > log 2>&1 & done");
+    const auto numbers = [&program] {
+      return read_file(program.filePath("numbers")).value_or({}).trimmed().split('\n');
+    };
+    QTRY_VERIFY(numbers().size() > 20);
+    program.child->end();
+    QTRY_VERIFY(!program.child);
+    for (const QByteArray& number : numbers()) QTRY_VERIFY(!runs(number.toInt()));
+  }
+
   void nobody_outlives_the_object() {
     const Program program(outlives_and_does_not_listen);
     QTRY_VERIFY(program.is_finished);

@@ -54,7 +54,7 @@ class BrowserAreaTest : public QObject {
     QVERIFY(other_program.listen(QHostAddress::LocalHost));
     TestArea test(other_program.serverPort());
     test.area->open_chromium();
-    QTRY_COMPARE(test.toast(), "Opening the browser…");
+    QTRY_COMPARE(test.toast(), "Opening the browser...");
     test.area->open_chromium();
     QTcpSocket* connection = other_program.nextPendingConnection();
     connection->write("HTTP/1.0 200 OK\r\n\r\nno browser");

@@ -1,6 +1,5 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
-#include "canvas/search/scene_search.h"
 #include "shell/spoken_program.h"
 #include "test_registry.h"
 
@@ -135,31 +134,6 @@ class ConversationTest : public QObject {
       QVERIFY2(is_there(), qPrintable(place));
       QCOMPARE(program.scene().document().text(), boats);
     }
-  }
-
-  void a_chosen_line_shows_in_which_blocks_it_stands() {
-    SpokenProgram program({{"crew.py",
-                            "with open('crew'):\n"
-                            "    def weigh(crew):\n"
-                            "        if not crew: pass\n"
-                            "        for sailor in call(\n"
-                            "                crew):\n"
-                            "            # who is there\n"
-                            "            while sailor:\n"
-                            "                weight = 80\n"}},
-                          "crew.py");
-    program.begin();
-    const auto marked = [&program] {
-      QStringList words;
-      for (const auto& [line, start, end] :
-           program.scene().search().searched_item_lines_info_at_press)
-        words += line->text_find().sliced(start, end - start).toString();
-      return words.join(' ');
-    };
-    program.say(program.label_of(8));
-    QTRY_COMPARE(marked(), "while for def");
-    program.go_to(7);
-    QTRY_COMPARE(marked(), "");
   }
 };
 

@@ -160,7 +160,7 @@ class FolderCommandsTest : public QObject {
     if (!*hanging) QSKIP("no file can be made to hang here");
     CanvasWidget* opened = nullptr;
     test.project_files.open_py_file(test.path("a.py"), [&](CanvasWidget* each) { opened = each; });
-    QTRY_COMPARE(test.message(), "Opening a.py…");
+    QTRY_COMPARE(test.message(), "Opening a.py...");
     test.commands.rename_folder_or_file(test.row("a.py"));
     test.give_name("b.py");
     QTRY_COMPARE(test.changed.count(), 1);
@@ -179,7 +179,7 @@ class FolderCommandsTest : public QObject {
     if (!*hanging) QSKIP("no file can be made to hang here");
     test.commands.copy_folder_or_file(test.row("a.py"));
     test.commands.paste_folder_or_file(test.row("a.py"));
-    QTRY_COMPARE(test.message(), "Copying a.py…");
+    QTRY_COMPARE(test.message(), "Copying a.py...");
     hanging.reset();
     QTRY_COMPARE(test.changed.count(), 1);
     QTRY_COMPARE(test.message(), "");

@@ -76,18 +76,31 @@ class DialogueVideoGeneratorTest : public QObject {
     QVERIFY(window_->isMaximized());
   }
 
+  void a_run_can_be_cancelled() {
+    start_long_run();
+    QTest::mouseClick(window_->cancel_btn, Qt::LeftButton);
+    QTRY_VERIFY2(log().endsWith("\nTask cancelled."), qPrintable(log()));
+    QVERIFY(window_->generate_btn->isEnabled());
+    QVERIFY(window_->cancel_btn->isHidden());
+    QCOMPARE(QDir(folder_.path()).entryList(QDir::Files), QStringList("harbour.png"));
+  }
+
   void a_run_ends_with_its_window() {
+    start_long_run();
+    window_.reset();
+    QCOMPARE(QDir(folder_.path()).entryList(QDir::Files), QStringList("harbour.png"));
+  }
+
+ private:
+  void start_long_run() {
     QImage picture(64, 48, QImage::Format_RGB32);
     picture.fill(Qt::darkCyan);
     QVERIFY(picture.save(window_->columns->image_file_edit->text()));
     window_->columns->dialogue_text_edit->setPlainText(QString("Ben: Hello.\n").repeated(500));
     QTest::mouseClick(window_->generate_btn, Qt::LeftButton);
     QTRY_VERIFY(!window_->progress_bar->isHidden());
-    window_.reset();
-    QCOMPARE(QDir(folder_.path()).entryList(QDir::Files), QStringList("harbour.png"));
   }
 
- private:
   void open_window(Language language) {
     window_ = std::make_unique<DialogueVideoGenerator>(language, folder_.path(), nullptr);
     window_->columns->image_file_edit->setText(folder_.filePath("harbour.png"));

@@ -46,7 +46,7 @@ class ScenePlanTest : public QObject {
   void clauses_share_the_time_of_their_line() {
     QFETCH(QString, text);
     QFETCH(QList<double>, durations);
-    const SpokenLine line{{"A", text}, "line_0.wav", 6};
+    const RecordedLine line{{"A", text}, "line_0.wav", 6};
     RenderJobParams params;
     params.pause_duration = 0.5;
     const QList<DialogueScene> scenes = plan_line_scenes(line, params, {});

@@ -47,6 +47,7 @@ class UtteranceRouterTest : public QObject {
     const Hearing signs{.stage = VoiceStage::Punctuation};
     const Hearing chinese{.stage = VoiceStage::Chinese};
     const Hearing menu{.menu_open = true};
+    const Hearing menu_and_chinese{.stage = VoiceStage::Chinese, .menu_open = true};
     const Hearing dialog{.line_takes_words = false, .asks = true};
     const struct {
       const char* heard;
@@ -70,6 +71,7 @@ class UtteranceRouterTest : public QObject {
         {"5", nothing_in_edit, {U::Number, "5", 5}},
         {"5", place, {U::Number, "5", 5}},
         {"5", menu, {U::Number, "5", 5}},
+        {"退", menu_and_chinese, {U::Command, "退"}},
         {"10", menu, {U::Nothing, "10"}},
 
         {"self", menu_stage, {U::Nothing, "self"}},

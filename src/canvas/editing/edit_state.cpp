@@ -174,9 +174,7 @@ void EditState::forget_lines() {
   now_cursor_info = fix_cursor_info = {};
 }
 
-bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
-  punc_target_item = &item;
-  if (refuse_text_focusin) return false;
+void EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   activeTextItem = in_edit_text_item = &item;
   const LinePtr line = scene_.upitem(item);
   if (line) scene_.posline = line;
@@ -184,7 +182,6 @@ bool EditState::focus_in_text_item(CanvasCodeLineItem& item) {
   last_edit_line = line;
   stop_scrollContentsBy = true;
   scene_.update_changes();
-  return true;
 }
 
 void EditState::begin(CanvasCodeLineItem& item) {
@@ -355,8 +352,11 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   scene_.changed_add_item(place.line);
   const QList<LinePtr>& lines = scene_.document().item_line_list_as_codelineno();
   const qsizetype old_count = lines.size();
-  const Cursor next = (breaks_.*change)(place);
-  scene_.changed_layer_lists_check_subitems_and_boundary();  // if there was nothing to change
+  UndoCursors cursors{place};
+  scene_.undo().record_more(
+      SceneUndo::Kind::change_items_all_scope, [&] { cursors.redone = (breaks_.*change)(place); },
+      cursors);
+  const Cursor& next = *cursors.redone;
   if (lines.size() > old_count) {
     enter_new_line(next);
   } else {

@@ -21,10 +21,8 @@ class EditState {
 
   QPointer<CanvasCodeLineItem> activeTextItem;     // has the keyboard focus
   QPointer<CanvasCodeLineItem> in_edit_text_item;  // takes what is typed
-  QPointer<CanvasCodeLineItem> punc_target_item;   // of spoken punctuation
   LinePtr last_edit_line;
-  LinePtr posline_store;             // the current line before the focus went
-  bool refuse_text_focusin = false;  // a line takes the focus without becoming the current one
+  LinePtr posline_store;  // the current line before the focus went
   // Views other than `canvas_view` hold their position while a line takes the focus.
   bool stop_scrollContentsBy = false;
   std::optional<Cursor> now_cursor_info;  // moved by voice
@@ -40,12 +38,17 @@ class EditState {
   void enter_new_line(const Cursor& place);
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
+  // The line in edit has gone while another window has the keyboard; then this place is next.
+  void return_to(const Cursor& place) {
+    leave();
+    place_to_return_ = place;
+  }
 
   // The canvas gets another text.
   void forget_lines();
 
-  // From the items. False when the one with the focus does not become the current one.
-  bool focus_in_text_item(CanvasCodeLineItem& item);
+  // From the items.
+  void focus_in_text_item(CanvasCodeLineItem& item);
   void lose_focus(CanvasCodeLineItem& item);
   void begin(CanvasCodeLineItem& item);
   void text_typed(CanvasCodeLineItem& item);

@@ -3,13 +3,11 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/editing/scene_undo.h"
+#include "canvas/editing/scene_pictures.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
 namespace {
-
-using Kind = SceneUndo::Kind;
 
 ColumnPtr column_of(const CodeLine& line) {
   return std::static_pointer_cast<LineColumn>(line.upitem());
@@ -62,23 +60,16 @@ LineBreaks::Cursor LineBreaks::split(const Cursor& place) {
 
 // The empty line that it stands for, and another one.
 LineBreaks::Cursor LineBreaks::fill_placeholder(const CodeLine& placeholder) {
-  LinePtr line;
-  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
-    const ColumnPtr column = column_of(placeholder);
-    for (int i = 0; i < 2; ++i) {
-      line = std::make_shared<CodeLine>(i == 0 ? QString() : placeholder.source());
-      scene_.document().insert_line(column, i, line);
-    }
-  });
-  return {line, 0};
+  const ColumnPtr column = column_of(placeholder);
+  const auto below = std::make_shared<CodeLine>(placeholder.source());
+  scene_.document().insert_lines(column, 0, {std::make_shared<CodeLine>(QString()), below});
+  return {below, 0};
 }
 
 void LineBreaks::open_line_above(const LinePtr& line) {
-  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
-    const ColumnPtr column = column_of(*line);
-    scene_.document().insert_line(column, column->index_of(*line),
-                                  std::make_shared<CodeLine>(white_space_if_empty(*line)));
-  });
+  const ColumnPtr column = column_of(*line);
+  scene_.document().insert_line(column, column->index_of(*line),
+                                std::make_shared<CodeLine>(white_space_if_empty(*line)));
 }
 
 LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
@@ -95,12 +86,11 @@ LinePtr LineBreaks::split_text(const LinePtr& line, int index) {
   const LinePtr block = shape.ends_with_colon ? block_below(document, *statement, number) : nullptr;
   const QString white_space = (block ? block : statement)->white_space().toString();
   const auto below = std::make_shared<CodeLine>(white_space + text.sliced(rest));
-  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
-    document.set_text(line, above);
-    if (above.isEmpty()) document.set_white_space(line, white_space_if_empty(*line));
-    document.insert_line(number, below);
-    if (shape.ends_with_colon && !block) document.set_indent(below, statement->indent() + 4);
-  });
+  document.set_text(line, above);
+  if (above.isEmpty()) document.set_white_space(line, white_space_if_empty(*line));
+  document.insert_line(number, below);
+  scene_.pictures().follow_text(*line, rest, below, 0);
+  if (shape.ends_with_colon && !block) document.set_indent(below, statement->indent() + 4);
   return below;
 }
 
@@ -121,15 +111,16 @@ LineBreaks::Cursor LineBreaks::remove_left_of(const Cursor& place) {
   const bool is_empty = line->text_find().isEmpty();
   const bool leaves_house = is_empty && house->indent() >= 0 && last_line_of(*house) == line;
   if (line->indent() > column_indent || leaves_house) {
-    outdent(line, line->indent() > column_indent ? std::max(line->indent() - 4, column_indent)
-                                                 : house->indent());
+    scene_.document().set_indent(line, line->indent() > column_indent
+                                           ? std::max(line->indent() - 4, column_indent)
+                                           : house->indent());
     return place;
   }
   const LinePtr above = neighbour(*line, -1);
   if (above && !above->house()) return join(above, line);
   const LinePtr before = neighbour_on_canvas(*line, -1);
   if (!is_empty || !before || before->codelineno_with_comment() == 0) return place;
-  take_out(line);
+  scene_.document().take_line(line);
   return {before, -1};
 }
 
@@ -146,7 +137,7 @@ LineBreaks::Cursor LineBreaks::remove_right_of(const Cursor& place) {
   if (line->house() && !below->text_find().isEmpty()) return place;  // it stands in another house
   if (below->house()) return refuse_header(place);
   if (!line->house()) return join(line, below);
-  take_out(below);
+  scene_.document().take_line(below);
   return place;
 }
 
@@ -155,40 +146,27 @@ LineBreaks::Cursor LineBreaks::leave_empty_house(const Cursor& place) {
   const LinePtr header = get_uphouse(*place.line)->name_line()->line_mapping();
   if (!header) return place;  // the file is empty
   const auto below = std::make_shared<CodeLine>(header->white_space().toString());
-  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
-    const ColumnPtr column = column_of(*header);
-    scene_.document().insert_line(column, column->index_of(*header) + 1, below);
-  });
+  const ColumnPtr column = column_of(*header);
+  scene_.document().insert_line(column, column->index_of(*header) + 1, below);
   return {below, 0};
 }
 
-void LineBreaks::outdent(const LinePtr& line, int indent) {
-  scene_.undo().record_more(Kind::tab_indent, [&] { scene_.document().set_indent(line, indent); });
-}
-
 LineBreaks::Cursor LineBreaks::remove_picture(const LinePtr& line, int start, int end) {
-  scene_.undo().record_more(Kind::del_items, [&] {
-    QString text = line->text_find().toString();
-    scene_.document().set_text(line, text.remove(start, end - start));
-  });
+  QString text = line->text_find().toString();
+  scene_.document().set_text(line, text.remove(start, end - start));
   return {line, start};
 }
 
 LineBreaks::Cursor LineBreaks::join(const LinePtr& above, const LinePtr& below) {
   const int joint = int(above->text_find().size());
   const bool above_is_empty = joint == 0;  // then the lower one keeps its indentation and marks
-  scene_.undo().record_more(Kind::change_items_all_scope, [&] {
-    CanvasDocument& document = scene_.document();
-    if (!above_is_empty)
-      document.set_text(above, above->text_find().toString() + below->text_find().toString());
-    document.take_line(above_is_empty ? above : below);
-  });
+  CanvasDocument& document = scene_.document();
+  if (!above_is_empty) {
+    document.set_text(above, above->text_find().toString() + below->text_find().toString());
+    scene_.pictures().follow_text(*below, 0, above, joint);
+  }
+  document.take_line(above_is_empty ? above : below);
   return {above_is_empty ? below : above, joint};
-}
-
-void LineBreaks::take_out(const LinePtr& line) {
-  scene_.undo().record_more(Kind::change_items_all_scope,
-                            [&] { scene_.document().take_line(line); });
 }
 
 LineBreaks::Cursor LineBreaks::refuse_header(const Cursor& place) {

@@ -4,8 +4,8 @@
 
 class CanvasScene;
 
-// What Enter, Backspace and Delete do at the borders of lines. Each is one undo step. No line is in
-// edit meanwhile, and what was typed is recorded; all give back the place where editing goes on.
+// What Enter, Backspace and Delete do to the document at the borders of lines. The caller records
+// it and has no line in edit meanwhile. All give back the place where editing goes on.
 class LineBreaks {
  public:
   using Cursor = LineCursor;
@@ -24,10 +24,8 @@ class LineBreaks {
   void open_line_above(const LinePtr& line);
   LinePtr split_text(const LinePtr& line, int index);
   Cursor leave_empty_house(const Cursor& place);
-  void outdent(const LinePtr& line, int indent);
   Cursor remove_picture(const LinePtr& line, int start, int end);
   Cursor join(const LinePtr& above, const LinePtr& below);
-  void take_out(const LinePtr& line);
   Cursor refuse_header(const Cursor& place);
 
   CanvasScene& scene_;

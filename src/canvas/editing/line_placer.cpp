@@ -196,15 +196,6 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
               target);
 }
 
-QList<LinePtr> LinePlacer::create_item_lines_in_column(const QString& text, const ColumnPtr& column,
-                                                       const LinePtr& after, int left_indent) {
-  QList<LinePtr> lines;
-  scene_.undo().record(Kind::change_items_all_scope, [&] {
-    lines = scene_.document().create_item_lines_in_column(text, column, after, left_indent);
-  });
-  return lines;
-}
-
 void LinePlacer::voice_move_house() {
   const HousePtr house = scene_.function_at_posline();
   const LinePtr header = house ? house->name_line()->line_mapping() : nullptr;

@@ -37,9 +37,6 @@ class LinePlacer {
   void fangzhi_items_followed(const Placement& placement);
   // With the sides of the voice commands: 2 is the end of the house, 3 behind it.
   void insert_flow_houses3_into_canvas_scene(const Placement& placement);
-  // As the document does it, but recorded.
-  QList<LinePtr> create_item_lines_in_column(const QString& text, const ColumnPtr& column,
-                                             const LinePtr& after, int left_indent = 0);
   void voice_move_house();
 
   // What is under way ends, and what was dragged stays where it was.

@@ -135,6 +135,17 @@ void ScenePictures::show(const LinePtr& line, const PicturePlaces& pictures) {
             items_with_pictures(line->text_find().toString(), std::move(copies), std::move(code)));
 }
 
+void ScenePictures::follow_text(const CodeLine& from, qsizetype start, const LinePtr& to,
+                                qsizetype place) {
+  PicturePlaces moved;
+  for (auto& [at, picture] : pictures_of(from))
+    if (at >= start) moved.emplace(at - start + place, std::move(picture));
+  if (moved.empty()) return;
+  scene_.undo().old_line_stored(to);
+  moved.merge(pictures_of(*to));
+  show(to, moved);
+}
+
 QList<LinePtr> ScenePictures::changed_lines() {
   QList<LinePtr> lines;
   std::erase_if(lines_, [&](const std::weak_ptr<CodeLine>& entry) {

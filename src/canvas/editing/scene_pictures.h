@@ -25,6 +25,9 @@ class ScenePictures {
   static PicturePlaces pictures_of(const CodeLine& line);
   // Has a line show copies of these, and no others.
   void show(const LinePtr& line, const PicturePlaces& pictures);
+  // The text of a line from `start` on has just gone to another one, where it begins at `place`.
+  // Its pictures follow; the caller records it.
+  void follow_text(const CodeLine& from, qsizetype start, const LinePtr& to, qsizetype place);
   // Lines with pictures whose text is another one than that recorded last.
   QList<LinePtr> changed_lines();
   // Puts a picture back to where it was in its line, with its name if that is gone.

@@ -324,7 +324,7 @@ void SceneSaving::show_note(QPointer<NoteBar>& note, const UiText& text,
   for (const auto& [answer, operation] : answers)
     buttons += {answer.in(language), [this, operation] { (this->*operation)(); }};
   if (!note) {
-    note = new NoteBar(scene_.canvas_widget());
+    note = new NoteBar(scene_.canvas_widget(), danger_color);
     // Whoever was about to leave the canvas has not seen it either.
     QTimer::singleShot(1000, note, [this, &bar = *note, text] {
       CanvasHost& host = scene_.main_window();

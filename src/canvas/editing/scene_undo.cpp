@@ -6,7 +6,6 @@
 #include "base/error_log.h"
 #include "base/text_difference.h"
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_indentation.h"
@@ -17,6 +16,7 @@
 #include "canvas/editing/scene_saving.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
+#include "canvas/scene_view.h"
 
 namespace {
 
@@ -35,15 +35,15 @@ void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
 }
 
 void SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
-                            const std::optional<LineCursor>& cursor) {
+                            const UndoCursors& cursors) {
   if (is_recording_) return edit();
   const QScopedValueRollback recording(is_recording_, true);
   edit();
-  for (const LinePtr& line : scene_.pictures().changed_lines()) note_pictures(line);
+  for (const LinePtr& line : scene_.pictures().changed_lines()) old_line_stored(line);
   scene_.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit changes = scene_.document().take_edit();
   if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
-  if (push_edit(kind, changes, cursor) || kind != Kind::replace_content_of_lines) return;
+  if (push_edit(kind, changes, cursors) || kind != Kind::replace_content_of_lines) return;
   const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
     typing->add_arrangement(changes);
@@ -57,22 +57,6 @@ void SceneUndo::record_typing() {
     scene_.saving().follow_typing();
 }
 
-void SceneUndo::old_line_stored(const LinePtr& line) {
-  if (old_pictures_.isEmpty()) record_typing();
-  note_pictures(line);
-}
-
-void SceneUndo::changed_lines_push_in_undo() {
-  if (is_recording_) return;
-  scene_.changed_layer_lists_check_subitems_and_boundary();
-  push_edit(Kind::replace_content_of_lines, scene_.document().take_edit());
-}
-
-void SceneUndo::changed_line_write_in_undo(const QList<Content>& before,
-                                           const QList<Content>& after) {
-  if (before != after) changed_lines_push_in_undo();
-}
-
 void SceneUndo::set_color(const LinePtr& line, const QColor& color) {
   record_typing();
   UndoState old_state(Kind::item);
@@ -84,7 +68,7 @@ void SceneUndo::set_color(const LinePtr& line, const QColor& color) {
   scene_.line_items().set_color(line, color);
 }
 
-void SceneUndo::note_pictures(const LinePtr& line) {
+void SceneUndo::old_line_stored(const LinePtr& line) {
   if (old_pictures_.contains(line)) return;
   old_pictures_[line] = std::make_shared<PicturePlaces>(ScenePictures::pictures_of(*line));
 }
@@ -103,11 +87,11 @@ bool SceneUndo::take_pictures(UndoState& old_state, UndoState& new_state) {
   return has_others;
 }
 
-bool SceneUndo::push_edit(Kind kind, const LineEdit& edit,
-                          const std::optional<LineCursor>& cursor) {
+bool SceneUndo::push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cursors) {
   UndoState old_state(kind, edit.before);
-  old_state.cursor = cursor;
+  old_state.cursor = cursors.undone;
   UndoState new_state(kind, edit.after);
+  new_state.cursor = cursors.redone;
   const bool has_other_pictures = take_pictures(old_state, new_state);
   if (edit.is_empty() && !has_other_pictures) return false;
   if (can_push()) {
@@ -166,18 +150,10 @@ void SceneUndo::restore_state(const UndoState& state) {
     return;
   }
   scene_.highlighted_text().clear();
-  if (state.pos_point)
-    place_ = {state.show_pos_item_line};
-  else if (const Place place = place_of(state, cursor_); place.line || place.number)
-    place_ = place;
+  if (const Place place = place_of(state, cursor_); place.line || place.number) place_ = place;
   recorded_text_.restore(state);
   bring_back_lines(state);
   scene_.saving().write_soon();
-
-  if (!state.pos_point) return;
-  CanvasView& view = *scene_.first_canvas_view();
-  const QPointF middle = QPointF(view.viewport()->rect().center()) / view.transform().m11();
-  view.centerOn(*state.pos_point + middle);
 }
 
 void SceneUndo::bring_back_lines(const UndoState& state) {
@@ -207,7 +183,8 @@ void SceneUndo::check_text() {
 // that comes, or the line above those that go.
 SceneUndo::Place SceneUndo::place_of(const UndoState& state,
                                      const std::optional<LineCursor>& cursor) {
-  if (state.cursor)
+  // An empty house gets another placeholder.
+  if (state.cursor && state.cursor->line->kind() != CodeLine::Kind::Placeholder)
     return {state.cursor->line, state.cursor->line->codelineno_with_comment(), state.cursor->index};
   if (!state.replace_content_of_lines.isEmpty()) {
     const auto& [line, source] = state.replace_content_of_lines.first();

@@ -13,7 +13,6 @@ class QUndoStack;
 class SceneUndo {
  public:
   using Kind = UndoState::Kind;
-  using Content = LinesState::Content;
 
   explicit SceneUndo(CanvasScene& scene) : scene_(scene) {}
 
@@ -23,21 +22,13 @@ class SceneUndo {
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
   // `edit` changes the document and does not settle it.
   void record(Kind kind, const std::function<void()>& edit);
-  // The same right after record_typing(). Undo leads back to `cursor`, else to what changes.
-  void record_more(Kind kind, const std::function<void()>& edit,
-                   const std::optional<LineCursor>& cursor = {});
+  // The same right after record_typing(). `edit` can still fill in the cursors.
+  void record_more(Kind kind, const std::function<void()>& edit, const UndoCursors& cursors = {});
   // Of what was typed. The line stays in edit, and the houses wait until it is left.
   void record_typing();
 
-  // The same in two halves, for changes of texts only: the first before a line is changed, the
-  // second when all are.
+  // Within a recorded edit, before a line gets or loses pictures.
   void old_line_stored(const LinePtr& line);
-  void changed_lines_push_in_undo();
-  // Or with records of the lines from before and after, which tell whether anything has changed.
-  static Content get_line_items_info_for_recover_position(const LinePtr& line) {
-    return {line, line->source()};
-  }
-  void changed_line_write_in_undo(const QList<Content>& before, const QList<Content>& after);
 
   // Changes the colour of a line, which is a step that leaves the file alone.
   void set_color(const LinePtr& line, const QColor& color);
@@ -66,10 +57,9 @@ class SceneUndo {
 
   void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
   // False when nothing has changed that a step could take back.
-  bool push_edit(Kind kind, const LineEdit& edit, const std::optional<LineCursor>& cursor = {});
+  bool push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cursors = {});
   bool can_push() const;
   void push(const UndoState& old_state, const UndoState& new_state);
-  void note_pictures(const LinePtr& line);
   bool take_pictures(UndoState& old_state, UndoState& new_state);
   static Place place_of(const UndoState& state, const std::optional<LineCursor>& cursor);
   void bring_back_lines(const UndoState& state);

@@ -124,11 +124,8 @@ void insert_suggestion(CanvasScene& scene, const QString& text) {
   const LinePtr line = line_in_file(cursor->line);
   const Insertion insertion = join(*line, cursor->index, text);
   QList<LinePtr> lines;
-  const bool is_in_file = line->place() >= 0;
-  scene.undo().record_more(
-      SceneUndo::Kind::change_items_all_scope,
-      [&] { lines = put_in(scene.document(), line, insertion); },
-      is_in_file ? cursor : std::nullopt);
+  scene.undo().record_more(SceneUndo::Kind::change_items_all_scope,
+                           [&] { lines = put_in(scene.document(), line, insertion); }, {cursor});
   const LinePtr last = lines.isEmpty() ? cursor->line : lines.last();
   // The name above a house that is none any more keeps its old text.
   const LineCursor end{last, int(line_in_file(last)->text_find().size() - insertion.old_end)};

@@ -71,7 +71,9 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
     item->put_cursor_at_index(place);
     return;
   }
-  if (!scene.view_in_use().hasFocus()) return;
+  // Another window can have the keyboard for a while, and the line in edit waits for it.
+  const bool has_keyboard = scene.view_in_use().hasFocus();
+  if (!has_keyboard && !cursor) return;
   if (!line) {  // what follows now stands in its place
     const auto above = std::find_if(lines_above.rbegin(), lines_above.rend(),
                                     [](const LinePtr& other) { return is_on_canvas(other); });
@@ -79,7 +81,10 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
     const auto& lines = scene.document().item_line_list_as_codelineno();
     line = lines.value(std::min<qsizetype>(number, lines.size() - 1));
   }
-  if (line) scene.edit().enter({line, index});
+  if (!has_keyboard)
+    scene.edit().return_to({line, index});
+  else if (line)
+    scene.edit().enter({line, index});
 }
 
 // One undo step, during which text cursor and view stay where they are.
@@ -96,6 +101,7 @@ void change_lines(CanvasScene& scene, const std::function<void()>& change) {
   change();
   if (cursor) keep_cursor(scene, *cursor, old_text, lines_above);
   view.go_back();
+  scene.view_in_use().return_to_code();
 }
 
 }  // namespace

@@ -1,11 +1,16 @@
 #pragma once
 
 #include <QColor>
-#include <QPointF>
 
 #include "canvas/document/line_edit.h"
 #include "canvas/editing/line_cursor.h"
 #include "canvas/items/line_pictures.h"
+
+// Where the text cursor goes; without a place, to what changes.
+struct UndoCursors {
+  std::optional<LineCursor> undone = {};
+  std::optional<LineCursor> redone = {};
+};
 
 // How a canvas is to be after an undo, or after a redo.
 struct UndoState : LinesState {
@@ -13,13 +18,10 @@ struct UndoState : LinesState {
     replace_content_of_lines,
     change_items_all_scope,
     add_items,  // pictures
-    del_items,
     drag_items,
-    dragback_items,
     tab_indent,
-    tihuan_lines,  // "replace lines": a text edited by voice is put back
-    item,          // the colour of a line
-    leave_line,    // blanks that nobody needs go with the step before
+    item,        // the colour of a line
+    leave_line,  // blanks that nobody needs go with the step before
   };
   UndoState(Kind the_kind, const LinesState& lines = {}) : LinesState(lines), kind(the_kind) {}
 
@@ -41,10 +43,5 @@ struct UndoState : LinesState {
   LinePtr colored_line;
   QColor color;  // none: that of its tokens
 
-  // Where the text cursor goes instead of to what changes.
-  std::optional<LineCursor> cursor;
-
-  // Where the view goes instead of to the changed line.
-  std::optional<QPointF> pos_point;
-  LinePtr show_pos_item_line;
+  std::optional<LineCursor> cursor;  // see UndoCursors
 };

@@ -34,7 +34,7 @@ void CanvasCodeLineItem::focusInEvent(QFocusEvent* event) {
   setTextInteractionFlags(Qt::TextEditorInteraction);
   report_focus(event->reason());
   CanvasScene& scene = *canvas_scene();
-  if (!scene.focus_in_text_item(*this)) return;
+  scene.focus_in_text_item(*this);
   scene.main_window().dictate_into(*this, dictation_type(scene));
   record_views_pos();
   QGraphicsTextItem::focusInEvent(event);

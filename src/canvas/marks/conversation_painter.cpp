@@ -3,6 +3,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/drawing/painting.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/marks/scene_marks.h"
 
@@ -53,7 +54,7 @@ bool has_question_from(const QList<LinePtr>& lines, int place) {
 }
 
 void draw_question_bar(const CanvasScene& scene, QPainter& painter, const QList<CodeLine*>& lines) {
-  const double width = 2 / std::min(1.0, painter.worldTransform().m11());
+  const double width = at_least(2, painter);
   painter.setRenderHint(QPainter::Antialiasing, false);
   for (const CodeLine* line : lines) {
     if (line->talk_line() != TalkLine::Question) continue;

@@ -50,7 +50,7 @@ void LineLabels::renew() {
   for (CodeLine* line : lines) {
     while (!is_for_lines(label_at(int(lines_.size())))) lines_ += nullptr;
     if (lines_.size() >= label_places) break;
-    lines_ += std::static_pointer_cast<CodeLine>(line->shared_from_this());
+    lines_ += shared(*line);
   }
   scene_.main_window().voice_input().set_voice_choose_lines_list(lines_);
 }

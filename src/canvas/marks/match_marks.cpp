@@ -82,7 +82,8 @@ void MatchMarks::draw(QPainter& painter, CodeLine& line, const CodePainter& code
                [&painter](const Match&, const QRectF& box) {
                  painter.fillRect(box, QColor(same_word_color));
                });
-  if (!scene_.search().draw_searched_lines_flag) return;
+  const bool is_in_file = line.codelineno_with_comment() > 0;
+  if (!is_in_file || !scene_.search().draw_searched_lines_flag) return;
   const Match current =
       scene_.search().searched_item_lines_info.value(scene_.search().current_match.value_or(-1));
   const qsizetype end = end_of_sight(line, code.reach().right());

@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_metrics.h"
+#include "canvas/drawing/painting.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/line_places.h"
 
@@ -88,7 +89,7 @@ void PlaceLabels::draw(QPainter& painter, const QRectF& exposed) {
   constexpr int height = 9;  // on the screen
   constexpr double gap = 3;
   constexpr double ground_line = 4;  // below the upper edge of the row
-  const double growth = 1 / std::min(1.0, painter.worldTransform().m11());
+  const double growth = at_least(1, painter);
   QFont font = code_font(CodeFont::Small);
   font.setPixelSize(height);
   const double width = QFontMetricsF(font).horizontalAdvance("00") + gap;

@@ -8,6 +8,7 @@
 #include "canvas/completion/repeated_end.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/drawing/code_painter.h"
+#include "canvas/drawing/painting.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
@@ -107,7 +108,7 @@ void draw_plates(QPainter& painter, const Suggestion& suggestion, QRgb row_color
   const QRectF row = row_of(suggestion.line);
   const QRectF beside(row.topRight(), suggestion.place.bottomRight());
   const QRectF& plate = suggestion.plate;
-  const double edge = 1 / std::min(1.0, painter.worldTransform().m11());
+  const double edge = at_least(1, painter);
   fill(beside, plate_edge_color);
   fill(plate, plate_edge_color);
   fill(plate.adjusted(edge, edge, -edge, -edge), current_row_color);

@@ -68,12 +68,6 @@ void CommandLineEdit::edit_by_voice(const std::function<void()>& edit) {
   DictationLineEdit::edit_by_voice(edit);
 }
 
-bool CommandLineEdit::deleteHighlighted() {
-  const bool has_selection = hasSelectedText();
-  insert({});
-  return has_selection;
-}
-
 void CommandLineEdit::mousePressEvent(QMouseEvent* event) {
   write_waiting_letter();
   hide_words();

@@ -16,8 +16,6 @@ class CommandLineEdit : public DictationLineEdit {
   explicit CommandLineEdit(CanvasScene& scene);
 
   void edit_by_voice(const std::function<void()>& edit) override;
-  void insert_text(const QString& text) { insertPlainText(text); }
-  bool deleteHighlighted();  // false when nothing is selected
 
  signals:
   void history_wanted();  // the earlier searches, below the line

@@ -33,23 +33,26 @@ void add_whole_words(const LinePtr& line, QStringView word, QList<Match>& matche
   }
 }
 
-// The keywords in front of the blocks in which a line stands, up to its function or class.
-QList<Match> block_keywords_around(const CodeLine& line, const QList<LinePtr>& file) {
-  static const QStringList keywords{"if",      "elif", "else",  "for",  "while", "try", "except",
-                                    "finally", "with", "match", "case", "async", "def", "class"};
-  QList<Match> around;
-  int indent = line.indent();
-  for (int place = line.place() - 1; place >= 0 && indent > 0; --place) {
-    const LinePtr& above = file[place];
-    if (above->indent() >= indent || above->lexer_state().is_open()) continue;
-    const QList<PythonToken> tokens = tokenize_line(above->text_find(), {}).tokens;
-    if (tokens.isEmpty() || tokens[0].kind == TokenKind::Comment) continue;
-    indent = above->indent();
-    const QStringView word = above->text_find().first(tokens[0].end);
-    if (keywords.contains(word)) around += {line_with_body(above), 0, tokens[0].end};
-    if (above->house()) break;
+// Such as the "if" above a line, up to the "def" of its function.
+QList<Match> block_words_around(const CanvasDocument& document, const CodeLine& inner) {
+  const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  QList<Match> words;
+  int indent = inner.indent();
+  for (int place = inner.place() - 1; place >= 0 && indent > 0; --place) {
+    const LinePtr& line = lines[place];
+    if (line->indent() >= indent || line->lexer_state().is_open()) continue;
+    const QStringView text = line->text_find();
+    const auto end = std::ranges::find_if(text, [](QChar letter) { return !letter.isLetter(); });
+    const QStringView word(text.begin(), end);
+    if (text.isEmpty() || text.startsWith(u'#')) continue;
+    indent = line->indent();
+    if (!is_python_keyword(word) && word != u"match" && word != u"case") continue;
+    words += {line, 0, int(word.size())};
+    if (!line->house()) continue;
+    words += {line->house()->name_line(), 0, int(word.size())};
+    break;
   }
-  return around;
+  return words;
 }
 
 }  // namespace
@@ -64,19 +67,17 @@ void SceneSearch::forget_lines() {
   searched_item_lines_info.clear();
   current_match.reset();
   draw_searched_lines_flag = after_search_no_change = false;
-  searched_item_lines_at_press.clear();
   searched_item_lines_info_at_press.clear();
 }
 
 void SceneSearch::forget_same_text() {
-  if (searched_item_lines_at_press.isEmpty()) return;
+  if (searched_item_lines_info_at_press.isEmpty()) return;
   searched_item_lines_info_at_press.clear();
-  searched_item_lines_at_press.clear();
   scene_.update_changes();
 }
 
 void SceneSearch::show_logic_lines_of_line(const LinePtr& line) {
-  line_with_logic_ = line;
+  chosen_line_ = line;
   show_same_text_at_cursor();
 }
 
@@ -93,19 +94,11 @@ void SceneSearch::mark_same_text() {
              cursor->index <= match.end;
     });
   }
-  if (cursor && cursor->line == line_with_logic_.lock())
-    matches =
-        block_keywords_around(*cursor->line, scene_.document().item_line_list_as_codelineno()) +
-        matches;
-  else
-    line_with_logic_.reset();
+  const LinePtr chosen = std::exchange(chosen_line_, {}).lock();
+  if (cursor && cursor->line == chosen)
+    matches = block_words_around(scene_.document(), *chosen) + matches;
   if (matches == searched_item_lines_info_at_press) return;
-  QList<LinePtr> lines;
-  for (const Match& match : std::as_const(matches)) {
-    if (lines.isEmpty() || lines.last() != match.line) lines += match.line;
-  }
   searched_item_lines_info_at_press = matches;
-  searched_item_lines_at_press = lines;
   scene_.update_changes();
 }
 
@@ -151,11 +144,4 @@ void SceneSearch::jump_to_matched_after_posline() {
   LinePtr line = scene_.posline ? scene_.posline : scene_.edit().posline_store;
   if (!line) line = scene_.edit().last_edit_line;
   current_match = line ? first_match_from(line->codelineno_with_comment()) % count : 0;
-}
-
-void SceneSearch::set_current_searched_item_index_after_posline() {
-  jump_to_matched_after_posline();
-  if (!current_match) return;
-  --*current_match;
-  if (current_match < 0) current_match.reset();
 }

@@ -24,8 +24,7 @@ class SceneSearch {
   std::optional<int> current_match;  // of them
   bool draw_searched_lines_flag = false;
   bool after_search_no_change = false;  // the matches are still right
-  // Where the name at the text cursor stands, too
-  QList<LinePtr> searched_item_lines_at_press;
+  // Where the name at the text cursor stands, too, and what begins the blocks around the line.
   QList<Match> searched_item_lines_info_at_press;
 
   // The canvas gets another text.
@@ -44,14 +43,13 @@ class SceneSearch {
   // Goes on at the line that is or was in use: the first match from there on becomes the current
   // one, else the first of all.
   void jump_to_matched_after_posline();
-  // The one before it, so that the next step shows it.
-  void set_current_searched_item_index_after_posline();
 
   // Marks the other places of the name at the text cursor, as soon as there is time. Without a line
   // in edit the marks go.
   void show_same_text_at_cursor() { same_text_timer_.start(); }
   void forget_same_text();
-  // Marks with them how the blocks around a line begin, for as long as the text cursor is there.
+  // Besides, when this line was chosen with the voice: the words that begin the blocks around it,
+  // up to the header of its function or class.
   void show_logic_lines_of_line(const LinePtr& line);
 
  private:
@@ -59,6 +57,6 @@ class SceneSearch {
 
   CanvasScene& scene_;
   QStringMatcher query_;
+  std::weak_ptr<CodeLine> chosen_line_;
   QTimer same_text_timer_;
-  std::weak_ptr<CodeLine> line_with_logic_;
 };

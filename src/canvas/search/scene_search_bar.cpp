@@ -197,6 +197,7 @@ void SceneSearchBar::open_comparison(const QString& text) {
   if (isHidden()) {
     canvas_scene_search_line_->clear();
     search_query_.clear();  // or an edit would mark what was found earlier
+    search_.search_text({});
     closes_with_comparison_ = true;
   }
   if (cursor || isHidden()) cursor_before_ = cursor;

@@ -25,11 +25,11 @@ struct AnswerButton : QPushButton {
 
 }  // namespace
 
-NoteBar::NoteBar(QWidget* parent)
+NoteBar::NoteBar(QWidget* parent, QRgb color)
     : QFrame(parent), label_(new QLabel), answers_(new WrappingLayout) {
-  setStyleSheet(
-      "NoteBar { background: #232527; border-left: 3px solid #ff7b6b; }"
-      "NoteBar QLabel { color: #e6eaed; }");
+  setStyleSheet(QString("NoteBar { background: #232527; border-left: 3px solid %1; }"
+                        "NoteBar QLabel { color: #e6eaed; }")
+                    .arg(QColor(color).name()));
   label_->setWordWrap(true);
   QSizePolicy policy = label_->sizePolicy();
   policy.setHorizontalPolicy(QSizePolicy::Expanding);

@@ -4,6 +4,8 @@
 #include <QUrl>
 #include <functional>
 
+#include "canvas/drawing/canvas_colors.h"
+
 class QLabel;
 class WrappingLayout;
 
@@ -12,8 +14,8 @@ class WrappingLayout;
 class NoteBar : public QFrame {
   Q_OBJECT
  public:
-  // Above all else in the column of this widget.
-  explicit NoteBar(QWidget* parent);
+  // Above all else in the column of this widget. `danger_color` is for a text that may be lost.
+  explicit NoteBar(QWidget* parent, QRgb color = note_color);
 
   struct Answer {
     QString text;  // the letter behind "&" gives it, together with Alt

@@ -59,15 +59,3 @@ Result<> CanvasJsonWindow::set_items(const Json& value) {
   });
   return {};
 }
-
-void CanvasJsonWindow::recover_canvas_items_from_undo(const UndoState& state) {
-  put_back(canvas_widget_->canvas_scene()->document(), state.add_items);
-}
-
-void CanvasJsonWindow::del_canvas_items_from_undo(const UndoState& state) {
-  canvas_widget_->canvas_scene()->document().take_lines(state.del_items);
-}
-
-void CanvasJsonWindow::set_indent_and_x_for_lines(const UndoState& state) {
-  set_contents(canvas_widget_->canvas_scene()->document(), state.replace_content_of_lines);
-}

@@ -1,6 +1,7 @@
 #include "document_check.h"
 
 #include "canvas/document/canvas_tree.h"
+#include "canvas/document/structure_lines.h"
 
 namespace {
 
@@ -61,6 +62,8 @@ QString difference(const Box& box, const Box& expected) {
 QString fault_of(const CanvasDocument& document) {
   if (document.item_line_list_as_codelineno() != lines_in_file_order(*document.structure_house()))
     return "the houses hold the lines in another order than the file";
-  const CanvasDocument loaded(document.text(), document.reading());
+  CanvasDocument loaded(document.text(), document.reading());
+  apply_structure(loaded, structure_output(document, {}));
+  loaded.settle();
   return difference(*document.canvas_whole_grid(), *loaded.canvas_whole_grid());
 }

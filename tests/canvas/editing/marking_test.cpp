@@ -379,7 +379,6 @@ class MarkingTest : public QObject {
     };
     canvas.click(canvas.point({3, 2}));
     QTRY_COMPARE(places(), "4:7-11");
-    QCOMPARE(scene.search().searched_item_lines_at_press, QList{canvas.line(4)});
     canvas.click(canvas.point({1, 5}));
     QTRY_COMPARE(places(), "5:13-18");
     QTest::keyClicks(&canvas.view(), "x");

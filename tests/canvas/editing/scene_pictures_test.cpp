@@ -234,16 +234,21 @@ class ScenePicturesTest : public QObject {
     };
     row("put in", "x =\n", "x =", "x =[logo]", insert_at(3));
     row("shown for its name", "logo, logo\n", "logo, logo", "logo, [logo]", insert_at(6));
-    row("Backspace behind it", "+ 1\n", "[logo]+ 1", "+ 1",
-        [](TestCanvas& canvas, const QString& logo) {
-          CanvasScene& scene = canvas.scene();
-          QVERIFY(scene.pictures().insert_picture(logo, canvas.line(1), 0));
-          canvas.widget.undo_stack.clear();
-          scene.edit().enter({canvas.line(1), 4});
-          scene.posline = canvas.line(1);  // without a window the line gets no focus
-          QKeyEvent backspace(QEvent::KeyPress, Qt::Key_Backspace, {});
-          scene.edit().in_edit_text_item->handle_key(&backspace);
-        });
+    const auto press_at = [](int line, int index, Qt::Key key, int picture = 0) {
+      return [=](TestCanvas& canvas, const QString& logo) {
+        CanvasScene& scene = canvas.scene();
+        QVERIFY(scene.pictures().insert_picture(logo, canvas.line(line), picture));
+        canvas.widget.undo_stack.clear();
+        scene.edit().enter({canvas.line(line), index});
+        scene.posline = canvas.line(line);  // without a window the line gets no focus
+        QKeyEvent event(QEvent::KeyPress, key, {});
+        scene.edit().in_edit_text_item->handle_key(&event);
+      };
+    };
+    row("Backspace behind it", "+ 1\n", "[logo]+ 1", "+ 1", press_at(1, 4, Qt::Key_Backspace));
+    row("Backspace joins its line", "a +\n+ 1\n", "a +\n[logo]+ 1", "a +[logo]+ 1",
+        press_at(2, 0, Qt::Key_Backspace));
+    row("Enter before it", "a +\n", "a +[logo]", "a +\n[logo]", press_at(1, 3, Qt::Key_Return, 3));
     row("taken out with its line", "+ 1\n", "[logo]+ 1", "",
         [](TestCanvas& canvas, const QString& logo) {
           CanvasScene& scene = canvas.scene();
@@ -252,8 +257,8 @@ class ScenePicturesTest : public QObject {
           scene.undo().record(UndoState::Kind::change_items_all_scope,
                               [&] { scene.document().take_line(canvas.line(1)); });
         });
-    row("in the name of a function", "def f():\n    x\n", "def f(): / def f():",
-        "def f(logo): / def f([logo]):", [](TestCanvas& canvas, const QString& logo) {
+    row("in the name of a function", "def f():\n    x\n", "def f(): / def f():\nx",
+        "def f(logo): / def f([logo]):\nx", [](TestCanvas& canvas, const QString& logo) {
           const LinePtr name_line = canvas.line(1)->house()->name_line();
           QVERIFY(canvas.scene().pictures().insert_picture(logo, name_line, 6));
         });
@@ -264,19 +269,22 @@ class ScenePicturesTest : public QObject {
     QFETCH(std::function<void(TestCanvas&, const QString&)>, edit);
     TestCanvas canvas(text);
     SceneUndo& undo = canvas.scene().undo();
-    const auto first_line = [&canvas] {
-      const LinePtr line = canvas.line(1);
-      const HousePtr house = line ? line->house() : nullptr;
-      return (line ? shown(line) : "") + (house ? " / " + shown(house->name_line()) : "");
+    const auto lines = [&canvas] {
+      QStringList texts;
+      for (const LinePtr& line : canvas.scene().document().item_line_list_as_codelineno()) {
+        const HousePtr house = line->house();
+        texts += shown(line) + (house ? " / " + shown(house->name_line()) : "");
+      }
+      return texts.join('\n');
     };
     edit(canvas, folder_->filePath("logo.png"));
-    QTEST(first_line(), "after");
+    QTEST(lines(), "after");
     QCOMPARE(canvas.widget.undo_stack.count(), 1);
     for (int round = 0; round < 2; ++round) {
       undo.undo();
-      QTEST(first_line(), "before");
+      QTEST(lines(), "before");
       undo.redo();
-      QTEST(first_line(), "after");
+      QTEST(lines(), "after");
     }
   }
 

@@ -29,17 +29,10 @@ void type(CanvasScene& scene, const LineCursor& place, const QString& text) {
 }
 
 void replace_all(CanvasScene& scene, const QString& old_word, const QString& new_word) {
-  QList<LinesState::Content> before;
-  QList<LinesState::Content> after;
-  QList<LinePtr> lines = scene.document().get_all_item_lines_from_canvas_scene(true);
-  lines.removeIf([&](const LinePtr& line) { return !line->text_find().contains(old_word); });
-  for (const LinePtr& line : std::as_const(lines)) {
-    before += scene.undo().get_line_items_info_for_recover_position(line);
-    scene.document().set_text(line, line->text_find().toString().replace(old_word, new_word));
-  }
-  for (const LinePtr& line : std::as_const(lines))
-    after += scene.undo().get_line_items_info_for_recover_position(line);
-  scene.undo().changed_line_write_in_undo(before, after);
+  scene.undo().record(Kind::replace_content_of_lines, [&] {
+    for (const LinePtr& line : scene.document().get_all_item_lines_from_canvas_scene(true))
+      scene.document().set_text(line, line->text_find().toString().replace(old_word, new_word));
+  });
 }
 
 void move_line(CanvasScene& scene, int from, int to) {
@@ -50,20 +43,11 @@ void move_line(CanvasScene& scene, int from, int to) {
   });
 }
 
-// As if a text edited by voice took the place of a line.
 void replace_line(CanvasScene& scene, int number, const QString& source) {
-  const LinePtr old_line = line_of(scene, number);
-  const auto new_line = std::make_shared<CodeLine>(source);
-  scene.document().take_line(old_line);
-  scene.document().insert_line(number - 1, new_line);
-  scene.changed_layer_lists_check_subitems_and_boundary();
-  const LineEdit edit = scene.document().take_edit();
-  UndoState before(Kind::tihuan_lines, edit.before);
-  UndoState after(Kind::tihuan_lines, edit.after);
-  before.pos_point = after.pos_point = QPointF(0, 0);
-  before.show_pos_item_line = old_line;
-  after.show_pos_item_line = new_line;
-  scene.undo().push_undo_command(before, after);
+  scene.undo().record(Kind::change_items_all_scope, [&] {
+    scene.document().take_line(line_of(scene, number));
+    scene.document().insert_line(number - 1, std::make_shared<CodeLine>(source));
+  });
 }
 
 }  // namespace
@@ -112,7 +96,7 @@ class SceneUndoTest : public QObject {
         [](CanvasScene& scene) { move_line(scene, 2, 4); });
     row("moving a function", "def g():\n    c\nd\ndef f():\n    a\n    b\n",
         [](CanvasScene& scene) { move_line(scene, 1, 3); });
-    row("replacing a line by voice", "def f():\n    a\n    b\ndef g():\n    c = 1\nd\n",
+    row("replacing a line", "def f():\n    a\n    b\ndef g():\n    c = 1\nd\n",
         [](CanvasScene& scene) { replace_line(scene, 5, "    c = 1"); });
     row("replacing everywhere", "dEf f():\n    a\n    b\ndEf g():\n    c\nd\n",
         [](CanvasScene& scene) { replace_all(scene, "de", "dE"); });
@@ -127,10 +111,8 @@ class SceneUndoTest : public QObject {
     });
     row("replacing once", "def f():\n    a\n    b\ndef g():\n    c2\nd\n", [](CanvasScene& scene) {
       const LinePtr line = line_of(scene, 5);
-      scene.undo().old_line_stored(line);
-      scene.document().set_text(line, "c2");
-      scene.changed_layer_lists_check_subitems_and_boundary();
-      scene.undo().changed_lines_push_in_undo();
+      scene.undo().record(Kind::replace_content_of_lines,
+                          [&] { scene.document().set_text(line, "c2"); });
     });
   }
 
@@ -174,8 +156,10 @@ class SceneUndoTest : public QObject {
     };
     row("typing", "a = 1\n", 1, 2, "xy", "a |= 1\n", "a xy|= 1\n");
     row("indented", "if a:\n    b \n", 2, 1, "xy", "if a:\n    b| \n", "if a:\n    bxy| \n");
-    row("Enter", "ab\nc\n", 1, 1, "\r", "ab|\nc\n", "a|\nb\nc\n");
-    row("joining", "ab\nc\n", 2, 0, "\b", "ab|\nc\n", "abc|\n");
+    row("Enter", "ab\nc\n", 1, 1, "\r", "a|b\nc\n", "a\n|b\nc\n");
+    row("Enter in an empty function", "if a:\n    pass\ndef f():\n", 3, 8, "\r\r",
+        "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n|\n");
+    row("joining", "ab\ncd\n", 2, 0, "\b", "ab\n|cd\n", "ab|cd\n");
     row("Tab", "ab\nc\n", 1, 1, "\t", "a|b\nc\n", "    a|b\nc\n");
     row("first letter of a file", "", 0, 0, "x", "|", "x|\n");
     row("name line", "def f():\n    a\n", -1, 4, "x", "def |f():\n    a\n", "def x|f():\n    a\n");
@@ -237,7 +221,7 @@ class SceneUndoTest : public QObject {
 
     replace_line(scene, 3, "c");
     scene.undo().undo();
-    QCOMPARE(canvas.view().visible_scene_rect().topLeft(), QPointF(0, 0));
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(3)));
     QCOMPARE(scene.posline, canvas.line(3));
   }
 

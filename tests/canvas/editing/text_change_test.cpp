@@ -1,5 +1,6 @@
 #include "canvas/editing/text_change.h"
 
+#include <QClipboard>
 #include <QScrollBar>
 
 #include "canvas/document/random_edits.h"
@@ -66,6 +67,24 @@ class TextChangeTest : public QObject {
     field.setFocus();
     change_text(canvas.scene(), "y = 1\n");
     QVERIFY(field.hasFocus());
+  }
+
+  void who_comes_back_from_another_window_types_where_his_line_was() {
+    TestCanvas canvas("a\nb\nc\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(2), 1});
+    QWidget other_window;
+    other_window.show();
+    other_window.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&other_window));
+    change_text(canvas.scene(), "a\nc\n");
+    canvas.widget.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    QGuiApplication::clipboard()->setText("d\ne");
+    QTest::keyClick(canvas.widget.focusWidget(), Qt::Key_V, Qt::ControlModifier);
+    QCOMPARE(canvas.scene().document().text(), "a\nd\nec\n");
   }
 };
 

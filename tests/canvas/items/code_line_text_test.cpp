@@ -91,13 +91,11 @@ class CodeLineTextTest : public QObject {
     TestCanvas canvas("a = 1\n");
     CanvasScene& scene = canvas.scene();
     Item* item = scene.line_items().first_code_item(canvas.line(1));
-    scene.search().searched_item_lines_at_press = {canvas.line(1)};
     scene.search().searched_item_lines_info_at_press = {{canvas.line(1), 0, 1}};
     item->set_text("b");
     item->set_text("c = 2");
     QCOMPARE(item->toPlainText(), "c = 2");
     QCOMPARE(scene.line_items().changed_content_text_items, QList<QPointer<Item>>{item});
-    QVERIFY(scene.search().searched_item_lines_at_press.isEmpty());
     QVERIFY(scene.search().searched_item_lines_info_at_press.isEmpty());
 
     scene.undo().record_typing();

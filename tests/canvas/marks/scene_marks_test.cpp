@@ -121,6 +121,17 @@ class SceneMarksTest : public QObject {
     }
   }
 
+  void the_name_of_the_file_is_no_match() {
+    TestCanvas canvas;
+    canvas.scene().pyfile_path = "/tides.py";
+    canvas.scene().create_canvas_scene_content_from_py("tides = 1\n");
+    canvas.scene().search().search_text("tides");
+    canvas.scene().search().draw_searched_lines_flag = true;
+    const LinePtr name = canvas.scene().document().structure_house()->name_line();
+    QVERIFY(has_color(picture_of(canvas, 1), match_color));
+    QVERIFY(!has_color(picture_of(canvas.scene(), row_of(*name)), match_color));
+  }
+
   void errors_show_in_marked_text() {
     TestCanvas canvas(code);
     const LinePtr line = canvas.line(3);

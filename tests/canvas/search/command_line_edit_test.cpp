@@ -89,17 +89,10 @@ class CommandLineEditTest : public QObject {
         {"|cd", [](Edit& edit) { edit.delete_cursor_left(); }, "|cd"},
         {"a|bcd", [](Edit& edit) { edit.delete_cursor_left(-2); }, "a|d"},
         {"a😀|b", [](Edit& edit) { edit.delete_cursor_left(); }, "a|b"},
-        {"ab|cd", [](Edit& edit) { QVERIFY(!edit.deleteHighlighted()); }, "ab|cd"},
-        {"hello world|",
-         [](Edit& edit) {
-           edit.setSelection(3, 4);
-           QVERIFY(edit.deleteHighlighted());
-         },
-         "hel|orld"},
         {"abcdef|",
          [](Edit& edit) {
            edit.setSelection(1, 3);
-           edit.insert_text("x");
+           edit.insertPlainText("x");
          },
          "ax|ef"},
         {"a|b", [](Edit& edit) { edit.insertPlainText("x\r\ny\n"); }, "ax y |b"},

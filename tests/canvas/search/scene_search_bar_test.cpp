@@ -252,6 +252,20 @@ class SceneSearchBarTest : public QObject {
     QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
   }
 
+  void a_comparison_ends_the_search_before_it() {
+    SearchedCanvas canvas("a = 1\nlevel\n");
+    canvas.open("level");
+    canvas.press("Escape");
+    canvas.bar().open_comparison("a = 2\nlevel\n");
+    canvas.press("Escape");
+    canvas.scene().edit().enter({canvas.line(2), 5});
+    for (int i = 0; i < 5; ++i) canvas.press("Backspace");
+    canvas.open();
+    canvas.click("↓");
+    QCOMPARE(canvas.current(), "");
+    QCOMPARE(canvas.count(), "0  0 results");
+  }
+
   void a_step_back_leads_to_where_the_search_began() {
     SearchedCanvas canvas("a = 1\nb = 2\nc = b\n");
     canvas.scene().edit().enter({canvas.line(1), 0});

@@ -63,10 +63,35 @@ class SceneSearchTest : public QObject {
     QCOMPARE(places_of(search.matches_in(canvas.line(1))), "1:4-9 1:12-17");
   }
 
+  void the_blocks_around_a_line_chosen_by_voice_are_marked() {
+    TestCanvas canvas(
+        "if sea:\n"
+        "    def sail(wind):\n"
+        "        for sheet in rig:\n"
+        "# ease\n"
+        "            haul(\n"
+        "    sheet)\n"
+        "            if wind:\n"
+        "                pass\n"
+        "            reef()\n");
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    SceneSearch& search = canvas.scene().search();
+    const auto marks = [&search] { return places_of(search.searched_item_lines_info_at_press); };
+    canvas.scene().edit().enter({canvas.line(9), 0});
+    search.show_logic_lines_of_line(canvas.line(9));
+    QTRY_COMPARE(marks(), "3:0-3 2:0-3 ^2:0-3");
+    QTest::keyClick(&canvas.view(), Qt::Key_Up);
+    QTRY_COMPARE(marks(), "");
+    QTest::keyClick(&canvas.view(), Qt::Key_Down);
+    QCoreApplication::processEvents();
+    QCOMPARE(marks(), "");
+  }
+
   void the_search_goes_on_at_the_line_in_use() {
     TestCanvas canvas("a\nb\na\nb\na\n");
     CanvasScene& scene = canvas.scene();
-    scene.search().set_current_searched_item_index_after_posline();
+    scene.search().jump_to_matched_after_posline();
     QCOMPARE(scene.search().current_match, std::nullopt);  // nothing was searched
     scene.search().search_text("a");
     const struct {
@@ -82,8 +107,6 @@ class SceneSearchTest : public QObject {
       scene.edit().last_edit_line = line(row.last_edit_line);
       scene.search().jump_to_matched_after_posline();
       QCOMPARE(scene.search().current_match, row.match);
-      scene.search().set_current_searched_item_index_after_posline();
-      QCOMPARE(scene.search().current_match.value_or(-1), row.match - 1);
     }
     scene.search().search_text("b");
     scene.search().jump_to_matched_after_posline();  // none behind the last line
