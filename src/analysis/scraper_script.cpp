@@ -131,8 +131,7 @@ Result<ScriptLines> with_function(ScriptLines script, const QString& function_na
   const Result<ParsedSource> source = parse_python(script.text());
   if (!source) return Error{source.error()};
 
-  QStringList new_lines = with_line_feeds(function_str).split('\n');
-  if (new_lines.last().isEmpty()) new_lines.removeLast();
+  QStringList new_lines = file_lines(with_line_feeds(function_str), LineEnds::Drop);
   const QRegularExpression pattern = function_pattern(function_name);
   const std::optional<LineRange> function =
       find_function(lines, *source, pattern, indentation_of_code(new_lines));

@@ -2,24 +2,17 @@
 
 #include <QGridLayout>
 #include <QMenu>
-#include <QPushButton>
 #include <QToolButton>
 
 #include "assist/ai_client.h"
 #include "assist/answer_wait.h"
 #include "assist/prompt_list.h"
+#include "canvas/widgets/bar_button.h"
 
 namespace {
 
-QPushButton* make_bar_button(const UiText& text, Language language) {
-  auto* button = new QPushButton(text.in(language));
-  button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
-  button->setAutoDefault(true);          // Return presses it, too
-  return button;
-}
-
 QPushButton* make_agent_button(const UiText& text, const UiText& tool_tip, Language language) {
-  QPushButton* button = make_bar_button(text, language);
+  QPushButton* button = make_bar_button(text.in(language));
   button->setToolTip(tool_tip.in(language));
   return button;
 }
@@ -40,10 +33,10 @@ QString menu_text(const QString& prompt) {
 }  // namespace
 
 AiAreaTopBar::AiAreaTopBar(Language language)
-    : left_button(make_bar_button(ui_text("Left", "上一条"), language)),
-      right_button(make_bar_button(ui_text("Right", "下一条"), language)),
-      save_button(make_bar_button(ui_text("Save", "保存"), language)),
-      clear_button(make_bar_button(ui_text("Clear", "清空"), language)) {
+    : left_button(make_bar_button(ui_text("Left", "上一条").in(language))),
+      right_button(make_bar_button(ui_text("Right", "下一条").in(language))),
+      save_button(make_bar_button(ui_text("Save", "保存").in(language))),
+      clear_button(make_bar_button(ui_text("Clear", "清空").in(language))) {
   setAutoFillBackground(true);
   left_button->setToolTip(ui_text("Earlier conversation", "较早的对话").in(language));
   right_button->setToolTip(ui_text("Later conversation", "较晚的对话").in(language));
@@ -60,7 +53,7 @@ AiAreaTopBar::AiAreaTopBar(Language language)
 
 AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const PromptList& prompts,
                                  Language language)
-    : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI"), language)),
+    : ask_button(make_bar_button(ui_text("Ask Ai", "询问 AI").in(language))),
       debug_button(make_agent_button(
           ui_text("Run&&Debug", "运行并调试"),
           ui_text("An agent looks for a fault in your program", "由智能体查找您程序中的错误"),
@@ -74,8 +67,8 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const Pr
           ui_text("Ask the agent about its last answer", "根据智能体上次的回答继续提问"),
           language)),
       prompt_button(new QToolButton),
-      chrome_button(make_bar_button(ui_text("Open Chrome", "打开chrome浏览器"), language)),
-      highlight_button(make_bar_button(ui_text("Web Highlight", "网页高亮"), language)),
+      chrome_button(make_bar_button(ui_text("Open Chrome", "打开chrome浏览器").in(language))),
+      highlight_button(make_bar_button(ui_text("Web Highlight", "网页高亮").in(language))),
       prompts_(prompts),
       language_(language) {
   setAutoFillBackground(true);

@@ -55,19 +55,14 @@ DebugFileDialog::DebugFileDialog(const DebugFileFields& fields, Language languag
   no_file_label_->setStyleSheet("color: " + QColor(danger_color).name());
   no_file_label_->hide();
 
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton(ui_text("OK", "确定").in(language), QDialogButtonBox::AcceptRole);
-  buttons->addButton(ui_text("Cancel", "取消").in(language), QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &DebugFileDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-
   auto* input_row = new QHBoxLayout;
   input_row->addWidget(input_, 1);
   input_row->addWidget(make_browse_button());
   auto* rows = new QVBoxLayout(this);
   rows->addLayout(input_row);
   rows->addWidget(no_file_label_);
-  rows->addWidget(buttons);
+  rows->addWidget(make_dialog_buttons(*this, ui_text("OK", "确定").in(language),
+                                      ui_text("Cancel", "取消").in(language)));
   set_up_input();
 }
 

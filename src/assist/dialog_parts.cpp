@@ -1,6 +1,7 @@
 #include "assist/dialog_parts.h"
 
 #include <QDialog>
+#include <QDialogButtonBox>
 #include <QPushButton>
 #include <QShortcut>
 
@@ -9,7 +10,17 @@ void show_with_keyboard(QDialog& dialog) {
   dialog.activateWindow();  // some desktops leave the keyboard in the code
 }
 
-void accept_with_ctrl_return(QDialog& dialog, QPushButton& accept_button) {
+QDialogButtonBox* make_dialog_buttons(QDialog& dialog, const QString& accept_text,
+                                      const QString& reject_text) {
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton(accept_text, QDialogButtonBox::AcceptRole);
+  if (!reject_text.isEmpty()) buttons->addButton(reject_text, QDialogButtonBox::RejectRole);
+  QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+  return buttons;
+}
+
+void accept_with_ctrl_return(QDialog& dialog, QWidget& accept_button) {
   for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Enter})
     QObject::connect(new QShortcut(Qt::CTRL | key, &dialog), &QShortcut::activated, &dialog,
                      &QDialog::accept);

@@ -1,10 +1,18 @@
 #pragma once
 
+#include <QString>
+
 class QDialog;
-class QPushButton;
+class QDialogButtonBox;
+class QWidget;
 
 // Shows a dialog that the user has asked for, with the keyboard.
 void show_with_keyboard(QDialog& dialog);
 
+// Buttons that accept and reject the dialog; the second only with a text. Standard ones would take
+// the toolkit's texts when the user changes the language.
+QDialogButtonBox* make_dialog_buttons(QDialog& dialog, const QString& accept_text,
+                                      const QString& reject_text = {});
+
 // For dialogs with texts of several lines, in which Return alone begins a new one.
-void accept_with_ctrl_return(QDialog& dialog, QPushButton& accept_button);
+void accept_with_ctrl_return(QDialog& dialog, QWidget& accept_button);

@@ -41,7 +41,6 @@ class FunctionLinesDialog : public QDialog {
  private:
   QWidget* make_functions(const QList<std::pair<int, QString>>& functions);
   QPushButton* make_function_button(int lineno, const QString& name);
-  QWidget* make_buttons(const UiText& accept_text, const UiText& cancel_text, Language language);
   void jump_to_function(int lineno);
   void remove_or_put_back(QPushButton* button, int lineno);
 
@@ -73,7 +72,8 @@ FunctionLinesDialog::FunctionLinesDialog(const LinesQuestion& question, const Of
     rows->addRow(field_label.in(language), field);
     fields_ += field;
   }
-  rows->addRow(make_buttons(question.accept_text, question.cancel_text, language));
+  rows->addRow(make_dialog_buttons(*this, question.accept_text.in(language),
+                                   question.cancel_text.in(language)));
   fields_.first()->setFocus();
 }
 
@@ -116,17 +116,6 @@ QPushButton* FunctionLinesDialog::make_function_button(int lineno, const QString
   connect(button, &QPushButton::customContextMenuRequested, this,
           [this, button, lineno] { remove_or_put_back(button, lineno); });
   return button;
-}
-
-QWidget* FunctionLinesDialog::make_buttons(const UiText& accept_text, const UiText& cancel_text,
-                                           Language language) {
-  auto* buttons = new QDialogButtonBox;
-  buttons->addButton(accept_text.in(language), QDialogButtonBox::AcceptRole);
-  if (cancel_text != UiText())
-    buttons->addButton(cancel_text.in(language), QDialogButtonBox::RejectRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  return buttons;
 }
 
 void FunctionLinesDialog::jump_to_function(int lineno) {

@@ -5,18 +5,17 @@
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
 
+#include "assist/dialog_parts.h"
+
 MultiLineInputDialog::MultiLineInputDialog(const UiText& title, Language language, QWidget* parent)
     : QDialog(parent),
       editor_(new QPlainTextEdit),
-      buttons_(new QDialogButtonBox),
+      buttons_(make_dialog_buttons(*this, ui_text("OK", "确定").in(language))),
       layout_(new QVBoxLayout(this)) {
   setWindowTitle(title.in(language));
   editor_->ensurePolished();  // or its font is still another one
   editor_->setTabStopDistance(2 * editor_->fontMetrics().horizontalAdvance('a'));
   editor_->setWordWrapMode(QTextOption::NoWrap);
-  buttons_->addButton(ui_text("OK", "确定").in(language), QDialogButtonBox::AcceptRole);
-  connect(buttons_, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
   layout_->addWidget(editor_);
   layout_->addWidget(buttons_);
 }

@@ -91,15 +91,9 @@ QTextEdit* QuestionDialog::add_text_box(const UiText& label, const QString& text
 }
 
 void QuestionDialog::add_buttons(const UiText& accept_text, const UiText& cancel_text) {
-  // Standard buttons would take the toolkit's texts when the user changes the language.
-  auto* buttons = new QDialogButtonBox;
-  QPushButton* accept_button =
-      buttons->addButton(accept_text.in(language_), QDialogButtonBox::AcceptRole);
-  buttons->addButton(cancel_text.in(language_), QDialogButtonBox::RejectRole);
+  auto* buttons = make_dialog_buttons(*this, accept_text.in(language_), cancel_text.in(language_));
   rows_->addRow(buttons);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-  accept_with_ctrl_return(*this, *accept_button);
+  accept_with_ctrl_return(*this, *buttons->buttons().first());
 }
 
 bool QuestionDialog::eventFilter(QObject* text_edit, QEvent* event) {

@@ -73,11 +73,6 @@ std::optional<QByteArray> run_cipher(Direction direction, const QByteArray& text
 
 }  // namespace
 
-Result<QByteArray> make_fernet_key() {
-  const Result<QByteArray> bytes = random_bytes(32);
-  return bytes ? bytes->toBase64(QByteArray::Base64UrlEncoding) : bytes;
-}
-
 Result<QByteArray> encrypt_fernet(const QByteArray& plain, const QByteArray& key) {
   const Result<QByteArray> initial_vector = random_bytes(block_size);
   if (!initial_vector) return initial_vector;

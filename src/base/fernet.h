@@ -8,7 +8,6 @@
 
 // Fernet tokens: encrypted and signed, so that a changed one is noticed. A key is 32 bytes as
 // URL-safe Base64.
-Result<QByteArray> make_fernet_key();
 
 Result<QByteArray> encrypt_fernet(const QByteArray& plain, const QByteArray& key);
 // With a given time, in seconds since 1970, and 16 random bytes that no other token has.

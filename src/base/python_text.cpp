@@ -71,13 +71,14 @@ QStringList split_lines(QStringView text, LineEnds ends) {
   return lines;
 }
 
-QStringList file_lines(const QString& text) {
+QStringList file_lines(const QString& text, LineEnds ends) {
   QStringList lines;
   for (qsizetype start = 0; start < text.size();) {
     const qsizetype feed = text.indexOf('\n', start);
-    const qsizetype end = feed < 0 ? text.size() : feed + 1;
-    lines += text.sliced(start, end - start);
-    start = end;
+    const qsizetype end = feed < 0 ? text.size() : feed;
+    const qsizetype next = std::min(end + 1, text.size());
+    lines += text.sliced(start, (ends == LineEnds::Keep ? next : end) - start);
+    start = next;
   }
   return lines;
 }

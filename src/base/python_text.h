@@ -21,8 +21,8 @@ enum class LineEnds { Drop, Keep };
 // Splits at every line boundary, which are more than the line feed. A boundary at the very end
 // starts no further line.
 QStringList split_lines(QStringView text, LineEnds ends = LineEnds::Drop);
-// As a file in text mode gives its lines: only line feeds end them, and stay.
-QStringList file_lines(const QString& text);
+// As a file in text mode gives its lines: only line feeds end them.
+QStringList file_lines(const QString& text, LineEnds ends = LineEnds::Keep);
 // As reading a file in text mode does: CR LF and a lone CR become LF.
 QString with_line_feeds(QString text);
 // The same without a byte-order mark, which is no part of a program.

@@ -51,7 +51,6 @@ class PythonValue {
   static PythonValue dictionary(const QList<Entry>& entries);
 
   Type type() const { return type_; }
-  bool is_none() const { return type_ == Type::None; }
   bool is_text() const { return type_ == Type::Text; }
   bool is_hashable() const;
 

@@ -5,9 +5,10 @@
 #include <QMainWindow>
 #include <QSettings>
 
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/child_program.h"
-#include "run/dock_widgets.h"
+#include "run/dock_height.h"
 #include "run/text_search.h"
 
 namespace {
@@ -21,6 +22,7 @@ QLineEdit { background-color: #4f4f4f; outline: none; padding-left: 10px; }
 )";
 
 constexpr int three_lines = 56;
+constexpr int traceback_height = 240;  // of the dock, for an error in a called function
 
 constexpr char geometry_key[] = "ConsoleOutputWindow/geometry";
 constexpr char floating_key[] = "ConsoleOutputWindow/floating";
@@ -40,13 +42,16 @@ ChildProgram::Command shell_command(const QString& command, const QString& folde
 ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString& window_name)
     : console_output(new ConsoleText(settings.language)),
       search_line_edit(new QLineEdit),
-      terminal_command_button(new QPushButton),
-      clear_button(new QPushButton),
+      terminal_command_button(
+          make_bar_button(ui_text("Terminal Command", "终端命令").in(settings.language))),
+      clear_button(make_bar_button(ui_text("Clear", "清空").in(settings.language))),
       language_(settings.language),
       has_floated_(window_settings().value(floating_key).toBool()) {
   setWindowTitle(window_name);
   setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
+  search_line_edit->setPlaceholderText(
+      ui_text("Command or text to find", "命令或要查找的文字").in(language_));
   auto* content = new QWidget;
   auto* column = new QVBoxLayout(content);
   column->addLayout(make_controls());
@@ -61,22 +66,23 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
 QLayout* ConsoleOutputDock::make_controls() {
   auto* search = new TextSearch(console_output);
   auto* search_layout = new WrappingLayout;
-  const auto add = [&](QPushButton* button, const UiText& text, auto* receiver, auto operation) {
-    add_button(*search_layout, button, text.in(language_));
+  const auto add = [&](QPushButton* button, auto* receiver, auto operation) {
+    search_layout->addWidget(button);
     connect(button, &QPushButton::clicked, receiver, operation);
   };
   const auto perform_search = [this, search] { search->perform_search(search_line_edit->text()); };
   connect(search_line_edit, &QLineEdit::returnPressed, search, perform_search);
 
-  add(terminal_command_button, ui_text("Terminal Command", "终端命令"), this,
-      &ConsoleOutputDock::run_command);
+  const auto add_new = [&](const UiText& text, auto operation) {
+    add(make_bar_button(text.in(language_)), search, operation);
+  };
+  add(terminal_command_button, this, &ConsoleOutputDock::run_command);
   search_layout->addWidget(search_line_edit);
-  add(new QPushButton, ui_text("Search", "搜索"), search, perform_search);
-  add(new QPushButton, ui_text("Previous", "上一个"), search, &TextSearch::find_previous);
-  add(new QPushButton, ui_text("Next", "下一个"), search, &TextSearch::find_next);
-  add(new QPushButton, ui_text("Clear Highlights", "清除高亮"), search,
-      &TextSearch::dis_highlight_matched_text);
-  add(clear_button, ui_text("Clear", "清空"), console_output.data(), &ConsoleText::clear_content);
+  add_new(ui_text("Search", "搜索"), perform_search);
+  add_new(ui_text("Previous", "上一个"), &TextSearch::find_previous);
+  add_new(ui_text("Next", "下一个"), &TextSearch::find_next);
+  add_new(ui_text("Clear Highlights", "清除高亮"), &TextSearch::dis_highlight_matched_text);
+  add(clear_button, console_output.data(), &ConsoleText::clear_content);
 
   auto* result_label = new QLabel(ui_text("0 matches", "0个匹配").in(language_));
   search_layout->addWidget(result_label);
@@ -150,8 +156,19 @@ void ConsoleOutputDock::setVisible(bool visible) {
   if (isFloating()) restoreGeometry(window_settings().value(geometry_key).toByteArray());
   auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
   if (!main_window || isFloating()) return;
-  const int height = docked_height_ > 0 ? docked_height_ : main_window->height() / 3;
-  main_window->resizeDocks({this}, {height}, Qt::Vertical);
+  main_window->resizeDocks({this}, {wanted_height()}, Qt::Vertical);
+}
+
+int ConsoleOutputDock::wanted_height() const {
+  return docked_height_ > 0 ? docked_height_ : std::max(window()->height() / 3, traceback_height);
+}
+
+void ConsoleOutputDock::take_height() {
+  auto* main_window = qobject_cast<QMainWindow*>(parentWidget());
+  const int wanted = wanted_height();
+  if (!main_window || isFloating() || height() >= wanted) return;
+  grow_window(*main_window, wanted - height());
+  main_window->resizeDocks({this}, {wanted}, Qt::Vertical);
 }
 
 void ConsoleOutputDock::closeEvent(QCloseEvent* event) {

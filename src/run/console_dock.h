@@ -35,6 +35,8 @@ class ConsoleOutputDock : public QDockWidget {
   // Whether it was a window of its own when the user saw it last.
   bool has_floated() const { return has_floated_; }
   void setVisible(bool visible) override;
+  // What the code can't give, the screen does. Only works when the dock has been laid out.
+  void take_height();
 
  signals:
   void command_finished();
@@ -50,6 +52,7 @@ class ConsoleOutputDock : public QDockWidget {
   void keep_place();
   QLayout* make_controls();
   void fit_content();
+  int wanted_height() const;
 
   const Language language_;
   QString folder_;

@@ -4,11 +4,12 @@
 #include <QSplitter>
 #include <QVBoxLayout>
 
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/console_text.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
-#include "run/dock_widgets.h"
+#include "run/password_line.h"
 #include "run/variables_tree.h"
 
 namespace {
@@ -54,8 +55,8 @@ void DebuggerPanel::setup_ui() {
 QLayout* DebuggerPanel::make_buttons() {
   auto* buttons = new WrappingLayout;
   const auto add = [&](const UiText& text, const std::function<bool()>& is_useful, auto operation) {
-    auto* button = new QPushButton;
-    add_button(*buttons, button, text.in(host_.state.language));
+    QPushButton* button = make_bar_button(text.in(host_.state.language));
+    buttons->addWidget(button);
     connect(button, &QPushButton::clicked, this, operation);
     buttons_.emplace_back(button, is_useful);
   };

@@ -18,11 +18,14 @@ void set_dock_height(QDockWidget& dock, int height) {
 }
 
 void keep_room_for_code(QMainWindow& window, const QWidget& code) {
-  if (!window.isVisible() || window.isMaximized() || window.isFullScreen()) return;
   window.layout()->activate();
-  const int missing = (window.height() - 3 * code.height()) / 2;
+  grow_window(window, (window.height() - 3 * code.height()) / 2);
+}
+
+void grow_window(QMainWindow& window, int missing_height) {
+  if (!window.isVisible() || window.isMaximized() || window.isFullScreen()) return;
   const QRect screen = window.screen()->availableGeometry();
-  const int growth = std::min(missing, screen.height() - window.frameGeometry().height());
+  const int growth = std::min(missing_height, screen.height() - window.frameGeometry().height());
   if (growth <= 0) return;
   window.resize(window.width(), window.height() + growth);
   const int beyond_edge = window.frameGeometry().bottom() - screen.bottom();

@@ -235,6 +235,8 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
 
 bool ProjectRunner::write_line(const QString& line) {
   ChildProgram* program = running_program();
+  if (!program)
+    host_.show_message(host_.window(), ui_text("No program is running.", "没有程序在运行。"));
   const bool is_password = program && program->awaits_password();
   if (!program || !program->write(line.toUtf8() + '\n')) return false;
   if (!is_password) console_().console_output->write(line + '\n');

@@ -3,16 +3,17 @@
 #include <QKeyEvent>
 #include <QVBoxLayout>
 
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 #include "run/debugger.h"
 #include "run/dock_height.h"
-#include "run/dock_widgets.h"
+#include "run/password_line.h"
 #include "run/project_runner.h"
 
 ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
                                      const UserSettings& settings)
     : QDockWidget(ui_text("Run", "运行").in(settings.language)),
-      AI_suggestions_button(new QPushButton),
+      AI_suggestions_button(make_bar_button(ui_text("AI Codes", "AI 代码").in(settings.language))),
       runner_(runner),
       input_line_(new QLineEdit) {
   auto* content = new QWidget;
@@ -23,8 +24,8 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
   column->addWidget(input_line_);
 
   const auto add = [&](const UiText& text, auto* receiver, auto operation, const QIcon& icon = {}) {
-    auto* button = new QPushButton;
-    add_button(*buttons, button, text.in(settings.language));
+    QPushButton* button = make_bar_button(text.in(settings.language));
+    buttons->addWidget(button);
     button->setIcon(icon);
     connect(button, &QPushButton::clicked, receiver, operation);
   };
@@ -42,7 +43,7 @@ ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
       QIcon(":/icons/breakpoint.svg"));
 
   AI_suggestions_button->setObjectName("AI_suggestions_button");
-  add_button(*buttons, AI_suggestions_button, ui_text("AI Codes", "AI 代码").in(settings.language));
+  buttons->addWidget(AI_suggestions_button);
 
   connect(this, &QDockWidget::visibilityChanged, this, &ProjectRunnerDock::share_height);
   connect(&runner, &ProjectRunner::running_changed, this,
@@ -78,12 +79,20 @@ void ProjectRunnerDock::share_height(bool is_in_front) {
   set_dock_height(*this, minimumHeight());
 }
 
-// As in a terminal, Control+D in an empty line ends the input.
+void ProjectRunnerDock::take_answers_from(QWidget& output) { output.installEventFilter(this); }
+
 bool ProjectRunnerDock::eventFilter(QObject* receiver, QEvent* event) {
-  if (receiver != input_line_ || event->type() != QEvent::KeyPress ||
-      !input_line_->text().isEmpty())
-    return QDockWidget::eventFilter(receiver, event);
+  if (event->type() != QEvent::KeyPress) return QDockWidget::eventFilter(receiver, event);
   const auto* key = static_cast<const QKeyEvent*>(event);
+  if (receiver != input_line_) {
+    const bool is_text = !key->text().isEmpty() && key->text().front().isPrint();
+    if (!is_text || !runner_.in_running_program || !input_line_->isVisible()) return false;
+    input_line_->setFocus();
+    QCoreApplication::sendEvent(input_line_, event);
+    return true;
+  }
+  // As in a terminal, Control+D in an empty line ends the input.
+  if (!input_line_->text().isEmpty()) return false;
   if (key->key() != Qt::Key_D || key->modifiers() != Qt::ControlModifier) return false;
   runner_.close_input();
   return true;

@@ -16,6 +16,9 @@ class ProjectRunnerDock : public QDockWidget {
  public:
   ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger, const UserSettings& settings);
 
+  // What is typed there while a program runs goes to the line for answers.
+  void take_answers_from(QWidget& output);
+
   QPushButton* const AI_suggestions_button;  // does nothing by itself
 
  protected:

@@ -72,8 +72,10 @@ void BottomDocks::fill_run_menu(QMenu& menu) {
 
 void BottomDocks::add_dock(QDockWidget* dock) {
   window_.addDockWidget(Qt::BottomDockWidgetArea, dock);
-  const auto make_room = [this](bool is_visible) {
-    if (is_visible) keep_room_for_code(window_, *window_.findChild<CanvasMdiArea*>());
+  const auto make_room = [this, dock](bool is_visible) {
+    if (!is_visible) return;
+    if (dock == console_output_window_) console_output_window_->take_height();
+    keep_room_for_code(window_, *window_.findChild<CanvasMdiArea*>());
   };
   // Unlike the dock, its action tells nothing when the window was minimised for a while. The dock
   // has its height only later.
@@ -104,6 +106,7 @@ ConsoleOutputDock& BottomDocks::console_output_window() {
   follow_folder();
   connect(console_output_window_, &ConsoleOutputDock::processes_closing, &project_runner,
           &ProjectRunner::close_processes);
+  run_code_window().take_answers_from(*console_output_window_->console_output);
   connect(console_output_window_->console_output, &ConsoleText::anchorClicked, &project_runner,
           &ProjectRunner::open_file_at_line);
   connect(console_output_window_, &ConsoleOutputDock::command_finished, this,

@@ -11,13 +11,12 @@
 
 TextDialog::TextDialog(const UiText& title, const UiText& accept_word, Language language,
                        QWidget* parent)
-    : QDialog(parent), text_edit_(new QTextEdit), buttons_(new QDialogButtonBox) {
+    : QDialog(parent),
+      text_edit_(new QTextEdit),
+      buttons_(make_dialog_buttons(*this, accept_word.in(language))) {
   setWindowTitle(title.in(language));
   text_edit_->setAcceptRichText(false);  // what is pasted could bring dark letters
-  accept_with_ctrl_return(
-      *this, *buttons_->addButton(accept_word.in(language), QDialogButtonBox::AcceptRole));
-  connect(buttons_, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons_, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  accept_with_ctrl_return(*this, *buttons_->buttons().first());
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(text_edit_);
   layout->addWidget(buttons_);

@@ -38,12 +38,6 @@ bool leave_program(Voice voice) {
   return true;
 }
 
-bool leave_stage(Voice voice) {
-  if (voice.stages.voice_stage() == VoiceStage::Code) return false;
-  voice.stages.backto_daima();
-  return true;
-}
-
 bool leave_marked_text(Voice voice) {
   CanvasScene* scene = voice.text_scene();
   if (!scene || !scene->inhighlight()) return false;
@@ -57,13 +51,6 @@ bool leave_marked_text(Voice voice) {
 // The chosen lines stay selected.
 bool end_choosing_several(Voice voice) {
   if (!voice.scene() || !std::exchange(voice.scene()->selection().in_duoxuan, false)) return false;
-  voice.scene()->update();
-  return true;
-}
-
-bool leave_fixed_cursor(Voice voice) {
-  if (!voice.scene() || !voice.scene()->edit().show_guding_line) return false;
-  voice.scene()->edit().out_guding();
   voice.scene()->update();
   return true;
 }
@@ -107,6 +94,19 @@ bool leave(Voice voice, Word Step::*word) {
 }
 
 }  // namespace
+
+bool leave_stage(Voice voice) {
+  if (voice.stages.voice_stage() == VoiceStage::Code) return false;
+  voice.stages.backto_daima();
+  return true;
+}
+
+bool leave_fixed_cursor(Voice voice) {
+  if (!voice.scene() || !voice.scene()->edit().show_guding_line) return false;
+  voice.scene()->edit().out_guding();
+  voice.scene()->update();
+  return true;
+}
 
 bool chuli_tuichu_command(Voice voice) { return leave(voice, &Step::tuichu); }
 bool chuli_tui_command(Voice voice) { return leave(voice, &Step::tui); }

@@ -2,6 +2,10 @@
 
 struct VoiceParts;
 
+// False when the user was not there.
+bool leave_stage(const VoiceParts& voice);  // back to the code
+bool leave_fixed_cursor(const VoiceParts& voice);
+
 // Two words that lead out of whatever the user is in the middle of, one thing at a time. False when
 // there was nothing.
 bool chuli_tuichu_command(const VoiceParts& voice);  // "退出": to leave

@@ -361,22 +361,11 @@ bool chuli_dianji_command(Voice voice) {
   return true;
 }
 
-bool cancel(Voice voice) {
-  if (voice.window.click_cancel_button()) return true;
-  if (!voice.scene() || !voice.scene()->edit().show_guding_line) return false;
-  voice.scene()->edit().out_guding();
-  voice.scene()->update();
-  return true;
-}
+bool cancel(Voice voice) { return voice.window.click_cancel_button() || leave_fixed_cursor(voice); }
 
 bool confirm(Voice voice) { return voice.window.click_ok_button(); }
 
-bool code(Voice voice) {
-  if (voice.window.click_ok_button()) return true;
-  if (voice.stages.voice_stage() == VoiceStage::Code) return false;
-  voice.stages.backto_daima();
-  return true;
-}
+bool code(Voice voice) { return voice.window.click_ok_button() || leave_stage(voice); }
 
 struct Command {
   QString word;

@@ -26,10 +26,6 @@ struct CheckedCanvas : TestCanvas {
     scene().create_canvas_scene_content_from_py(text);
   }
 
-  void set_line(int number, const QString& text) {
-    scene().undo().record(SceneUndo::Kind::replace_content_of_lines,
-                          [&] { scene().document().set_text(line(number), text); });
-  }
   // "2 E0602", in the order of the lines; a parser's message stands in the place of the code.
   QString marks() {
     QStringList marks;

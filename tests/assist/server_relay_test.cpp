@@ -108,7 +108,8 @@ class ServerRelayTest : public QObject {
     QTest::newRow("blanks around it") << encrypted(" \n{\"a\": 1}\r\n ") << R"(Why?: {"a": 1})";
     QTest::newRow("nothing yet") << encrypted("{}") << last;
     QTest::newRow("blanks") << encrypted(" \n") << last;
-    QTest::newRow("another key") << *encrypt_fernet("{\"a\": 1}", *make_fernet_key()) << damaged;
+    QTest::newRow("another key") << *encrypt_fernet("{\"a\": 1}", QByteArray(32, 'k').toBase64())
+                                 << damaged;
     QTest::newRow("cut in half") << encrypted("{\"a\": 1}").first(60) << damaged;
     QTest::newRow("not encrypted") << QByteArray("{\"a\": 1}") << damaged;
     QTest::newRow("no UTF-8") << encrypted("{\"a\": \"\xff\"}")

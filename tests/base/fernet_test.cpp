@@ -56,8 +56,7 @@ class FernetTest : public QObject {
   }
 
   void gives_no_text_for_a_wrong_key_or_other_bytes() {
-    const QByteArray other_key = make_fernet_key().value_or({});
-    QCOMPARE(other_key.size(), 44);
+    const QByteArray other_key = QByteArray(32, 'k').toBase64();
     for (const QByteArray& wrong :
          {other_key, QByteArray(), key.chopped(1), key + '=', key.toUpper()})
       QCOMPARE(decrypt_text(hello_token, wrong), std::nullopt);
@@ -66,12 +65,10 @@ class FernetTest : public QObject {
   }
 
   void exchanges_tokens_with_python() {
-    const QByteArray fresh_key = make_fernet_key().value_or({});
     const QStringList texts = {"", "fifteen letters", "sixteen letters!", "变量 = 1\r\n",
                                QString(70000, 'x')};
-    QStringList arguments = {fresh_key};
-    for (const QString& text : texts)
-      arguments += encrypt_fernet(text.toUtf8(), fresh_key).value_or({});
+    QStringList arguments = {key};
+    for (const QString& text : texts) arguments += encrypt_fernet(text.toUtf8(), key).value_or({});
     const QByteArray output = run_python(R"(
 import sys
 from cryptography.fernet import Fernet
@@ -81,8 +78,7 @@ for token in sys.argv[2:]:
                                          {}, arguments);
     const QList<QByteArray> answers = output.trimmed().split('\n');
     QCOMPARE(answers.size(), texts.size());
-    for (qsizetype i = 0; i < texts.size(); ++i)
-      QCOMPARE(decrypt_text(answers[i], fresh_key), texts[i]);
+    for (qsizetype i = 0; i < texts.size(); ++i) QCOMPARE(decrypt_text(answers[i], key), texts[i]);
   }
 };
 

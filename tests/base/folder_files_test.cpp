@@ -10,6 +10,7 @@
 #include "base/files.h"
 #include "full_disk.h"
 #include "hanging_file.h"
+#include "ordinary_user.h"
 #include "test_registry.h"
 
 namespace {
@@ -37,17 +38,6 @@ int rights(const QString& path) {
   struct stat info;
   return ::stat(QFile::encodeName(path), &info) == 0 ? info.st_mode & 07777 : -1;
 }
-
-// While it lives, the test is somebody without special rights.
-class OrdinaryUser {
- public:
-  OrdinaryUser() {
-    if (::seteuid(65534)) qFatal("Not root");
-  }
-  ~OrdinaryUser() {
-    if (::seteuid(0)) qFatal("Not root again");
-  }
-};
 
 }  // namespace
 

@@ -90,7 +90,7 @@ class PythonLiteralTest : public QObject {
             PythonValue::dictionary({{3.0, {}}, {"on", PythonValue::set({1, 2})}, {"width", 80}}));
     QVERIFY(settings != PythonValue::dictionary({{"width", 80}}));
     QCOMPARE(settings.find("width")->to_integer(), 80);
-    QVERIFY(settings.find(3)->is_none());
+    QVERIFY(settings.find(3) == PythonValue());
     QVERIFY(!settings.find("height"));
     QCOMPARE(printed_form(settings.items().first()), "width");
   }

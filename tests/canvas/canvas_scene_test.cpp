@@ -6,6 +6,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "canvas/windows/scene_json.h"
+#include "pointer.h"
 #include "test_registry.h"
 
 namespace {
@@ -120,10 +121,7 @@ class CanvasSceneTest : public QObject {
       const QPoint place = canvas.view().mapFromScene(QPointF(x, line->top() + 12));
       QTest::mouseClick(viewport, Qt::LeftButton, {}, place);
       QTest::mouseDClick(viewport, Qt::LeftButton, {}, place);
-      const QPointF beside = place + QPointF(1, 0);
-      QMouseEvent move(QEvent::MouseMove, beside, viewport->mapToGlobal(beside), Qt::NoButton,
-                       Qt::LeftButton, {});
-      QCoreApplication::sendEvent(viewport, &move);
+      move_pointer(canvas.view(), place + QPointF(1, 0), Qt::LeftButton);
       QTest::mouseRelease(viewport, Qt::LeftButton, {}, place);
       const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
       QCOMPARE(item->textCursor().selectedText(), line->text_find());

@@ -1,7 +1,6 @@
 #include "canvas/canvas_view.h"
 
 #include <QLabel>
-#include <QMouseEvent>
 #include <QScrollBar>
 #include <QWheelEvent>
 
@@ -10,6 +9,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/test_canvas.h"
+#include "pointer.h"
 #include "test_registry.h"
 
 namespace {
@@ -29,17 +29,6 @@ void turn_wheel(QGraphicsView& view, const QPointF& place, const QPoint& turn,
   QWheelEvent event(place, view.viewport()->mapToGlobal(place), {}, turn, {}, keys,
                     Qt::NoScrollPhase, false);
   QCoreApplication::sendEvent(view.viewport(), &event);
-}
-
-void move_pointer(QGraphicsView& view, const QPointF& place, Qt::MouseButtons held = {}) {
-  QMouseEvent event(QEvent::MouseMove, place, view.viewport()->mapToGlobal(place), {}, held, {});
-  QCoreApplication::sendEvent(view.viewport(), &event);
-}
-
-void drag(QGraphicsView& view, Qt::MouseButton button, const QPoint& from, const QPoint& to) {
-  QTest::mousePress(view.viewport(), button, {}, from);
-  move_pointer(view, to, button);
-  QTest::mouseRelease(view.viewport(), button, {}, to);
 }
 
 QPoint bars(const QGraphicsView& view) {
@@ -177,7 +166,7 @@ class CanvasViewTest : public QObject {
     canvas.scene().line_items().first_code_item(line)->setTextInteractionFlags(
         Qt::TextEditorInteraction);
     QTest::keyPress(&view, Qt::Key_Space);
-    drag(view, Qt::LeftButton, on_a_line, on_a_line + QPoint(-30, 70));
+    drag(view, on_a_line, on_a_line + QPoint(-30, 70));
     QTest::mouseDClick(view.viewport(), Qt::LeftButton, {}, on_a_line);  // two quick grabs
     QTest::mouseRelease(view.viewport(), Qt::LeftButton, {}, on_a_line);
     QTest::keyRelease(&view, Qt::Key_Space);
@@ -185,7 +174,7 @@ class CanvasViewTest : public QObject {
     QVERIFY(!canvas.scene().posline);
     QVERIFY(!canvas.scene().focusItem());
 
-    drag(view, Qt::MiddleButton, on_a_line, on_a_line + QPoint(30, -70));
+    drag(view, on_a_line, on_a_line + QPoint(30, -70), Qt::MiddleButton);
     QCOMPARE(bars(view), QPoint(500, 2000));
     QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, on_a_line);
     QCOMPARE(canvas.scene().posline, line);
@@ -214,7 +203,7 @@ class CanvasViewTest : public QObject {
       QTest::keyPress(&view, Qt::Key_Space);
       hold_space();
       QVERIFY(scene.document().text() != text);
-      drag(view, Qt::LeftButton, {300, 300}, {290, 290});
+      drag(view, {300, 300}, {290, 290});
       hold_space();
       QTest::keyRelease(&view, Qt::Key_Space);
       QCOMPARE(scene.document().text(), text);
@@ -223,7 +212,7 @@ class CanvasViewTest : public QObject {
       QTest::keyPress(&view, Qt::Key_Space);
       VoiceEditTarget& target = *canvas.host().dictation_target.for_words();
       target.edit_by_voice([&target] { target.insertPlainText("spoken"); });
-      drag(view, Qt::LeftButton, {300, 300}, {290, 290});
+      drag(view, {300, 300}, {290, 290});
       QTest::keyRelease(&view, Qt::Key_Space);
       QVERIFY(scene.document().text().contains(" spoken"));
       for (int step = 0; step < 3; ++step) scene.undo().undo();
@@ -377,7 +366,7 @@ class CanvasViewTest : public QObject {
     CanvasView view(canvas.host());
     view.show();
     QVERIFY(QTest::qWaitForWindowExposed(&view));
-    drag(view, Qt::MiddleButton, {9, 9}, {20, 20});
+    drag(view, {9, 9}, {20, 20}, Qt::MiddleButton);
     turn_wheel(view, {9, 9}, up);
     turn_wheel(view, {9, 9}, up, Qt::ControlModifier);
     QTest::keyClick(&view, Qt::Key_Space);

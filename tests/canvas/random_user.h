@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QClipboard>
-#include <QMouseEvent>
 #include <QPushButton>
 #include <QRandomGenerator>
 #include <QWheelEvent>
@@ -18,6 +17,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_search_bar.h"
+#include "pointer.h"
 
 inline constexpr auto no_key = Qt::NoModifier;
 inline constexpr auto shift = Qt::ShiftModifier;
@@ -100,13 +100,7 @@ class RandomUser {
     const QPoint from = any_place();
     const QPoint to = any_place();
     const auto held = below(4) ? no_key : shift;
-    QTest::mousePress(view_.viewport(), Qt::LeftButton, held, from);
-    for (const QPoint& place : {(from + to) / 2, to}) {
-      QMouseEvent move(QEvent::MouseMove, place, view_.viewport()->mapToGlobal(place), Qt::NoButton,
-                       Qt::LeftButton, held);
-      QCoreApplication::sendEvent(view_.viewport(), &move);
-    }
-    QTest::mouseRelease(view_.viewport(), Qt::LeftButton, held, to);
+    ::drag(view_, from, to, Qt::LeftButton, held);
     return held ? "drag lines" : "drag over text";
   }
 

@@ -45,6 +45,12 @@ class TestCanvas : private CanvasHost, protected SuggestionSource {
   // Line `number` of the file; 0 is the canvas's name line.
   LinePtr line(int number) { return scene().document().get_item_line_by_lineno_in_pyfile(number); }
 
+  // As one step that can be taken back.
+  void set_line(int number, const QString& text) {
+    scene().undo().record(SceneUndo::Kind::replace_content_of_lines,
+                          [&] { scene().document().set_text(line(number), text); });
+  }
+
   // An answer of the completion agent, which is asked at the text cursor.
   void suggest(const QString& text) {
     scene().send_message_to_super_from_item(*scene().item_in_edit());

@@ -3,6 +3,7 @@
 #include <QInputMethodEvent>
 #include <QRegularExpression>
 
+#include "base/python_text.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -23,7 +24,8 @@ inline QString text_with_cursor(CanvasScene& scene) {
   return text.insert(at + line.white_space().size() + cursor->index, header ? '^' : '|');
 }
 
-inline void put_cursor(TestCanvas& canvas, const QString& text) {
+inline void put_cursor(TestCanvas& canvas, QString text) {
+  text = python_source(text);
   const auto is_cursor = [](QChar c) { return c == u'|' || c == u'^'; };
   const qsizetype at = std::find_if(text.begin(), text.end(), is_cursor) - text.begin();
   const qsizetype line_start = text.lastIndexOf('\n', at - text.size() - 1) + 1;

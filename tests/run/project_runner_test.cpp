@@ -181,6 +181,22 @@ class ProjectRunnerTest : public QObject {
     QVERIFY(!project.runner.in_running_program);
     project.type("kept");
     QCOMPARE(project.dock.findChild<QLineEdit*>()->text(), "kept");
+    QCOMPARE(project.canvas.messages.last(), "No program is running.");
+  }
+
+  void an_answer_can_be_typed_where_the_question_stands() {
+    Project project("print('Hello', input('Who? '))\n");
+    ConsoleText& output = *project.console.console_output;
+    project.dock.take_answers_from(output);
+    project.dock.show();
+    project.press("Run File");
+    QTRY_COMPARE(project.output(), "Who? ");
+    auto* answer = project.dock.findChild<QLineEdit*>();
+    QTest::keyClick(&output, 'A');
+    QCOMPARE(project.dock.focusWidget(), answer);
+    QTest::keyClicks(answer, "nn");
+    QTest::keyClick(answer, Qt::Key_Return);
+    QTRY_COMPARE(project.output(), "Who? Ann\nHello Ann\n[Finished, exit code 0]\n");
   }
 
   void a_new_run_begins_when_all_of_the_old_one_has_ended() {

@@ -31,6 +31,22 @@ class BottomDocksTest : public QObject {
     QVERIFY(!show_console().isFloating());
   }
 
+  void an_error_can_be_read_whole_in_the_first_window() {
+    const TestWindow test;
+    test.window->resize(800, 410);
+    test.choose("Console");
+    const ConsoleText& output = *test.window->findChild<ConsoleOutputDock*>()->console_output;
+    QTRY_VERIFY(output.viewport()->height() >= 9 * output.fontMetrics().lineSpacing());
+    QCoreApplication::processEvents();  // the code gets its room later
+    const int height = test.window->height();
+    test.choose("Console");
+    QTRY_VERIFY(!output.isVisible());
+    test.choose("Console");
+    QTRY_VERIFY(output.isVisible());
+    QCoreApplication::processEvents();
+    QCOMPARE(test.window->height(), height);
+  }
+
   void the_debugger_keeps_the_height_that_the_user_has_given_it() {
     const TestWindow test({{"tide.py", "a = 1\n"}});
     test.window->resize(1000, 900);

@@ -10,6 +10,7 @@
 #include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 #include "canvas/windows/canvas_menu.h"
+#include "pointer.h"
 #include "shell/search_canvas_view.h"
 #include "test_registry.h"
 
@@ -77,17 +78,6 @@ struct JumpTest : TestCanvas {
   LineJumpWindows windows;
 };
 
-void drag(QGraphicsView& view, const QPoint& from, const QPoint& to, Qt::MouseButton button,
-          Qt::KeyboardModifiers held) {
-  QTest::mousePress(view.viewport(), button, held, from);
-  for (const QPoint& place : {(from + to) / 2, to}) {
-    QMouseEvent move(QEvent::MouseMove, place, view.viewport()->mapToGlobal(place), Qt::NoButton,
-                     button, held);
-    QCoreApplication::sendEvent(view.viewport(), &move);
-  }
-  QTest::mouseRelease(view.viewport(), button, held, to);
-}
-
 // What a user can do in either window. Gives its name.
 QString act(QGraphicsView& view, QRandomGenerator& random) {
   using Action = QAbstractSlider::SliderAction;
@@ -104,7 +94,7 @@ QString act(QGraphicsView& view, QRandomGenerator& random) {
       return "wheel";
     case 4: {
       const QPoint from = any_place();
-      drag(view, from, any_place(), Qt::MiddleButton, {});
+      drag(view, from, any_place(), Qt::MiddleButton);
       return "drag the canvas";
     }
     case 5: {

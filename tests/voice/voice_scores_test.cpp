@@ -11,7 +11,7 @@ class VoiceScoresTest : public QObject {
     const QTemporaryDir folder;
     const QString path = folder.filePath("scores.txt");
     const QString key_path = folder.filePath("voice_score_key.txt");
-    const QByteArray key = make_fernet_key().value_or({});
+    const QByteArray key = QByteArray(32, 'k').toBase64();
     const auto token = [&](const QByteArray& text) {
       return encrypt_fernet(text, key).value_or({});
     };

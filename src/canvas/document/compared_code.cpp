@@ -116,8 +116,7 @@ void Comparison::add_difference(int old_end, int new_end) {
 }  // namespace
 
 QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& text) {
-  QStringList new_texts = with_line_feeds(text).split('\n');
-  if (new_texts.last().isEmpty()) new_texts.removeLast();
+  QStringList new_texts = file_lines(with_line_feeds(text), LineEnds::Drop);
   if (!new_texts.isEmpty() && new_texts.first().startsWith(QChar::ByteOrderMark))
     new_texts.first().remove(0, 1);
   const QList<PythonLine> old_lines = python_lines(old_texts);

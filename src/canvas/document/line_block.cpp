@@ -142,6 +142,12 @@ QStringList lines_of_text(const QString& text, QStringView before, QStringView b
   return lines;
 }
 
+QList<LinePtr> new_lines(const QStringList& sources) {
+  QList<LinePtr> lines;
+  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
+  return lines;
+}
+
 std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, int wanted,
                                         const QList<LinePtr>& moving) {
   const QList<LinePtr> lines = without_items(document.item_line_list_as_codelineno(), moving);

@@ -19,6 +19,9 @@ QList<LinePtr> blank_lines_beside(const CanvasDocument& document, const QList<Li
 QStringList lines_of_text(const QString& text, QStringView before = {}, QStringView behind = {},
                           LexerState state = {});
 
+// With these texts, for a file that does not have them yet.
+QList<LinePtr> new_lines(const QStringList& sources);
+
 // Where a block of lines begins. Python refuses blocks that mix tabs and blanks, so their white
 // space is like that of the lines around them.
 struct BlockPlace {

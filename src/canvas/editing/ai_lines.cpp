@@ -7,6 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/document/conversation.h"
+#include "canvas/document/line_block.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
@@ -29,8 +30,7 @@ void show_from(CanvasScene& scene, const CodeLine& first) {
 }  // namespace
 
 void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
-  QStringList sources = with_line_feeds(text).split('\n');
-  if (sources.last().isEmpty()) sources.removeLast();
+  QStringList sources = file_lines(with_line_feeds(text), LineEnds::Drop);
   if (sources.isEmpty()) return;
   CanvasDocument& document = scene.document();
   LinePtr first;
@@ -42,11 +42,9 @@ void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
       set_contents(document, {{only, sources.takeFirst()}});
       first = only;
     }
-    QList<LinePtr> lines;
-    for (const QString& source : std::as_const(sources))
-      lines += std::make_shared<CodeLine>(source);
+    const QList<LinePtr> lines = new_lines(sources);
     if (!first) first = lines.first();
-    for (const LinePtr& line : std::as_const(lines))
+    for (const LinePtr& line : lines)
       if (line->source() == question_head) first = line;
     const int count = int(document.item_line_list_as_codelineno().size());
     document.insert_lines({{count, lines}});

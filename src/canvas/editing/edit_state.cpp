@@ -223,7 +223,7 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
 void EditState::drop_unused_blanks(const LinePtr& line) {
   const QString& source = line->source();
   const bool has_only_blanks = !source.isEmpty() && indentation_length(source) == source.size();
-  if (!has_only_blanks || line->lexer_state().quote) return;
+  if (!has_only_blanks || (line->lexer_state().quote && has_typed_)) return;
   if (scene_.canvas_widget()->undo_stack.canRedo()) return;  // a step would end that
   scene_.undo().record(SceneUndo::Kind::leave_line, [&] {
     set_contents(scene_.document(), {{line, QString()}});
@@ -345,6 +345,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (!scene_.upitem(item)) return;
   const auto new_line = std::exchange(new_line_, {});  // it keeps its blanks as yet
+  const LinePtr untouched_line = has_typed_ ? nullptr : new_line.lock();
   changes_border_ = true;
   const Cursor place = leave_from(item);
   changes_border_ = false;
@@ -354,7 +355,13 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   const qsizetype old_count = lines.size();
   UndoCursors cursors{place};
   scene_.undo().record_more(
-      SceneUndo::Kind::change_items_all_scope, [&] { cursors.redone = (breaks_.*change)(place); },
+      SceneUndo::Kind::change_items_all_scope,
+      [&] {
+        cursors.redone = (breaks_.*change)(place);
+        const bool stays_empty = change == &LineBreaks::split && place.line == untouched_line &&
+                                 is_blank(place.line->source());
+        if (stays_empty) set_contents(scene_.document(), {{place.line, QString()}});
+      },
       cursors);
   const Cursor& next = *cursors.redone;
   if (lines.size() > old_count) {

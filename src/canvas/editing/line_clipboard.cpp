@@ -39,12 +39,6 @@ bool clipboard_has_lines() {
   return data && data->hasFormat(lines_format);
 }
 
-QList<LinePtr> new_lines(const QStringList& sources) {
-  QList<LinePtr> lines;
-  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
-  return lines;
-}
-
 }  // namespace
 
 bool LineClipboard::is_marked() const {
@@ -205,6 +199,10 @@ void LineClipboard::paste_into_edit(const QString& text) {
     const int index = goes_above ? 0 : place->index;
     Paste paste{line, old.first(index), old.sliced(index), {}};
     paste.lines = lines_of_text(text, paste.before, paste.behind, line->lexer_state());
+    // Nothing else is in the file: an empty line below would be one too many.
+    const bool is_alone = scene_.document().item_line_list_as_codelineno() == QList{line};
+    if (is_alone && old.isEmpty() && paste.lines.size() > 1 && paste.lines.last().isEmpty())
+      paste.lines.removeLast();
     before_paste_ = {{line, line->source()}};
     end.line = this->paste(paste);
     ends_in_new_line = end.line != line;

@@ -25,9 +25,7 @@ using Kind = SceneUndo::Kind;
 QList<LinePtr> lines_to_place(const QString& text) {
   QStringList sources = lines_of_text(text);
   if (sources.last().isEmpty()) sources.removeLast();
-  QList<LinePtr> lines;
-  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
-  return lines;
+  return new_lines(sources);
 }
 
 }  // namespace

@@ -183,6 +183,10 @@ void SceneSaving::save() {
   if (!has_file()) return canvas_scene_to_another_py();
   scene_.undo().record_typing();
   file_->tell_again();
+  const auto tell = [&host = scene_.main_window()] {
+    host.show_message(host.window(), ui_text("Saved", "已保存"), 1000);
+  };
+  connect(this, &SceneSaving::file_written, this, tell, Qt::SingleShotConnection);
   write_anew(scene_.document().text());
 }
 

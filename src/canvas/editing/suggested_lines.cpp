@@ -105,8 +105,7 @@ QList<LinePtr> put_in(CanvasDocument& document, const LinePtr& line, const Inser
       document.set_white_space(line, {});
     state = line_shape(first, state).end;
   }
-  QList<LinePtr> lines;
-  for (const QString& source : sources) lines += std::make_shared<CodeLine>(source);
+  const QList<LinePtr> lines = new_lines(sources);
   if (!lines.isEmpty())
     place_lines(
         document, column, index, lines,

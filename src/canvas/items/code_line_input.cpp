@@ -132,8 +132,10 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   clear_scene_searched_item_lines_at_press();
   if (event->key() == Qt::Key_Enter || event->key() == Qt::Key_Return) {
     if (event->modifiers() & Qt::ShiftModifier) return;
-    textCursor().removeSelectedText();
-    when_text_changed();
+    if (textCursor().hasSelection()) {
+      textCursor().removeSelectedText();
+      when_text_changed();
+    }
     return scene.split_line(in_edit(scene, *this));
   }
   if (is_backspace && textCursor().atStart() && !textCursor().hasSelection())

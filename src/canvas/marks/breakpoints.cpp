@@ -60,6 +60,7 @@ void Breakpoints::move_breakpoints(const QList<int>& stop_linenos) {
 LinePtr Breakpoints::show_pause(int lineno) {
   const LinePtr line = lines_of_program().value(lineno - 1);
   pause_line = is_on_canvas(line) ? line : nullptr;
+  if (pause_line) scene_.forget_found_line();  // which looks the same
   scene_.update();
   return pause_line;
 }

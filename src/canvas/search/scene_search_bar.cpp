@@ -3,7 +3,6 @@
 #include <QAbstractItemView>
 #include <QCompleter>
 #include <QKeyEvent>
-#include <QPushButton>
 #include <QScrollBar>
 
 #include "base/python_text.h"
@@ -20,6 +19,7 @@
 #include "canvas/search/command_line_edit.h"
 #include "canvas/search/scene_compare.h"
 #include "canvas/search/scene_search.h"
+#include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
 
 namespace {
@@ -55,6 +55,13 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
   make_history();
   connect(canvas_scene_search_line_, &QLineEdit::returnPressed, this,
           &SceneSearchBar::scene_on_return_pressed);
+  // The count is that of the last search. Its place stays, or the buttons would move.
+  QSizePolicy policy = results_label_->sizePolicy();
+  policy.setRetainSizeWhenHidden(true);
+  results_label_->setSizePolicy(policy);
+  connect(canvas_scene_search_line_, &QLineEdit::textEdited, this, [this] {
+    if (!counts_differences_) results_label_->hide();
+  });
   connect(&scene_, &QGraphicsScene::focusItemChanged, this,
           [this](const QGraphicsItem* item) { just_enter_in_edit_ |= item != nullptr; });
   connect(&scene_.compare(), &SceneCompare::changed, this, &SceneSearchBar::follow_comparison);
@@ -89,9 +96,7 @@ void SceneSearchBar::make_row() {
     row->addWidget(line);
   };
   const auto add_button = [&](const QString& text, auto* receiver, auto operation) {
-    auto* button = new QPushButton(text);
-    button->setFocusPolicy(Qt::TabFocus);  // a click leaves the text cursor where it is
-    button->setAutoDefault(true);
+    QPushButton* button = make_bar_button(text);
     connect(button, &QPushButton::clicked, receiver, operation);
     row->addWidget(button);
     return button;
@@ -165,7 +170,9 @@ void SceneSearchBar::open_singal_scene_text_search(bool no_close) {
   if (marked.contains('\n')) marked = marked.trimmed().section('\n', 0, 0);  // no match has more
   const bool has_new_text = !marked.isEmpty() && marked != canvas_scene_search_line_->text();
   const auto cursor = scene_.edit().text_cursor();  // then it leads from the code to the bar
-  if (!isHidden() && !no_close && !has_new_text && !cursor) return hide_search_line_when_key();
+  // A bar that only compares has not been asked to search yet.
+  const bool can_close = !std::exchange(closes_with_comparison_, false) && !no_close;
+  if (!isHidden() && can_close && !has_new_text && !cursor) return hide_search_line_when_key();
   if (cursor) {
     cursor_before_ = cursor;
     just_enter_in_edit_ = true;
@@ -453,6 +460,7 @@ void SceneSearchBar::replace_all_searched_text() {
 
 void SceneSearchBar::show_count() {
   const SceneCompare& compare = scene_.compare();
+  results_label_->show();
   results_label_->setText(counts_differences_
                               ? in_language("%1 of %2 differences", "第 %1 处，共 %2 处差异")
                                     .arg(compare.compare_result_index() + 1)

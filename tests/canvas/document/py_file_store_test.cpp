@@ -1,6 +1,5 @@
 #include "canvas/document/py_file_store.h"
 
-#include <grp.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -8,6 +7,7 @@
 
 #include "base/files.h"
 #include "full_disk.h"
+#include "ordinary_user.h"
 #include "test_registry.h"
 
 namespace {
@@ -24,18 +24,6 @@ void write_in_place(const QString& path, const QByteArray& content) {
   if (!file.open(QIODevice::WriteOnly) || file.write(content) != content.size())
     qFatal("Could not write %s", qPrintable(path));
 }
-
-// While it lives, the test is an ordinary user of the group "users".
-class OrdinaryUser {
- public:
-  OrdinaryUser() {
-    const gid_t users = 100;
-    if (::setgroups(1, &users) || ::setegid(65534) || ::seteuid(65534)) qFatal("Not root");
-  }
-  ~OrdinaryUser() {
-    if (::seteuid(0) || ::setegid(0) || ::setgroups(0, nullptr)) qFatal("Not root again");
-  }
-};
 
 }  // namespace
 

@@ -2,7 +2,6 @@
 #include <QContextMenuEvent>
 #include <QLineEdit>
 #include <QMenu>
-#include <QMouseEvent>
 #include <QScrollBar>
 #include <QWheelEvent>
 
@@ -12,6 +11,7 @@
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/typing.h"
+#include "pointer.h"
 
 namespace {
 
@@ -35,18 +35,6 @@ struct AiArea : TestCanvas {
   QPoint point(int number, int index) {
     const CodeLine& row = *line(number);
     return view().mapFromScene(QPointF(x_in_line(row, index) + 1, row_of(row).center().y()));
-  }
-  void move(const QPoint& place, Qt::KeyboardModifiers keys = {},
-            Qt::MouseButton button = Qt::LeftButton) {
-    QMouseEvent event(QEvent::MouseMove, place, viewport()->mapToGlobal(place), {}, button, keys);
-    QCoreApplication::sendEvent(viewport(), &event);
-  }
-  void drag(const QPoint& from, const QPoint& to, Qt::KeyboardModifiers keys = {},
-            Qt::MouseButton button = Qt::LeftButton) {
-    QTest::mousePress(viewport(), button, keys, from);
-    move((from + to) / 2, keys, button);
-    move(to, keys, button);
-    QTest::mouseRelease(viewport(), button, keys, to);
   }
   QString copied() {
     QGuiApplication::clipboard()->setText("nothing");
@@ -175,11 +163,11 @@ class AiAreaEditingTest : public QObject {
 
   void the_mouse_marks_and_moves_but_drags_no_lines() {
     AiArea area;
-    area.drag(area.point(3, 8), area.point(6, 6));
+    drag(area.view(), area.point(3, 8), area.point(6, 6));
     const QString marked = "of the loop:\n```python\ndef total(a):\n    return";
     QCOMPARE(area.copied(), marked);
     QTest::mouseClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 8));
-    area.drag(area.point(5, 4), area.point(6, 6), Qt::ShiftModifier);
+    drag(area.view(), area.point(5, 4), area.point(6, 6), Qt::LeftButton, Qt::ShiftModifier);
     QCOMPARE(area.copied(), marked);
     QTest::mouseClick(area.viewport(), Qt::LeftButton, {}, area.point(3, 8));
     QTest::mouseClick(area.viewport(), Qt::LeftButton, Qt::ShiftModifier, area.point(6, 6));
@@ -206,10 +194,10 @@ class AiAreaEditingTest : public QObject {
     area.choose(menu, 0);
     QCOMPARE(QGuiApplication::clipboard()->text(), "    return sum(a)\n");
 
-    area.drag(area.point(3, 0), area.point(3, 7));
+    drag(area.view(), area.point(3, 0), area.point(3, 7));
     area.choose(area.menu_at(area.point(3, 3)), 0);
     QCOMPARE(QGuiApplication::clipboard()->text(), "Because");
-    area.drag(area.point(3, 8), area.point(5, 3));
+    drag(area.view(), area.point(3, 8), area.point(5, 3));
     menu = area.ask_for_menu(QContextMenuEvent::Keyboard);
     QCOMPARE(entries(menu), wanted);
     area.choose(menu, 2);
@@ -236,13 +224,14 @@ class AiAreaEditingTest : public QObject {
     QTest::keyClicks(line, "A(");
     const auto count = [&area] {
       for (const QLabel* label : area.widget.search_bar().findChildren<QLabel*>())
-        if (label->text().endsWith("results")) return label->text();
+        if (!label->isHidden() && label->text().endsWith("results")) return label->text();
       return QString();
     };
     QTest::keyClick(line, Qt::Key_Return);
     QCOMPARE(count(), "0  0 results");
     line->selectAll();
     QTest::keyClicks(line, "total");
+    QCOMPARE(count(), QString());  // nobody has looked for that yet
     QTest::keyClick(line, Qt::Key_Return);
     QCOMPARE(count(), "0  1 results");
     for (const QPushButton* button : area.widget.search_bar().findChildren<QPushButton*>())
@@ -293,11 +282,11 @@ class AiAreaEditingTest : public QObject {
     turn(120, Qt::ControlModifier);
     QVERIFY(area.view().transform().m11() > scale);
     const int before = bar.value();
-    area.drag({100, 300}, {100, 200}, {}, Qt::MiddleButton);
+    drag(area.view(), {100, 300}, {100, 200}, Qt::MiddleButton);
     QCOMPARE(bar.value(), before + 100);
-    area.drag(area.point(12, 1), area.point(13, 1));  // marks
+    drag(area.view(), area.point(12, 1), area.point(13, 1));  // marks
     QTest::keyPress(&area.view(), Qt::Key_Space);
-    area.drag({100, 200}, {100, 300});
+    drag(area.view(), {100, 200}, {100, 300});
     QTest::keyRelease(&area.view(), Qt::Key_Space);
     QCOMPARE(bar.value(), before);
     QCOMPARE(area.text(), talk.repeated(50));

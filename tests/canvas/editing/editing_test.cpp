@@ -72,6 +72,10 @@ class EditingTest : public QObject {
     row("Enter in an empty house", "def f():|\na\n", "<Return><Return>b", "def f():\n\n    b|\na\n",
         2);
     row("Enter in an empty line of a string", "'''\n  |\n'''\n", "<Return>", "'''\n  \n  |\n'''\n");
+    row("Enter leaves no blanks in a docstring", "def f():\n    '''a|\n    '''\n",
+        "<Return><Return>b", "def f():\n    '''a\n\n    b|\n    '''\n", 3);
+    row("Enter keeps the blanks that are typed in a string", "'''a|'''\n", "<Return>  <Return>b",
+        "'''a\n  \n  b|'''\n", 4);
     row("an empty line of a house gets text", "def f():\n    a\n|\n    b\n", "c",
         "def f():\n    a\n    c|\n    b\n");
     row("an empty line at the top of a house gets text", "def f():\n|\n\tb\n", "cd",
@@ -179,7 +183,7 @@ class EditingTest : public QObject {
     scene.edit().leave();
     // A new line is indented for text. Without it no blanks are left.
     static const QRegularExpression unused_blanks("[ \\t]+(?=\\|\\n)");
-    if (keys.contains("<Return>") && !before.contains("'''")) after.remove(unused_blanks);
+    if (keys.contains("<Return>")) after.remove(unused_blanks);
     QCOMPARE(scene.document().text(), without_cursor(after));
     QCOMPARE(fault_of(scene.document()), "");
     QCOMPARE(canvas.widget.undo_stack.count(), steps);
@@ -333,9 +337,7 @@ class EditingTest : public QObject {
 
   void an_arrow_key_begins_at_the_current_line() {
     TestCanvas canvas("a\nb\n");
-    canvas.widget.show();
-    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-    canvas.view().setFocus();
+    show(canvas);
     type(canvas.view(), "<Down>");
     QCOMPARE(text_with_cursor(canvas.scene()), "|a\nb\n");
     canvas.scene().edit().leave();

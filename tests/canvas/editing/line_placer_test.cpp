@@ -113,6 +113,8 @@ class LinePlacerTest : public QObject {
     paste("blank lines with blanks", "if a:\n    |b\n", "    c\n  \n\n    d\n",
           "if a:\n    c\n  \n\n    d\n    |b\n");
     paste("an empty file", "|", "def f():\n    a\n", "def f():\n    a|\n");
+    paste("over the whole file", "|a\nb|\n", "c\nif d:\n    e\n", "c\nif d:\n    e|\n");
+    paste("over the whole file, which is one line", "|a|\n", "b\n", "b|\n");
 
     const auto edit = [](const char* name, const char* words, const char* text,
                          const char* expected) {

@@ -1,10 +1,10 @@
-#include <QMouseEvent>
 #include <QScrollBar>
 
 #include "canvas/document/document_check.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
+#include "pointer.h"
 #include "test_registry.h"
 
 namespace {
@@ -49,17 +49,6 @@ struct UsedCanvas : TestCanvas {
     const LinePtr line = line_of(place);
     return view().mapFromScene(
         QPointF(x_in_line(*line, place.index) + 1, row_of(*line).center().y()));
-  }
-  void move(const QPoint& place, Qt::KeyboardModifiers keys = {}) {
-    QMouseEvent event(QEvent::MouseMove, place, viewport()->mapToGlobal(place), {}, Qt::LeftButton,
-                      keys);
-    QCoreApplication::sendEvent(viewport(), &event);
-  }
-  void drag(const QPoint& from, const QPoint& to, Qt::KeyboardModifiers keys = {}) {
-    QTest::mousePress(viewport(), Qt::LeftButton, keys, from);
-    move((from + to) / 2, keys);
-    move(to, keys);
-    QTest::mouseRelease(viewport(), Qt::LeftButton, keys, to);
   }
   void click(const QPoint& place, Qt::KeyboardModifiers keys = {},
              Qt::MouseButton button = Qt::LeftButton) {
@@ -134,7 +123,7 @@ class MarkingTest : public QObject {
     QFETCH(Place, to);
     UsedCanvas canvas;
     CanvasScene& scene = canvas.scene();
-    canvas.drag(canvas.point(from), canvas.point(to));
+    drag(canvas.view(), canvas.point(from), canvas.point(to));
     QTEST(canvas.marked_text(), "marked");
     const auto cursor = scene.edit().text_cursor();
     QCOMPARE(cursor->line, canvas.line_of(to));
@@ -195,7 +184,7 @@ class MarkingTest : public QObject {
     UsedCanvas canvas;
     CanvasScene& scene = canvas.scene();
     const auto type = [&](const std::function<void()>& keys) {
-      canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+      drag(canvas.view(), canvas.point({3, 2}), canvas.point({4, 6}));
       keys();
       const QString text = scene.document().text();
       canvas.press_keys("Ctrl+Z; Ctrl+Z; Ctrl+Z");
@@ -241,11 +230,11 @@ class MarkingTest : public QObject {
          }},
         {"the mouse in a line",
          [](UsedCanvas& canvas) {
-           canvas.drag(canvas.point({1, 0}), canvas.point({1, 5}));
+           drag(canvas.view(), canvas.point({1, 0}), canvas.point({1, 5}));
          }},
         {"the mouse across lines",
          [](UsedCanvas& canvas) {
-           canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+           drag(canvas.view(), canvas.point({3, 2}), canvas.point({4, 6}));
          }},
     };
     for (const auto& [mark_name, mark] : marks) {
@@ -272,11 +261,11 @@ class MarkingTest : public QObject {
     };
     const int height = int(canvas.line(1)->h);
     QCOMPARE(room(), QRect());
-    canvas.drag(canvas.point({1, 2}), canvas.point({1, 5}));
+    drag(canvas.view(), canvas.point({1, 2}), canvas.point({1, 5}));
     QVERIFY(room().contains(canvas.point({1, 3})));
     QVERIFY(!room().contains(canvas.point({1, 8})));
     QVERIFY(std::abs(room().height() - height) < 4);
-    canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+    drag(canvas.view(), canvas.point({3, 2}), canvas.point({4, 6}));
     QVERIFY(room().contains(canvas.point({3, 3})) && room().contains(canvas.point({4, 1})));
     QVERIFY(std::abs(room().height() - 2 * height) < 4);
 
@@ -309,7 +298,7 @@ class MarkingTest : public QObject {
     press_right({5, 1});
     QCOMPARE(canvas.selected_lines(), Lines({5}));
     const QPoint beside = canvas.point({1, 9}) + QPoint(60, 0);
-    canvas.drag(beside, canvas.point({3, 4}), Qt::ControlModifier);
+    drag(canvas.view(), beside, canvas.point({3, 4}), Qt::LeftButton, Qt::ControlModifier);
     QCOMPARE(canvas.selected_lines(), Lines({-2, 1, 2, 3, 5, 6}));
     QVERIFY(!scene.pointer().rect_select_state);
     press_right({4, 1});
@@ -317,7 +306,7 @@ class MarkingTest : public QObject {
     canvas.click(canvas.point({1, 1}));
     QCOMPARE(canvas.selected_lines(), Lines());
 
-    canvas.drag(canvas.point({3, 2}), canvas.point({4, 6}));
+    drag(canvas.view(), canvas.point({3, 2}), canvas.point({4, 6}));
     press_right({4, 3});
     QCOMPARE(canvas.marked_text(), "th = a\n    return");
     QCOMPARE(canvas.selected_lines(), Lines());
@@ -338,14 +327,14 @@ class MarkingTest : public QObject {
     const QPoint last = canvas.point({5, 3});
     const QPoint above_first = canvas.point({1, 3}) - QPoint(0, 8);
     QTest::mousePress(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, last);
-    canvas.move(above_first, Qt::ShiftModifier);
+    move_pointer(canvas.view(), above_first, Qt::LeftButton, Qt::ShiftModifier);
     QCOMPARE(scene.placer().items_followed, QList{canvas.line(5)});
     canvas.press_keys("Esc");
     QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
     QCOMPARE(scene.document().text(), code);
 
     QTest::mousePress(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, last);
-    canvas.move(above_first, Qt::ShiftModifier);
+    move_pointer(canvas.view(), above_first, Qt::LeftButton, Qt::ShiftModifier);
     canvas.click(above_first, Qt::ShiftModifier, Qt::MiddleButton);  // changes nothing
     QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, Qt::ShiftModifier, above_first);
     QVERIFY(scene.document().text().startsWith("last = total(first, 2)\nfirst = 1\ndef total"));
@@ -397,7 +386,7 @@ class MarkingTest : public QObject {
     canvas.scene().setSceneRect(0, 0, 5000, 5000);
     canvas.view().verticalScrollBar()->setValue(4000);
     QTest::mousePress(canvas.viewport(), Qt::LeftButton, {}, {100, 100});
-    canvas.move({200, 200});
+    move_pointer(canvas.view(), {200, 200}, Qt::LeftButton);
     canvas.view().verticalScrollBar()->setValue(0);
     QTest::mouseRelease(canvas.viewport(), Qt::LeftButton, {}, {200, 200});
     QCOMPARE(canvas.marked_text(), "");
@@ -409,7 +398,8 @@ class MarkingTest : public QObject {
     UsedCanvas canvas(text);
     const QPoint start = canvas.point({3, 0});
     QTest::mousePress(canvas.viewport(), Qt::LeftButton, {}, start);
-    canvas.move({start.x(), canvas.viewport()->height() + 60});
+    move_pointer(canvas.view(), QPoint(start.x(), canvas.viewport()->height() + 60),
+                 Qt::LeftButton);
     const auto last_number = [&] {
       const auto& ranges = canvas.scene().highlighted_text().ranges();
       return ranges.isEmpty() ? 0 : ranges.last().line->codelineno_with_comment();

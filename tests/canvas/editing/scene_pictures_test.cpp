@@ -292,14 +292,10 @@ class ScenePicturesTest : public QObject {
     TestCanvas canvas("a = logo\n");
     CanvasScene& scene = canvas.scene();
     canvas.host().state.pics_path = folder_->path();
-    const auto set_text = [&](const char* text) {
-      scene.undo().record(UndoState::Kind::replace_content_of_lines,
-                          [&] { scene.document().set_text(canvas.line(1), text); });
-    };
-    set_text("b = logo");
+    canvas.set_line(1, "b = logo");
     scene.pictures().All_instead_line_use_pic_item();
     QTRY_COMPARE(shown(canvas.line(1)), "b = [logo]");
-    set_text("c");
+    canvas.set_line(1, "c");
     QCOMPARE(canvas.widget.undo_stack.count(), 2);
     for (const char* text : {"b = [logo]", "a = [logo]"}) {
       scene.undo().undo();

@@ -28,10 +28,6 @@ struct FileCanvas : TestCanvas {
     scene().create_canvas_scene_content_from_py(text);
   }
 
-  void set_line(int number, const QString& text) {
-    scene().undo().record(SceneUndo::Kind::replace_content_of_lines,
-                          [&] { scene().document().set_text(line(number), text); });
-  }
   void insert_first_line(const QString& text) {
     scene().undo().record(SceneUndo::Kind::change_items_all_scope, [&] {
       scene().document().insert_line(0, std::make_shared<CodeLine>(text));
@@ -211,6 +207,7 @@ class SceneSavingTest : public QObject {
     canvas.scene().edit().enter({canvas.line(1), -1});
     type("5");
     QTest::keyClick(&canvas.view(), Qt::Key_S, Qt::ControlModifier);
+    QTRY_COMPARE(canvas.messages, QStringList{"Saved"});
     type("6");
     canvas.scene().undo().undo();
     QVERIFY(canvas.is_written());

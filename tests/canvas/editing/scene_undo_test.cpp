@@ -212,8 +212,7 @@ class SceneUndoTest : public QObject {
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     CanvasScene& scene = canvas.scene();
     const LinePtr line = canvas.line(400);
-    scene.undo().record(Kind::replace_content_of_lines,
-                        [&] { scene.document().set_text(line, "b"); });
+    canvas.set_line(400, "b");
     scene.undo().undo();
     QVERIFY(canvas.view().is_item_visible(*line));
     QCOMPARE(scene.posline, line);
@@ -250,9 +249,7 @@ class SceneUndoTest : public QObject {
     for (TestCanvas* canvas : {&first, &second}) {
       layout.addWidget(&canvas->widget);
       QVERIFY(!canvas->widget.undo_action_menu->isEnabled());
-      CanvasScene& scene = canvas->scene();
-      scene.undo().record(Kind::replace_content_of_lines,
-                          [&] { scene.document().set_text(canvas->line(1), "b"); });
+      canvas->set_line(1, "b");
       QVERIFY(canvas->widget.undo_action_menu->isEnabled());
     }
     window.show();
@@ -298,14 +295,10 @@ class SceneUndoTest : public QObject {
     TestCanvas canvas(two_functions);
     CanvasScene& scene = canvas.scene();
     QUndoStack& stack = canvas.widget.undo_stack;
-    const auto set_last_line = [&](const QString& text) {
-      scene.undo().record(Kind::replace_content_of_lines,
-                          [&] { scene.document().set_text(canvas.line(6), text); });
-    };
-    set_last_line("e");
+    canvas.set_line(6, "e");
     const QString text = scene.document().text();
     stack.beginMacro({});
-    set_last_line("f");
+    canvas.set_line(6, "f");
     scene.document().take_line(canvas.line(2));
     scene.changed_layer_lists_check_subitems_and_boundary();
     const LineEdit edit = scene.document().take_edit();
@@ -334,8 +327,7 @@ class SceneUndoTest : public QObject {
       const UndoState none(Kind::change_items_all_scope);
       for (int i = 0; i < 2; ++i) stack.push(new CanvasEditCommand(&scene, none, none));
       move_line(scene, 1, 0);
-      scene.undo().record(Kind::replace_content_of_lines,
-                          [&] { scene.document().set_text(canvas.line(1), "b"); });
+      canvas.set_line(1, "b");
       QCOMPARE(canvas.widget.undo_stack.count(), 1);
       scene.create_canvas_scene_content_from_py("c\n");
       QCOMPARE(canvas.widget.undo_stack.count(), 0);

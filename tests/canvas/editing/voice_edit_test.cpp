@@ -4,7 +4,7 @@
 
 #include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "test_registry.h"
 
 namespace {
@@ -13,14 +13,8 @@ namespace {
 class SpokenCanvas : public TestCanvas {
  public:
   explicit SpokenCanvas(const QString& text) : TestCanvas(QString(text).remove('|')) {
-    widget.show();
-    QVERIFY(QTest::qWaitForWindowActive(&widget));
-    view().setFocus();
-    const qsizetype place = text.indexOf('|');
-    const QString before = text.first(place);
-    const LinePtr edited = line(int(before.count('\n')) + 1);
-    scene().edit().enter(
-        {edited, int(place - before.lastIndexOf('\n') - 1 - edited->white_space().size())});
+    show(*this);
+    put_cursor(*this, text);
   }
 
   void edit(const std::function<void(VoiceEditTarget&)>& change) {
@@ -34,20 +28,7 @@ class SpokenCanvas : public TestCanvas {
   void press(int key, Qt::KeyboardModifiers held = {}) {
     QTest::keyClick(&view(), Qt::Key(key), held);
   }
-  void compose(const QString& composed, const QString& result = {}) {
-    QInputMethodEvent event(composed, {});
-    event.setCommitString(result);
-    QCoreApplication::sendEvent(&view(), &event);
-  }
-  QString text() {
-    QString text = scene().document().text();
-    const auto cursor = scene().edit().text_cursor();
-    if (!cursor) return text;
-    qsizetype place = cursor->line->white_space().size() + cursor->index;
-    for (int number = cursor->line->codelineno_with_comment(); --number > 0;)
-      place += line(number)->source().size() + 1;
-    return text.insert(place, '|');
-  }
+  QString text() { return text_with_cursor(scene()); }
 };
 
 }  // namespace
@@ -112,15 +93,15 @@ class VoiceEditTest : public QObject {
 
   void what_is_being_composed_stays_behind_the_word() {
     SpokenCanvas canvas("x = |1\n");
-    canvas.compose("ni");
+    compose(canvas.view(), "ni");
     canvas.say("self ");
     const CanvasCodeLineItem& item = *canvas.scene().edit().in_edit_text_item;
     const QTextLayout& layout = *item.document()->firstBlock().layout();
     QCOMPARE(layout.preeditAreaText(), "ni");
     QCOMPARE(layout.preeditAreaPosition(), item.textCursor().position());
-    canvas.compose("nih");
+    compose(canvas.view(), "nih");
     canvas.edit([](VoiceEditTarget& target) { target.delete_cursor_left(); });
-    canvas.compose("", "你");
+    compose(canvas.view(), "", "你");
     QCOMPARE(canvas.text(), "x = self你|1\n");
   }
 

@@ -2,6 +2,7 @@
 
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/marks/test_line_marks.h"
+#include "canvas/search/scene_navigation.h"
 #include "test_registry.h"
 
 namespace {
@@ -100,6 +101,14 @@ class BreakpointsTest : public QObject {
     canvas.scene().posline = header;
     canvas.scene().breakpoints().cancel_breakpoint();
     QCOMPARE(canvas.lines_with(breakpoint_color), QList<LinePtr>());
+  }
+
+  void a_pause_is_the_only_line_that_looks_like_one() {
+    DebuggedCanvas canvas;
+    canvas.scene().navigation().jump_to_line(canvas.line(1));
+    QCOMPARE(canvas.lines_with(match_color), QList{canvas.line(1)});
+    canvas.scene().breakpoints().show_pause(5);
+    QCOMPARE(canvas.lines_with(match_color), QList{canvas.line(5)});
   }
 
   void the_pause_is_at_the_line_that_the_program_means() {

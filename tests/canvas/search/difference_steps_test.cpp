@@ -283,7 +283,11 @@ class DifferenceStepsTest : public QObject {
       canvas.view().setFocus();
       canvas.press("Escape");
     });
-    QTest::newRow("Ctrl+F") << Close([](ComparedCanvas& canvas) { canvas.press("Ctrl+F"); });
+    QTest::newRow("Ctrl+F, which searches at first") << Close([](ComparedCanvas& canvas) {
+      canvas.press("Ctrl+F");
+      QVERIFY(canvas.is_compared());
+      canvas.press("Ctrl+F");
+    });
     QTest::newRow("the spoken exit")
         << Close([](ComparedCanvas& canvas) { canvas.widget.hide_search_line(); });
   }

@@ -2,22 +2,10 @@
 #include <QLineEdit>
 
 #include "base/files.h"
-#include "canvas/document/canvas_tree.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "test_registry.h"
 
 namespace {
-
-// "|" in the text is where the cursor goes; "^" is the same in the name line above a house.
-void put_cursor(TestCanvas& canvas, QString text) {
-  text.remove(QChar::ByteOrderMark).replace('\r', '\n');
-  const qsizetype at = text.indexOf(QRegularExpression("[|^]"));
-  const QString above = text.first(at);
-  const LinePtr line = canvas.line(int(above.count('\n')) + 1);
-  const qsizetype column = at - above.lastIndexOf('\n') - 1;
-  canvas.scene().edit().enter({text[at] == '^' ? get_another_name_line(*line) : line,
-                               int(column - line->white_space().size())});
-}
 
 // The number of its line and what stands behind it.
 QString cursor_place(TestCanvas& canvas) {
@@ -30,9 +18,7 @@ QString cursor_place(TestCanvas& canvas) {
 
 struct ShownCanvas : TestCanvas {
   explicit ShownCanvas(const QString& text) : TestCanvas(QString(text).remove('|').remove('^')) {
-    widget.show();
-    if (!QTest::qWaitForWindowActive(&widget)) qFatal("no active window");
-    view().setFocus();
+    show(*this);
     put_cursor(*this, text);
   }
   void press_control_b() { QTest::keyClick(&view(), Qt::Key_B, Qt::ControlModifier); }

@@ -1,6 +1,6 @@
 #include <QToolTip>
 
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "test_registry.h"
 
 class SceneWordsTest : public QObject {
@@ -35,17 +35,14 @@ class SceneWordsTest : public QObject {
     TestCanvas canvas("first = 1\n");
     CanvasScene& scene = canvas.scene();
     scene.words().collect_classfied_words_of_onefile_to_complete();
-    scene.undo().record(SceneUndo::Kind::replace_content_of_lines,
-                        [&] { scene.document().set_text(canvas.line(1), "second = 1"); });
+    canvas.set_line(1, "second = 1");
     scene.words().collect_classfied_words_of_onefile_to_complete();
     QTRY_COMPARE(scene.words().var_word_list, QStringList("second"));
   }
 
   void names_are_found_by_their_first_letters() {
     TestCanvas canvas("read = Reader(resume, resume) + R  # rest\nÄra = 'red'\n");
-    canvas.widget.show();
-    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
-    canvas.view().setFocus();
+    show(canvas);
     SceneWords& words = canvas.scene().words();
     words.collect_classfied_words_of_onefile_to_complete();
     QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "Reader", "read"}));

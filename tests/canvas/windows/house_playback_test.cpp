@@ -60,9 +60,7 @@ class HousePlaybackTest : public QObject {
     auto given_up = std::make_unique<Playback>(kept);
     QTRY_VERIFY(!given_up->text().isEmpty());
 
-    edited.scene().undo().record(SceneUndo::Kind::replace_content_of_lines, [&edited] {
-      edited.scene().document().set_text(edited.line(3), "pass");
-    });
+    edited.set_line(3, "pass");
     loaded.scene().create_canvas_scene_content_from_py("d = 1\n");
     closed.reset();
     QVERIFY(!of_closed);
