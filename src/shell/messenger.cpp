@@ -7,6 +7,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
+#include <QTextDocument>
 #include <QTextEdit>
 
 #include "shell/text_overlay.h"
@@ -18,6 +19,11 @@ namespace {
 constexpr char light_box[] =
     "QMessageBox { background-color: #F0F0F0; border-bottom: 1px solid #A0A0A0; }"
     "QMessageBox QLabel { color: #232527; }";
+
+// For a toast, which takes markup.
+QString as_written(const QString& text) {
+  return Qt::mightBeRichText(text) ? Qt::convertFromPlainText(text) : text;
+}
 
 // Where a box has to stand for a point to lie at two thirds of its width and one of its height.
 QPoint place_near(const QPoint& point, const QSize& size) {
@@ -105,8 +111,8 @@ void Messenger::message_box_multi(const UiText& text, const QList<UiText>& butto
 void Messenger::show_tips(const UiText& tips) {
   const QWidget* focus = QApplication::focusWidget();
   constexpr int long_enough = 6000;
-  if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled))
-    return show_message(tips, long_enough);  // a box would take the keys of whoever types
+  if (focus && focus->testAttribute(Qt::WA_InputMethodEnabled))  // a box would take the keys
+    return show_message({as_written(tips.english), as_written(tips.chinese)}, long_enough);
   QMessageBox* box = make_box(tips, ui_text("Tips", "提示"), false);
   box->setIcon(QMessageBox::Information);
   box->setStandardButtons(QMessageBox::Ok);

@@ -4,6 +4,7 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QScreen>
+#include <QTextDocument>
 #include <QTextEdit>
 
 #include "shell/text_overlay.h"
@@ -71,6 +72,10 @@ class MessengerTest : public QObject {
     QTest::keyClicks(QApplication::focusWidget(), "a b");
     QCOMPARE(line.text(), "a b");
     QCOMPARE(test.window.findChild<ToastLabel*>()->text(), "Could not read it.");
+    test.messenger.show_tips(ui_text("The server said: <h1>Bad Gateway</h1>", ""));
+    QTextDocument shown;
+    shown.setHtml(test.window.findChildren<ToastLabel*>().last()->text());
+    QCOMPARE(shown.toPlainText(), "The server said: <h1>Bad Gateway</h1>");
     line.clearFocus();
     test.messenger.show_tips(ui_text("Could not read it.", ""));
     QCOMPARE(test.box().text(), "Could not read it.");
