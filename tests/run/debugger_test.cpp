@@ -151,6 +151,24 @@ class DebuggerTest : public QObject {
     QCOMPARE(project.pause(), "");
   }
 
+  void a_file_can_get_another_name_while_the_program_waits() {
+    Project project({{"main.py", "a = 1\nb = 2\n"}});
+    CanvasScene& main = project.open("main.py");
+    project.debug();
+    Project::set_breakpoint(main, 1);
+    project.debugger.start_debugging_run();
+    QTRY_COMPARE(project.pause(), "main.py:1");
+    for (const auto& [from, to] : {std::pair("main.py", "first.py"), {"first.py", "second.py"}}) {
+      QVERIFY(QFile::rename(project.path(from), project.path(to)));
+      main.saving().follow_file(project.path(to));
+      project.debugger.moves.add(project.path(from), project.path(to));
+    }
+    project.debugger.step_over();
+    QTRY_COMPARE(project.pause(), "second.py:2");
+    project.debugger.continue_execution();
+    QTRY_VERIFY(project.has_line("[Finished, exit code 0]"));
+  }
+
   void a_program_runs_through_data() {
     QTest::addColumn<QByteArray>("program");
     QTest::addColumn<QStringList>("output");
