@@ -86,6 +86,14 @@ struct AgentTestWindow : AiWindow {
     open("boats.py");
     return *view()->canvas_scene();
   }
+  void rename(const QString& old_name, const QString& name) const {
+    QTRY_VERIFY(row(old_name));
+    choose(old_name, "rename 26");
+    auto* dialog = window->findChild<QInputDialog*>();
+    dialog->setTextValue(name);
+    dialog->accept();
+    QTRY_VERIFY(row(name));
+  }
   // The agent has the open file and the question, and wants to see a run.
   void describe_fault(PlayedStore& store) const {
     press("Run&&Debug");
@@ -351,26 +359,18 @@ class AgentAreaTest : public QObject {
     PlayedStore store;
     AgentTestWindow window(store);
     const CanvasScene& boats = window.open_wrong_program();
-    const auto rename = [&window](const QString& old_name, const QString& name) {
-      QTRY_VERIFY(window.row(old_name));
-      window.choose(old_name, "rename 26");
-      auto* dialog = window.window->findChild<QInputDialog*>();
-      dialog->setTextValue(name);
-      dialog->accept();
-      QTRY_VERIFY(window.row(name));
-    };
     window.choose("Vibe Coding");
     window.describe_fault(store);
     QTRY_VERIFY(window.answer_button("Run"));
-    rename("boats.py", "ships.py");
+    window.rename("boats.py", "ships.py");
     window.answer_button("Run")->click();
     QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
     window.press("Run Done");
     QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
-    rename("ships.py", "fleet.py");
+    window.rename("ships.py", "fleet.py");
     store.answer(new_code(QString(wrong_program).remove("[1:]")));
     QTRY_VERIFY(window.answer_button("Compare"));
-    rename("fleet.py", "yachts.py");
+    window.rename("fleet.py", "yachts.py");
     QCOMPARE(window.answer_button("Compare")->parentWidget()->toolTip(), "Compares with yachts.py");
     window.answer_button("Compare")->click();
     QTRY_VERIFY(boats.compare().in_compare_content());
@@ -387,6 +387,7 @@ class AgentAreaTest : public QObject {
     QCOMPARE(read_file(window.path("boats.py")).value_or({}), wrong_program);
     window.answer_button("Run")->click();
     QCOMPARE(AgentTestWindow::told(store, 3)["printed_info"], "0\n");
+    window.rename("boats.py", "ships.py");
     store.answer(new_code(QString(wrong_program).remove("[1:]")));  // he has agreed
     QCOMPARE(AgentTestWindow::told(store, 4)["printed_info"], "3\n");
     store.answer(answer_in_words("It was the slice."));
