@@ -56,7 +56,8 @@ const QMap<QString, QByteArray> programs{
     {"aborts.py", "import faulthandler\nprint('soon', flush=True)\nfaulthandler._sigabrt()\n"},
     {"parent.py",
      "import subprocess, time\nfor is_apart in (True, False):\n"
-     "    subprocess.Popen(['sleep', '1000'], start_new_session=is_apart)\n"
+     // Whoever edits this program can make a daemon of the first one, which ends by itself.
+     "    subprocess.Popen(['sleep', '10' if is_apart else '1000'], start_new_session=is_apart)\n"
      "    print('started', flush=True)\ntime.sleep(1000)\n"},
     {"harbour/port.py", "class Port:\n    def open(self):\n        return 1\n"},
     {"notes.txt", "Why?\n\nAi answer:\nSo.\n"}};
