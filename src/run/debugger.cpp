@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QFileInfo>
 #include <QTimer>
-#include <ranges>
 
 #include "base/background.h"
 #include "base/paths.h"
@@ -24,10 +23,6 @@ constexpr int typing_pause = 2000;
 bool has_keyboard(const CanvasWidget* canvas) {
   return canvas->isAncestorOf(QApplication::focusWidget()) ||
          std::ranges::any_of(canvas->canvas_scene()->views(), &QWidget::hasFocus);
-}
-
-QString moved_path(const QString& path, const QString& from, const QString& to) {
-  return is_path_inside_folder(from, path) ? to + path.mid(from.size()) : path;
 }
 
 }  // namespace
@@ -57,20 +52,6 @@ CanvasScene* Debugger::get_canvas_scene_by_path(const QString& path) const {
   return nullptr;
 }
 
-void Debugger::follow_files(const QString& old_path, const QString& new_path) {
-  if (!new_path.isEmpty()) moves_.append({old_path, new_path});
-}
-
-QString Debugger::path_now(QString path) const {
-  for (const auto& [from, to] : moves_) path = moved_path(path, from, to);
-  return path;
-}
-
-QString Debugger::path_of_program(QString path) const {
-  for (const auto& [from, to] : moves_ | std::views::reverse) path = moved_path(path, to, from);
-  return path;
-}
-
 void Debugger::debug_current_file(const QString& file_path) {
   CanvasScene* scene = file_path.isEmpty() ? host_.get_non_folder_the_last_paint_scene()
                                            : get_canvas_scene_by_path(file_path);
@@ -88,6 +69,7 @@ void Debugger::start_debug_dialog() {
   in_debugging = true;
   if (debug_canvas_scene_) debug_file_path_ = debug_canvas_scene_->pyfile_path;
   let_session_go();
+  moves.program_begins();
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
@@ -135,7 +117,8 @@ void Debugger::follow(DebugSession& session) {
   // The server reads a file at its first breakpoints, which would hold up the start later.
   connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::breakpoints_placed, this, &Debugger::move_breakpoints);
-  connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
+  connect(&session, &DebugSession::paused, this,
+          [this](const QString& path, int line) { show_pause(moves.present_path(path), line); });
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);
@@ -161,11 +144,8 @@ bool Debugger::has_breakpoints() const {
 
 void Debugger::breakpoints_changed(CanvasScene& scene) {
   emit state_changed();
-  if (!check_debugpy_started() || session_->state() == State::Over) return;
-  const QString path = path_of_program(scene.pyfile_path);
-  const QList<int> lines = scene.breakpoints().breakpoint_linenos();
-  // For a file that is gone the server takes no new ones, and would forget those that it has.
-  if (path == scene.pyfile_path || lines.isEmpty()) session_->set_breakpoints(path, lines);
+  if (check_debugpy_started() && session_->state() != State::Over)
+    session_->set_breakpoints(scene.pyfile_path, scene.breakpoints().breakpoint_linenos());
 }
 
 void Debugger::reset_breakpoints_for_scenes() {
@@ -190,7 +170,6 @@ UiText Debugger::start_debugging_run() {
     if (session_->state() != State::Attached) return;  // it has ended meanwhile
     for (const CanvasWidget* canvas : host_.canvas_widgets())
       canvas->canvas_scene()->breakpoints().begin_run();
-    moves_.clear();
     reset_breakpoints_for_scenes();
     last_key_.invalidate();
     session_->run();
@@ -248,8 +227,7 @@ void Debugger::move_breakpoints(const QString& path, const QList<int>& lines,
   scene->breakpoints().move_breakpoints(stops);
 }
 
-void Debugger::show_pause(const QString& path_of_program, int line) {
-  const QString path = path_now(path_of_program);
+void Debugger::show_pause(const QString& path, int line) {
   emit told(ui_text("path：%1, line no：%2", "路径：%1，行号：%2")
                 .arg(path, QString::number(line))
                 .in(host_.state.language));

@@ -6,6 +6,7 @@
 #include "canvas/canvas_host.h"
 #include "run/debug_session.h"
 #include "run/delayed_start.h"
+#include "run/file_moves.h"
 
 // Debugs one of the user's programs at a time: what the panel's buttons and the canvases' menus do.
 class Debugger : public QObject {
@@ -15,6 +16,8 @@ class Debugger : public QObject {
 
   // From the wish to debug something until the user leaves it.
   bool in_debugging = false;
+  // What has moved keeps its breakpoints until a restart: the server takes none for a missing file.
+  FileMoves moves;
 
   // Over also when there is no program.
   DebugSession::State state() const {
@@ -45,9 +48,6 @@ class Debugger : public QObject {
 
   // Asks for the values in a variable; variables_told() brings them.
   void get_variables(int reference);
-
-  // A file or folder has another path now; a program that runs knows the old one.
-  void follow_files(const QString& old_path, const QString& new_path);
 
   // The user speaks: like typing, it keeps the canvas in front.
   void text_spoken() { last_key_.start(); }
@@ -82,8 +82,6 @@ class Debugger : public QObject {
 
  private:
   CanvasScene* get_canvas_scene_by_path(const QString& path) const;
-  QString path_now(QString path_of_program) const;
-  QString path_of_program(QString path_now) const;
   void start_debug_dialog();
   void open_browser(const QString& interpreter);
   void start_process(const QString& interpreter, bool has_browser);
@@ -93,7 +91,7 @@ class Debugger : public QObject {
   UiText why_not_paused() const;
   UiText leave_pause(void (DapClient::*step)(int thread));
   void move_breakpoints(const QString& path, const QList<int>& lines, const QList<int>& stops);
-  void show_pause(const QString& path_of_program, int line);
+  void show_pause(const QString& path, int line);
   bool is_typing() const;
   void show_pause_behind(const QString& path, int line);
   void mark_pause(CanvasScene& scene, int line, const QPointer<QWidget>& focus);
@@ -106,7 +104,6 @@ class Debugger : public QObject {
   QString debug_file_path_;
   QPointer<CanvasScene> debug_canvas_scene_;  // knows when the file is renamed
   QPointer<CanvasScene> pause_canvas_scene_;
-  QList<std::pair<QString, QString>> moves_;  // of files, from and to, since the program began
   int pause_number_ = 0;
   QElapsedTimer last_key_;  // since the user has led the program on
   DelayedStart delayed_start_;
