@@ -144,8 +144,13 @@ bool Debugger::has_breakpoints() const {
 
 void Debugger::breakpoints_changed(CanvasScene& scene) {
   emit state_changed();
-  if (check_debugpy_started() && session_->state() != State::Over)
-    session_->set_breakpoints(scene.pyfile_path, scene.breakpoints().breakpoint_linenos());
+  if (!check_debugpy_started() || session_->state() == State::Over) return;
+  const QString& path = scene.pyfile_path;
+  const QList<int> lines = scene.breakpoints().breakpoint_linenos();
+  session_->set_breakpoints(path, lines);
+  // The server takes none for a file that is gone, but forgets those that it has.
+  if (const QString old_path = moves.path_at_start(path); lines.isEmpty() && old_path != path)
+    session_->set_breakpoints(old_path, {});
 }
 
 void Debugger::reset_breakpoints_for_scenes() {

@@ -13,6 +13,7 @@ class FileMoves {
     moves_.append({old_path, new_path});
   }
   QString present_path(QString path) const;
+  QString path_at_start(QString present_path) const;
 
  private:
   QList<std::pair<QString, QString>> moves_;

@@ -152,10 +152,11 @@ class DebuggerTest : public QObject {
   }
 
   void a_file_can_get_another_name_while_the_program_waits() {
-    Project project({{"main.py", "a = 1\nb = 2\n"}});
+    Project project({{"main.py", "a = 1\nb = 2\nc = 3\n"}});
     CanvasScene& main = project.open("main.py");
     project.debug();
     Project::set_breakpoint(main, 1);
+    Project::set_breakpoint(main, 3);
     project.debugger.start_debugging_run();
     QTRY_COMPARE(project.pause(), "main.py:1");
     for (const auto& [from, to] : {std::pair("main.py", "first.py"), {"first.py", "second.py"}}) {
@@ -165,6 +166,7 @@ class DebuggerTest : public QObject {
     }
     project.debugger.step_over();
     QTRY_COMPARE(project.pause(), "second.py:2");
+    project.debugger.clear_all_breakpoints();
     project.debugger.continue_execution();
     QTRY_VERIFY(project.has_line("[Finished, exit code 0]"));
   }
