@@ -480,8 +480,9 @@ void CanvasDocument::place_as_usual() {
 }
 
 void CanvasDocument::shift_column(const ColumnPtr& column, double shift) {
-  column->shift_ = shift;
+  if (std::exchange(column->shift_, shift) == shift) return;
   is_arranged_ = true;
+  edits_.note_arrangement(*this);
 }
 
 void CanvasDocument::changed_add_item(const BoxPtr& box) {

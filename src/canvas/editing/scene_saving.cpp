@@ -148,8 +148,12 @@ void SceneSaving::write(const QString& text) {
 
 void SceneSaving::hand_over(const QString& text) {
   soon_.stop();
-  const bool is_written = written_text_ == text && (file_->is_writing() || file_->finish_writing());
-  is_written ? emit file_written() : file_->write(text);
+  const bool is_on_its_way = written_text_ == text && file_->is_writing();  // which will be told
+  const bool is_written = written_text_ == text && !is_on_its_way && file_->finish_writing();
+  if (is_written)
+    emit file_written();
+  else if (!is_on_its_way)
+    file_->write(text);
   written_text_ = text;
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();

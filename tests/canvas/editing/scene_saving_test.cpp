@@ -257,6 +257,24 @@ class SceneSavingTest : public QObject {
     QVERIFY(time.elapsed() < 2000);
   }
 
+  void a_text_counts_as_saved_only_when_it_is_on_disk() {
+    FileCanvas canvas(path_, {});
+    {
+      const FullDisk full;
+      canvas.set_line(1, "own = 1");
+      QVERIFY(!canvas.is_written());
+    }
+    {
+      const HangingFile hanging(path_);
+      if (!hanging) QSKIP("no file can be made to hang here");
+      canvas.scene().saving().save();
+      canvas.scene().saving().write("own = 1\nb = 2\n");  // as after a pause in typing
+      QCOMPARE(canvas.messages, QStringList());
+    }
+    QTRY_COMPARE(canvas.messages, QStringList("Saved"));
+    QCOMPARE(*read_file(path_), "own = 1\nb = 2\n");
+  }
+
   void another_content_does_not_go_into_the_old_file() {
     FileCanvas canvas(path_, resources_);
     canvas.scene().create_canvas_scene_content_from_py("other = 1\n");
