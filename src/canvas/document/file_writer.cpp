@@ -142,6 +142,7 @@ void FileWriter::drop(const Result<>& result) {
 
 void FileWriter::tell() {
   std::unique_lock lock(state_->mutex);
+  if (state_->phase == State::Phase::Writing) return;  // something newer, whose end will be told
   if (!std::exchange(state_->untold, false)) return;
   const Result<> result = state_->result;
   const bool question = state_->phase == State::Phase::NeedsAnswer;
