@@ -269,11 +269,18 @@ void SceneSaving::save_copy(const QString& path) {
   const QString text = scene_.document().text();
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
-  if (const Result<> saved = PyFileStore(path, backup).canvas_scene_to_another_py(text); !saved)
-    return scene_.main_window().message_box(saved.error());
-  if (has_file()) return;
-  take_file(path, text);
-  show_name();
+  const auto save = [path, backup, text] {
+    return PyFileStore(path, backup).canvas_scene_to_another_py(text);
+  };
+  in_background(this, save, [this, path, text](const Result<>& saved) {
+    if (!saved) return scene_.main_window().message_box(saved.error());
+    if (has_file()) return;
+    const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
+    take_file(path, text);
+    show_name();
+    write(scene_.document().text());  // with what was typed meanwhile
+    if (cursor) scene_.edit().enter(*cursor);
+  });
 }
 
 void SceneSaving::follow_foreign_change(const QString& text) {
