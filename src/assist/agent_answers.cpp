@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/background.h"
+#include "base/paths.h"
 #include "base/python_text.h"
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_scene.h"
@@ -91,6 +92,14 @@ void AgentAnswers::ask_for_function(const FunctionQuestion& question, const QObj
                                      .asker = asker});
   };
   in_background(this, read_task, ask);
+}
+
+void AgentAnswers::follow_files(const QString& old_path, const QString& new_path) {
+  for (const auto& [file, code] : QHash(trusted_files_).asKeyValueRange()) {
+    if (!is_path_inside_folder(old_path, file)) continue;
+    trusted_files_.remove(file);
+    if (!new_path.isEmpty()) trusted_files_.insert(path_after_move(file, old_path, new_path), code);
+  }
 }
 
 void AgentAnswers::receive_from_https(const Json& answer, const AgentRequest& request) {

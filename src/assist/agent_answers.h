@@ -18,6 +18,8 @@ class AgentAnswers : public QObject {
   // happens once. A question that still waits goes with `asker`.
   void ask_for_function(const FunctionQuestion& question, const QObject* asker,
                         const FunctionAnswer& answer);
+  // What the user has agreed to goes with the file, and not to the next one with its name.
+  void follow_files(const QString& old_path, const QString& new_path);
 
  signals:
   // Something else has come than a function or new code.

@@ -10,11 +10,11 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "assist/dialog_parts.h"
 #include "base/background.h"
 #include "base/python_text.h"
 #include "base/text_files.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "canvas/widgets/dialog_parts.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include <QScrollArea>
 #include <QScrollBar>
 
-#include "assist/dialog_parts.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "canvas/widgets/dialog_parts.h"
 
 namespace {
 

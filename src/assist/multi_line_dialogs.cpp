@@ -5,7 +5,7 @@
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
 
-#include "assist/dialog_parts.h"
+#include "canvas/widgets/dialog_parts.h"
 
 MultiLineInputDialog::MultiLineInputDialog(const UiText& title, Language language, QWidget* parent)
     : QDialog(parent),

@@ -10,7 +10,7 @@
 #include <QPushButton>
 #include <QTextEdit>
 
-#include "assist/dialog_parts.h"
+#include "canvas/widgets/dialog_parts.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 
 #include "base/background.h"
 #include "base/fernet.h"
+#include "base/paths.h"
 
 namespace {
 
@@ -79,6 +80,14 @@ UiText ServerRelay::asked_name() const { return ui_text("The server agent", "服
 void ServerRelay::give_up() {
   if (current_) abandon_current();
   for (const AgentRequest& request : std::exchange(line_, {})) tell_abandoned(request);
+}
+
+void ServerRelay::follow_files(const QString& old_path, const QString& new_path) {
+  const auto follow = [&](AgentRequest& request) {
+    request.target_file = path_after_move(request.target_file, old_path, new_path);
+  };
+  if (current_) follow(*current_);
+  std::ranges::for_each(line_, follow);
 }
 
 void ServerRelay::ask_user(const UiText& question, const UiText& yes, const UiText& no,

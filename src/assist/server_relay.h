@@ -56,6 +56,8 @@ class ServerRelay : public AnswerSource {
   UiText asked_name() const override;
   bool awaits_user() const override { return awaits_user_; }
   void give_up() override;  // also what waits in line
+  // An answer can take minutes, and its file may be renamed meanwhile.
+  void follow_files(const QString& old_path, const QString& new_path);
 
   // While such a question is open, no further answer is taken. It goes together with `subject`.
   void ask_user(const UiText& question, const UiText& yes, const UiText& no,

@@ -92,13 +92,14 @@ int write_all(int file, const char* bytes, ssize_t size) {
   return 0;
 }
 
-int copy_content(int from, int to) {
+int copy_content(int from, int to, const StopFlag& is_stopped) {
   std::vector<char> block(1 << 20);
-  for (;;) {
+  while (!is_stopped) {
     const ssize_t size = ::read(from, block.data(), block.size());
     if (size <= 0) return size < 0 ? errno : 0;
     if (const int error = write_all(to, block.data(), size)) return error;
   }
+  return ECANCELED;
 }
 
 struct NewPath {
@@ -132,8 +133,8 @@ class TreeCopy {
  public:
   // Into this folder. A copy that replaces its original keeps the links and is on disk when it is
   // finished.
-  TreeCopy(const Path& folder, bool replaces_original)
-      : folders_{folder}, replaces_original_(replaces_original) {}
+  TreeCopy(const Path& folder, bool replaces_original, const StopFlag& is_stopped)
+      : folders_{folder}, replaces_original_(replaces_original), is_stopped_(is_stopped) {}
 
   Result<> copy(const Path& from, const Path& to);
   // Nobody has written to the original since it was copied.
@@ -147,9 +148,11 @@ class TreeCopy {
   std::vector<Path> folders_;  // that are being copied or get the copy
   std::vector<std::pair<Path, std::filesystem::file_time_type>> times_;  // when it is replaced
   const bool replaces_original_;
+  const StopFlag& is_stopped_;
 };
 
 Result<> TreeCopy::copy(const Path& from, const Path& to) {
+  if (is_stopped_) return Error{};
   std::error_code error;
   const std::filesystem::file_status status = std::filesystem::status(from, error);
   if (is_symlink(symlink_status(from, error))) {
@@ -199,7 +202,7 @@ int TreeCopy::copy_file(const Path& from, const Path& to) const {
   const auto close_source = qScopeGuard([source] { ::close(source); });
   const int target = ::open(to.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600);
   if (target < 0) return errno;
-  int error = copy_content(source, target);
+  int error = copy_content(source, target, is_stopped_);
   struct stat info;
   if (::fstat(source, &info) == 0)
     ::fchmod(target, info.st_mode & 0777);  // some disks know no rights
@@ -243,13 +246,16 @@ class HiddenFolder {
 };
 
 // Nobody sees half a copy.
-Result<QString> copy_to(const QString& path, const QString& new_path, bool replaces_original) {
+Result<QString> copy_to(const QString& path, const QString& new_path, bool replaces_original,
+                        const StopFlag& is_stopped) {
   const QString folder = QFileInfo(new_path).path();
   const HiddenFolder hidden(folder);
   const Result<Path> copy = hidden.place();
   if (!copy) return Error{copy.error()};
-  TreeCopy tree(native(folder), replaces_original);
-  if (const Result<> copied = tree.copy(native(path), *copy); !copied) return Error{copied.error()};
+  TreeCopy tree(native(folder), replaces_original, is_stopped);
+  const Result<> copied = tree.copy(native(path), *copy);
+  if (is_stopped) return Error{};
+  if (!copied) return Error{copied.error()};
   if (!tree.is_up_to_date())
     return Error{ui_text("%1 was changed while it was moved, and stays where it is.",
                          "%1 在移动过程中被更改，仍留在原处。")
@@ -259,11 +265,12 @@ Result<QString> copy_to(const QString& path, const QString& new_path, bool repla
   return made;
 }
 
-Result<QString> move_to_other_disk(const QString& path, const QString& new_path) {
+Result<QString> move_to_other_disk(const QString& path, const QString& new_path,
+                                   const StopFlag& is_stopped) {
   const HiddenFolder hidden(QFileInfo(path).path());
   const Result<Path> old = hidden.place();
   if (!old) return Error{old.error()};
-  const Result<QString> copy = copy_to(path, new_path, true);
+  const Result<QString> copy = copy_to(path, new_path, true, is_stopped);
   if (!copy) return copy;
   std::error_code error;
   rename(native(path), *old, error);  // all at once, since half of it could not be put back
@@ -297,9 +304,9 @@ Result<QString> path_below(const QString& place, const QString& name) {
   return path;
 }
 
-Result<QString> move_to(const QString& path, const QString& new_path) {
+Result<QString> move_to(const QString& path, const QString& new_path, const StopFlag& is_stopped) {
   const auto [moved, error] = move_to_free_path(native(path), new_path);
-  if (error == EXDEV) return move_to_other_disk(path, new_path);
+  if (error == EXDEV) return move_to_other_disk(path, new_path, is_stopped);
   if (error) return could_not_move(path, error);
   return moved;
 }
@@ -354,14 +361,14 @@ Result<QString> make_folder(const QString& place, const QString& name) {
   return made;
 }
 
-Result<QString> copy_path(const QString& path, const QString& place) {
+Result<QString> copy_path(const QString& path, const QString& place, const StopFlag& is_stopped) {
   const Result<QString> new_path = path_at(place, path, false);
-  return new_path ? copy_to(path, *new_path, false) : new_path;
+  return new_path ? copy_to(path, *new_path, false, is_stopped) : new_path;
 }
 
-Result<QString> move_path(const QString& path, const QString& place) {
+Result<QString> move_path(const QString& path, const QString& place, const StopFlag& is_stopped) {
   const Result<QString> new_path = path_at(place, path, true);
-  return new_path ? move_to(path, *new_path) : new_path;
+  return new_path ? move_to(path, *new_path, is_stopped) : new_path;
 }
 
 Result<QString> rename_path(const QString& path, const QString& new_name) {
@@ -378,7 +385,7 @@ Result<QString> rename_path(const QString& path, const QString& new_name) {
 
 // The toolkit's own tries for ever on Linux where it can't make its note, for example because of a
 // long name.
-Result<QString> move_to_trash(const QString& path) {
+Result<QString> move_to_trash(const QString& path, const StopFlag& is_stopped) {
 #ifdef Q_OS_MACOS
   if (QFile::moveToTrash(path)) return QString();
 #endif
@@ -391,7 +398,7 @@ Result<QString> move_to_trash(const QString& path) {
   if (!place) return place;
   const bool has_room = !is_too_long(file.fileName() + "-1000.trashinfo");
   const Result<QString> moved =
-      move_to(path, has_room ? *place : trash.filePath("files/long name"));
+      move_to(path, has_room ? *place : trash.filePath("files/long name"), is_stopped);
   if (!moved) return moved;
   QString old_path = QFileInfo(file.path()).canonicalFilePath() + '/' + file.fileName();
   if (trash.dirName() != "Trash") old_path = QDir(disk.rootPath()).relativeFilePath(old_path);

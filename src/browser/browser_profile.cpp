@@ -80,13 +80,13 @@ Result<> fill_profile(const QString& folder, const QString& source,
 
 Result<> make_browser_profile(const QString& folder, const QString& source,
                               const std::atomic<bool>& is_unwanted) {
-  const QString workspace = QFileInfo(folder).path();
-  if (!QDir().mkpath(workspace)) return could_not_write(workspace, qt_error_string());
+  const QString parent = QFileInfo(folder).path();
+  if (!QDir().mkpath(parent)) return could_not_write(parent, qt_error_string());
   ProfileLock lock(folder);
   while (!lock.tryLock(100)) {
     if (is_unwanted) return Error{};
     if (lock.error() != QLockFile::LockFailedError)
-      return could_not_write(workspace, qt_error_string());
+      return could_not_write(parent, qt_error_string());
   }
   if (QFileInfo::exists(folder)) return {};
   const QString unfinished = unfinished_profile(folder);

@@ -12,6 +12,7 @@
 
 #include "base/background.h"
 #include "base/output.h"
+#include "base/paths.h"
 #include "browser/browser_profile.h"
 #include "browser/cdp_client.h"
 
@@ -93,7 +94,7 @@ bool is_profile_in_use(const QString& profile) {
 BrowserPlaces usual_browser_places(const QString& system) {
   const QString home = QDir::homePath();
   BrowserPlaces places;
-  places.workspace = home + "/Desktop/zodi_ruzivov";
+  places.scraper_folder = usual_scraper_folder();
   places.chromium_programs = {"chromium", "chromium-browser"};
   if (system == "linux") {
     places.chrome_programs = {"/usr/bin/google-chrome", "/opt/google/chrome/google-chrome"};
@@ -262,7 +263,7 @@ class ChromeSession::Opening : public QObject {
   ChromeSession& session_;
   bool stays_behind_ = true;
   const BrowserPlaces& places_ = session_.places_;
-  const QString profile_ = places_.workspace + "/MyChromeProfile";
+  const QString profile_ = places_.scraper_folder + "/MyChromeProfile";
   BrowserProgram program_;
   qint64 process_ = 0;
   QElapsedTimer since_launch_;

@@ -8,7 +8,7 @@
 
 // Where browsers and their profiles are. Tests bring their own.
 struct BrowserPlaces {
-  QString workspace;              // the folder of the user's tools; our profile stands in it
+  QString scraper_folder;         // of the user's tools; our profile stands in it
   QStringList chrome_programs;    // the first one that exists counts
   QStringList chromium_programs;  // the same; names are looked for on the search path
   QString user_profile;           // what the user has in his own Chrome; empty when unknown

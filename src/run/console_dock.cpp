@@ -140,6 +140,7 @@ void ConsoleOutputDock::reDockConsoleWindow(QDockWidget* run_code_window) {
 // The place of a docked console is the main window's business, but it forgets the height.
 void ConsoleOutputDock::keep_place() {
   if (isHidden()) return;
+  if (!features().testFlag(DockWidgetFloatable)) return;  // built into a window: another's place
   if (!isFloating()) docked_height_ = height();
   if (!isFloating() && !has_floated_) return;
   has_floated_ = isFloating();

@@ -9,6 +9,17 @@
 
 #include "base/error_log.h"
 
+namespace {
+
+qint64 told_length(const QByteArray& header) {
+  constexpr QByteArrayView name = "Content-Length:";
+  for (const QByteArray& line : header.split('\n'))
+    if (line.startsWith(name)) return line.mid(name.size()).trimmed().toLongLong();
+  return 0;
+}
+
+}  // namespace
+
 DapConnection::DapConnection() : msg_id_(QRandomGenerator::global()->bounded(1, 501)) {
   connect(&listener_, &QTcpServer::newConnection, this, &DapConnection::take_call);
 }
@@ -86,15 +97,18 @@ void DapConnection::recvMessage() {
 }
 
 std::optional<QByteArray> DapConnection::take_message() {
-  constexpr QByteArrayView length_name = "Content-Length:";
   constexpr QByteArrayView separator = "\r\n\r\n";
   const qsizetype header_end = received_.indexOf(separator);
-  if (header_end < 0) return std::nullopt;
-  qint64 length = 0;
-  for (const QByteArray& line : received_.first(header_end).split('\n'))
-    if (line.startsWith(length_name)) length = line.mid(length_name.size()).trimmed().toLongLong();
+  const bool has_header = header_end >= 0;
+  const qint64 length = has_header ? told_length(received_.first(header_end)) : received_.size();
+  // Until the server has come, strangers can call as well.
+  const qint64 longest = listener_.isListening() ? 1'000'000 : 1'000'000'000;
+  if (length < 0 || length > longest) {
+    take_end();
+    return std::nullopt;
+  }
   const qsizetype start = header_end + separator.size();
-  if (received_.size() < start + length) return std::nullopt;
+  if (!has_header || received_.size() < start + length) return std::nullopt;
   const QByteArray text = received_.sliced(start, length);
   received_.remove(0, start + length);
   return text;

@@ -69,6 +69,7 @@ void Debugger::start_debug_dialog() {
   in_debugging = true;
   if (debug_canvas_scene_) debug_file_path_ = debug_canvas_scene_->pyfile_path;
   let_session_go();
+  moves.program_begins();
   session_ = new DebugSession(this);
   follow(*session_);
   emit starting();
@@ -116,7 +117,8 @@ void Debugger::follow(DebugSession& session) {
   // The server reads a file at its first breakpoints, which would hold up the start later.
   connect(&session, &DebugSession::attached, this, &Debugger::reset_breakpoints_for_scenes);
   connect(&session, &DebugSession::breakpoints_placed, this, &Debugger::move_breakpoints);
-  connect(&session, &DebugSession::paused, this, &Debugger::show_pause);
+  connect(&session, &DebugSession::paused, this,
+          [this](const QString& path, int line) { show_pause(moves.present_path(path), line); });
   connect(&session, &DebugSession::scopes_told, this, &Debugger::paused);
   connect(&session, &DebugSession::variables_told, this, &Debugger::variables_told);
   connect(&session, &DebugSession::values_changed, this, &Debugger::values_changed);

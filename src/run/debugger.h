@@ -6,6 +6,7 @@
 #include "canvas/canvas_host.h"
 #include "run/debug_session.h"
 #include "run/delayed_start.h"
+#include "run/file_moves.h"
 
 // Debugs one of the user's programs at a time: what the panel's buttons and the canvases' menus do.
 class Debugger : public QObject {
@@ -15,6 +16,8 @@ class Debugger : public QObject {
 
   // From the wish to debug something until the user leaves it.
   bool in_debugging = false;
+  // What has moved keeps its breakpoints until a restart: the server takes none for a missing file.
+  FileMoves moves;
 
   // Over also when there is no program.
   DebugSession::State state() const {

@@ -15,10 +15,8 @@
 namespace {
 
 using State = DebugSession::State;
-using std::chrono_literals::operator""ms;
 
-constexpr auto step_patience = 300ms;  // most steps are over then, and no button flickers
-constexpr int least_height = 260;      // at first; for some lines of output and variables
+constexpr int least_height = 260;  // at first; for some lines of output and variables
 
 }  // namespace
 

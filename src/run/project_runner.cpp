@@ -155,6 +155,7 @@ void ProjectRunner::start_program(const Start& start, const Preparation& prepara
   if (preparation.problem != UiText()) write_note(preparation.problem);
   for (const UiText& failure : preparation.trace.failures) write_note(failure);
   trace.begin(preparation.trace);
+  moves.program_begins();
 
   last_program_ = new ChildProgram(this);
   last_program_->setObjectName(start.file);
@@ -277,7 +278,8 @@ void ProjectRunner::print_trace_record() {
 }
 
 void ProjectRunner::open_file_at_line(const QUrl& link) {
-  const auto [path, line] = link_target(link);
+  const auto [old_path, line] = link_target(link);
+  const QString path = moves.present_path(old_path);
   const auto jump = [line = line](const CanvasWidget* canvas) {
     const CanvasScene& scene = *canvas->canvas_scene();
     if (scene.navigation().jump_to_pylineno(line))
@@ -288,8 +290,8 @@ void ProjectRunner::open_file_at_line(const QUrl& link) {
       jump(scene->canvas_widget());
     return;
   }
-  const auto look = [path = path] { return QFileInfo(path).isDir() ? 2 : QFileInfo::exists(path); };
-  in_background(this, look, [=, this, path = path](int kind) {
+  const auto look = [path] { return QFileInfo(path).isDir() ? 2 : QFileInfo::exists(path); };
+  in_background(this, look, [=, this](int kind) {
     if (kind == 0)
       return host_.show_message(host_.window(),
                                 ui_text("File not found: %1", "文件未找到: %1").arg(path));

@@ -2,6 +2,7 @@
 
 #include "run/child_program.h"
 #include "run/delayed_start.h"
+#include "run/file_moves.h"
 #include "run/run_trace.h"
 #include "run/scraper_support.h"
 #include "run/trace_folder.h"
@@ -17,6 +18,7 @@ class ProjectRunner : public QObject {
 
   RunTrace trace;
   ScraperSupport scrapers;  // while it is empty, no program needs a browser
+  FileMoves moves;          // for the links in the console
   // From the wish to run something until the user leaves it, also when it has ended by itself: the
   // console still shows it.
   bool in_running_program = false;

@@ -5,6 +5,7 @@
 #include "analysis/trace_record_text.h"
 #include "analysis/trace_reports.h"
 #include "base/background.h"
+#include "base/paths.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/marks/traced_lines.h"
@@ -58,6 +59,11 @@ void RunTrace::begin(const PreparedTrace& prepared) {
 void RunTrace::take_reports(const QStringList& reports) {
   for (const QString& report : reports) take_trace_report(report, records, targets);
   if (!reports.isEmpty() && !mark_timer_.isActive()) mark_timer_.start();
+}
+
+void RunTrace::follow_files(const QString& old_path, const QString& new_path) {
+  for (QString* file : {&agent.source_code_info.file, &targets.trace_target_file})
+    *file = path_after_move(*file, old_path, new_path);
 }
 
 void RunTrace::mark_executed_lines() {

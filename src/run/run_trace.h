@@ -27,6 +27,8 @@ class RunTrace : public QObject {
   // A program starts: nothing has been told yet, and no line has run.
   void begin(const PreparedTrace& prepared);
   void take_reports(const QStringList& reports);
+  // What is looked into can be renamed.
+  void follow_files(const QString& old_path, const QString& new_path);
   // On all canvases; while a program runs, once a second, and when a canvas is opened.
   void mark_executed_lines();
 

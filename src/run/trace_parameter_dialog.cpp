@@ -12,6 +12,7 @@
 
 #include "base/background.h"
 #include "base/python_text.h"
+#include "canvas/widgets/dialog_parts.h"
 #include "run/trace_history.h"
 
 namespace {
@@ -70,9 +71,8 @@ void TraceParameterDialog::untick_rows() {
 }
 
 QWidget* TraceParameterDialog::make_buttons() {
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = make_dialog_buttons(*this, ui_text("OK", "确定").in(language_),
+                                      ui_text("Cancel", "取消").in(language_));
   const QPushButton* add_button =
       buttons->addButton(ui_text("Add Row", "添加一行").in(language_), QDialogButtonBox::ResetRole);
   connect(add_button, &QPushButton::clicked, this, [this] {

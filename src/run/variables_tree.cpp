@@ -6,10 +6,6 @@
 
 namespace {
 
-using std::chrono_literals::operator""ms;
-
-constexpr auto step_patience = 300ms;  // most steps are over then, and nothing flickers
-
 // What has room in a line: a text of many thousand letters takes long to lay out.
 class LineBeginning : public QStyledItemDelegate {
  public:

@@ -7,6 +7,9 @@
 #include "base/ordered_json.h"
 #include "base/ui_text.h"
 
+// Most steps are over then, and nothing flickers.
+inline constexpr std::chrono::milliseconds step_patience(300);
+
 // The values at the line where a debugged program waits, from the debug server's own records. What
 // the user has opened stays open and is brought up to date at each stop.
 class VariablesTree : public QTreeWidget {

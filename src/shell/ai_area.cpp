@@ -9,6 +9,7 @@
 #include "assist/question_dialogs.h"
 #include "base/ai_code_text.h"
 #include "base/background.h"
+#include "base/paths.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
@@ -211,6 +212,12 @@ void AiArea::name_compared_file() {
   const QString file = new_code_file_.isEmpty() ? open_file : new_code_file_;
   const UiText tip = ui_text("Compares with %1", "与 %1 对比").arg(QFileInfo(file).fileName());
   comparison_offer_->setToolTip(file.isEmpty() ? "" : tip.in(host_.state.language));
+}
+
+void AiArea::follow_files(const QString& old_path, const QString& new_path) {
+  relay.follow_files(old_path, new_path);
+  new_code_file_ = path_after_move(new_code_file_, old_path, new_path);
+  name_compared_file();
 }
 
 void AiArea::compare() {

@@ -46,6 +46,7 @@ class AiArea : public QObject {
   QString show_question(const QString& question);
   // The user works on another file now.
   void name_compared_file();
+  void follow_files(const QString& old_path, const QString& new_path);
 
  signals:
   void chromium_wanted();

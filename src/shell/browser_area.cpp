@@ -53,7 +53,7 @@ void BrowserArea::ask_for_profile(const ChromeSession::ProfileAnswer& answer) {
                   "此浏览器使用独立的用户资料。是否把您的 Chrome 用户资料（包括登录信息）复制过来？"
                   "\n\n副本保存在 %1，本机上的程序可以使用其中的登录信息。"
                   "在某些桌面环境中，只有 Chrome 能读取这些信息，Chromium 不能。")
-              .arg(QDir::toNativeSeparators(places_.workspace)),
+              .arg(QDir::toNativeSeparators(places_.scraper_folder)),
       .accept_word = ui_text("Copy", "复制"),
       .cancel_word = ui_text("Empty Profile", "空白资料"),
       .cancel_is_default = true};
@@ -115,7 +115,7 @@ void BrowserArea::follow_program(const QString& running) {
 }
 
 ScraperSupport BrowserArea::scraper_support() {
-  return {.scraper_folder = places_.workspace,
+  return {.scraper_folder = places_.scraper_folder,
           .open_browser =
               [this](const ChromeSession::Done& done) {
                 open_browser(&ChromeSession::start_behind, done);

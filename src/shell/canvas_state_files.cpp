@@ -2,6 +2,7 @@
 
 #include <QDirIterator>
 #include <QFileInfo>
+#include <filesystem>
 
 #include "base/error_log.h"
 #include "base/files.h"
@@ -17,8 +18,15 @@ void create(const QString& path, const QByteArray& content) {
     log_error(written.error().english);
 }
 
+// A file of that name that an earlier program file left there goes.
+void replace_file(const QString& file, const QString& new_name) {
+  std::error_code missing;  // which is as well
+  std::filesystem::rename(QFile::encodeName(file).toStdString(),
+                          QFile::encodeName(new_name).toStdString(), missing);
+}
+
 void move_state(const QString& up_res_path, const QString& old_file, const QString& new_file) {
-  QFile::rename(backup_file_path(up_res_path, old_file), backup_file_path(up_res_path, new_file));
+  replace_file(backup_file_path(up_res_path, old_file), backup_file_path(up_res_path, new_file));
   const CanvasStateFiles old_state = get_json_pkl_paths_from_py(up_res_path, old_file);
   const CanvasStateFiles new_state = get_json_pkl_paths_from_py(up_res_path, new_file);
   QStringList lines = structure_list_readin(old_state.json, old_file);
@@ -26,7 +34,7 @@ void move_state(const QString& up_res_path, const QString& old_file, const QStri
   lines[0] = new_file;
   QFile::remove(old_state.json);  // the new one can have the same name
   create(new_state.json, lines.join('\n').toUtf8());
-  QFile::rename(old_state.pkl, new_state.pkl);
+  replace_file(old_state.pkl, new_state.pkl);
 }
 
 }  // namespace

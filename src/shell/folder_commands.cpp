@@ -1,12 +1,15 @@
 #include "shell/folder_commands.h"
 
 #include <QFileInfo>
+#include <QGraphicsView>
 #include <QMenu>
+#include <QTimer>
 
 #include "base/background.h"
 #include "base/folder_files.h"
 #include "base/system_opener.h"
 #include "canvas/canvas_host.h"
+#include "canvas/widgets/note_bar.h"
 #include "shell/canvas_registry.h"
 #include "shell/name_dialog.h"
 #include "shell/new_files.h"
@@ -70,18 +73,22 @@ void FolderCommands::copy_folder_or_file(const FolderRowPtr& row) {
 void FolderCommands::paste_folder_or_file(const FolderRowPtr& row) {
   const QString place = row->folder_path;
   if (!path_to_copy_.isEmpty()) {
-    const auto copy = [path = path_to_copy_, place] { return copy_path(path, place); };
-    const auto note = messenger_.show_progress(
-        ui_text("Copying %1...", "正在复制 %1...").arg(name_of(path_to_copy_)));
-    return in_background(this, copy, [this, note](const Result<QString>& path) { finish(path); });
+    const DiskWork work =
+        begin_work(ui_text("Copying %1...", "正在复制 %1...").arg(name_of(path_to_copy_)));
+    const auto copy = [path = path_to_copy_, place, is_stopped = work.is_stopped] {
+      return copy_path(path, place, *is_stopped);
+    };
+    return in_background(this, copy, [this, work](const Result<QString>& path) { finish(path); });
   }
   if (path_to_cut_.isEmpty())
     return messenger_.show_message(
         ui_text("Nothing has been cut or copied.", "没有剪切或复制任何内容。"));
   const QString path = std::exchange(path_to_cut_, {});  // a second paste finds nothing
+  const DiskWork work = begin_move(path);
   registry_.move_files(
-      path, [path, place] { return move_path(path, place); },
-      [this, path, note = note_of_move(path)](const Result<QString>& new_path) {
+      path,
+      [path, place, is_stopped = work.is_stopped] { return move_path(path, place, *is_stopped); },
+      [this, path, work](const Result<QString>& new_path) {
         if (!new_path && path_to_copy_.isEmpty() && path_to_cut_.isEmpty()) path_to_cut_ = path;
         if (new_path) scene_.follow_folder(path, *new_path);
         finish(new_path);
@@ -123,14 +130,35 @@ void FolderCommands::ask_about_unsaved(const QString& path) {
 }
 
 void FolderCommands::take_to_trash(const QString& path) {
+  const DiskWork work = begin_move(path);
   registry_.move_files(
-      path, [path] { return move_to_trash(path); },
-      [this, note = note_of_move(path)](const Result<QString>& nowhere) { finish(nowhere); });
+      path, [path, is_stopped = work.is_stopped] { return move_to_trash(path, *is_stopped); },
+      [this, work](const Result<QString>& nowhere) { finish(nowhere); });
+}
+
+FolderCommands::DiskWork FolderCommands::begin_work(const UiText& text) const {
+  constexpr int patience = 500;  // what is done by then needs no word
+  const DiskWork work{std::make_shared<StopFlag>(false), std::make_shared<QObject>()};
+  // Also when the program ends meanwhile.
+  connect(work.note.get(), &QObject::destroyed,
+          [is_stopped = work.is_stopped] { *is_stopped = true; });
+  QTimer::singleShot(patience, work.note.get(),
+                     [this, text, is_stopped = work.is_stopped, note = work.note.get()] {
+                       const Language language = scene_.main_window().state.language;
+                       auto* bar = new NoteBar(scene_.views().first()->parentWidget());
+                       bar->show_note(text.in(language),
+                                      {{ui_text("Cancel", "取消").in(language), [=] {
+                                          *is_stopped = true;
+                                          bar->hide();
+                                        }}});
+                       connect(note, &QObject::destroyed, bar, &NoteBar::put_away);
+                     });
+  return work;
 }
 
 // Between disks it is as slow as copying.
-Messenger::ProgressNote FolderCommands::note_of_move(const QString& path) const {
-  return messenger_.show_progress(ui_text("Moving %1...", "正在移动 %1...").arg(name_of(path)));
+FolderCommands::DiskWork FolderCommands::begin_move(const QString& path) const {
+  return begin_work(ui_text("Moving %1...", "正在移动 %1...").arg(name_of(path)));
 }
 
 void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
@@ -152,6 +180,6 @@ void FolderCommands::rename_folder_or_file(const FolderRowPtr& row) {
 void FolderCommands::finish(const Result<QString>& path) {
   if (path)
     emit folder_changed(*path);
-  else
+  else if (path.error() != UiText())  // else the user has stopped it
     messenger_.show_tips(path.error());
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/result.h"
+#include "base/stop_flag.h"
 #include "canvas/folders/folder_scene.h"
 #include "shell/messenger.h"
 
@@ -38,7 +39,14 @@ class FolderCommands : public QObject {
  private:
   void ask_about_unsaved(const QString& path);
   void take_to_trash(const QString& path);
-  Messenger::ProgressNote note_of_move(const QString& path) const;
+  // Work on the disk that may take long. Then a bar tells of it and can stop it, for as long as
+  // somebody keeps the note.
+  struct DiskWork {
+    std::shared_ptr<StopFlag> is_stopped;
+    std::shared_ptr<QObject> note;
+  };
+  DiskWork begin_work(const UiText& text) const;
+  DiskWork begin_move(const QString& path) const;
   void finish(const Result<QString>& path);
 
   FolderScene& scene_;

@@ -12,6 +12,7 @@
 
 #include "base/background.h"
 #include "base/python_text.h"
+#include "canvas/widgets/dialog_parts.h"
 
 FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, Language language,
                                        QWidget* parent)
@@ -30,11 +31,10 @@ FolderSelectDialog::FolderSelectDialog(const QStringList& history_paths, Languag
   path_input_->setPlaceholderText(
       ui_text("Please enter folder path,High priority", "请输入文件夹路径，优先使用").in(language));
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
+  auto* buttons = make_dialog_buttons(*this, ui_text("OK", "确定").in(language),
+                                      ui_text("Cancel", "取消").in(language));
   const QPushButton* third_button =
       buttons->addButton(ui_text("Other", "其他").in(language), QDialogButtonBox::ActionRole);
-  connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
   connect(third_button, &QPushButton::clicked, this, [this] { done(THIRD_BUTTON_CODE); });
 
   auto* layout = new QVBoxLayout(this);

@@ -133,6 +133,15 @@ void MainWindow::join_areas() {
           &ProjectFolder::open_folder_renew);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &ai_area_,
           &AiArea::name_compared_file);
+  connect(&canvas_registry_, &CanvasRegistry::files_moved, &ai_area_, &AiArea::follow_files);
+  connect(&canvas_registry_, &CanvasRegistry::files_moved, &agent_area_.answers,
+          &AgentAnswers::follow_files);
+  connect(&canvas_registry_, &CanvasRegistry::files_moved, &bottom_docks_,
+          [this](const QString& old_path, const QString& new_path) {
+            bottom_docks_.project_runner.trace.follow_files(old_path, new_path);
+            bottom_docks_.project_runner.moves.add(old_path, new_path);
+            bottom_docks_.debugger.moves.add(old_path, new_path);
+          });
   connect(&voice_area_.session, &VoiceSession::heard_text, &bottom_docks_.debugger,
           &Debugger::text_spoken);
   connect(&canvas_registry_, &CanvasRegistry::canvas_shown, &voice_area_, &VoiceArea::follow_canvas,

@@ -3,6 +3,7 @@
 #include <QMainWindow>
 #include <QTranslator>
 
+#include "base/paths.h"
 #include "shell/agent_area.h"
 #include "shell/ai_area.h"
 #include "shell/assist_area.h"
@@ -100,7 +101,7 @@ class MainWindow : public QMainWindow {
   SearchSession search_session_{canvas_services_, canvas_registry_};
   LineJumpWindows line_jump_windows_;
   AiArea ai_area_;
-  AgentArea agent_area_{canvas_services_, ai_area_, bottom_docks_, ProjectFolder::default_folder()};
+  AgentArea agent_area_{canvas_services_, ai_area_, bottom_docks_, usual_scraper_folder()};
   BrowserArea browser_area_;
   VideoArea video_area_{canvas_services_};
   UsageCounters usage_counters_;

@@ -37,15 +37,13 @@ QString ProjectFolder::folder_history_file_path() const {
   return host_.state.res_path() + "/folder_history.txt";
 }
 
-QString ProjectFolder::default_folder() { return QDir::homePath() + "/Desktop/zodi_ruzivov"; }
-
 void ProjectFolder::begin(const QString& input_directory_path) {
   const auto prepare = [history = folder_history_file_path()] {
-    QDir().mkpath(default_folder());  // when that fails, the folder canvas tells
+    QDir().mkpath(usual_scraper_folder());  // when that fails, the folder canvas tells
     return read_recent_lines(history);
   };
   in_background(this, prepare, [=, this](const Result<QStringList>& history) {
-    host_.state.folder_path = default_folder();
+    host_.state.folder_path = usual_scraper_folder();
     if (!input_directory_path.isEmpty()) return open_folder(input_directory_path);
     open_folder_renew();
     if (const QStringList paths = history.value_or({}); !paths.isEmpty())

@@ -31,9 +31,6 @@ class ProjectFolder : public QObject {
   void save_scenes_state();
   void finish_writing(QDeadlineTimer patience);
 
-  // The first project's, in which the user's tools stay.
-  static QString default_folder();
-
  private:
   QString folder_history_file_path() const;
   void select_folder_dialog(const QStringList& history_paths);

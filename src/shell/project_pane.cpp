@@ -3,6 +3,7 @@
 #include <QGuiApplication>
 #include <QVBoxLayout>
 
+#include "base/paths.h"
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
@@ -16,7 +17,7 @@
 ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
                          CanvasRegistry& registry, ProjectFiles& project_files)
     : tool_request(new ToolRequest(host.state.language)),
-      tool_panel(new ToolPanel(ProjectFolder::default_folder(), host.state.language)),
+      tool_panel(new ToolPanel(usual_scraper_folder(), host.state.language)),
       file_canvas_view(new CanvasView(host)),
       file_canvas_scene(*new FolderScene(host, file_canvas_view)),
       project_folder(host, registry, file_canvas_scene),

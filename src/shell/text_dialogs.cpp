@@ -7,7 +7,7 @@
 #include <QTextEdit>
 #include <QVBoxLayout>
 
-#include "assist/dialog_parts.h"
+#include "canvas/widgets/dialog_parts.h"
 
 TextDialog::TextDialog(const UiText& title, const UiText& accept_word, Language language,
                        QWidget* parent)

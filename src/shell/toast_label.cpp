@@ -4,6 +4,7 @@
 
 ToastLabel::ToastLabel(const QString& message, int duration, QWidget* parent)
     : QLabel(message, parent) {
+  setTextFormat(Qt::PlainText);  // it can quote files and services
   setAutoFillBackground(true);
   QPalette colors = palette();
   colors.setColor(backgroundRole(), QColor(0, 0, 0, 230));

@@ -4,10 +4,8 @@
 #include <QList>
 #include <QPointF>
 #include <QString>
-#include <atomic>
 
-// Set when nobody wants the film any more. All threads of a run look at it often.
-using StopFlag = std::atomic<bool>;
+#include "base/stop_flag.h"
 
 // In the order in which the user chooses from them.
 enum class SubtitleAnimation { None, Zoom, SlideIn, FadeInOut };

@@ -153,6 +153,7 @@ VoicePane::VoicePane(CanvasHost& host)
           "提问。")
           .in(language_));
 
+  place_label_->setTextFormat(Qt::PlainText);  // it names the file
   place_label_->setAttribute(Qt::WA_TransparentForMouseEvents);
   place_label_->setAutoFillBackground(true);
   QPalette colors;

@@ -20,8 +20,8 @@ class VoiceWindow {
   // Whether the user reads beside it what was heard.
   virtual bool shows_what_was_heard() const { return false; }
 
-  // A dialog that waits for an answer. While it asks for a name, words go into the voice field and
-  // from there into the dialog.
+  // A dialog that waits for an answer. While it asks for a name, it takes the words, and the
+  // voice field shows them.
   virtual bool asks() const { return false; }
   virtual bool asks_name() const { return false; }
   virtual void take_name(const QString& /*word*/) {}

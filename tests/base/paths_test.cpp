@@ -30,6 +30,14 @@ class PathsTest : public QObject {
       QVERIFY2(is_path_inside_folder(folder, path) == inside, qPrintable(folder + " | " + path));
   }
 
+  void files_follow_their_folder() {
+    QCOMPARE(path_after_move("/a/b/c.py", "/a/b", "/d"), "/d/c.py");
+    QCOMPARE(path_after_move("/a/b.py", "/a/b.py", "/a/c.py"), "/a/c.py");
+    for (const QString path : {"", "/a/bc/d.py"})
+      QCOMPARE(path_after_move(path, "/a/b", "/d"), path);
+    QCOMPARE(path_after_move("/a/b.py", "/a/b.py", ""), "/a/b.py");
+  }
+
   void an_extension_begins_at_the_last_dot_of_the_name() {
     const std::pair<QString, QString> cases[] = {
         {"/a.b/main.py", ".py"}, {"a.tar.gz", ".gz"}, {"/a.b/name", ""}, {".env", ""},

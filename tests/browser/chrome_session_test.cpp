@@ -13,7 +13,7 @@ class Computer {
   Computer() {
     QDir().mkdir(folder_.filePath("bin"));
     qputenv("PATH", QFile::encodeName(folder_.filePath("bin")) + ':' + path_);
-    places.workspace = folder_.filePath("Desktop/tools");
+    places.scraper_folder = folder_.filePath("Desktop/tools");
     places.chrome_programs = {folder_.filePath("google-chrome")};
     places.chromium_programs = {"dromble-chromium"};
     places.port = free_port();
@@ -40,7 +40,7 @@ class Computer {
   }
   // One line for each start: the name and all arguments.
   QByteArrayList starts() const { return written("starts"); }
-  QString profile() const { return places.workspace + "/MyChromeProfile"; }
+  QString profile() const { return places.scraper_folder + "/MyChromeProfile"; }
   void write(const QString& path, const QByteArray& content = "x") const {
     QDir(folder_.path()).mkpath(QFileInfo(path).path());
     QVERIFY(write_file(folder_.filePath(path), content));
@@ -161,7 +161,7 @@ class ChromeSessionTest : public QObject {
     session.start_behind([](const Result<>&) {});  // he has clicked right after that
     QCOMPARE(outcome(session), "opened");          // though none is installed
     QTRY_COMPARE(browser.run_script(first, "document.visibilityState"), Json("visible"));
-    QVERIFY(!QFileInfo::exists(computer.places.workspace));
+    QVERIFY(!QFileInfo::exists(computer.places.scraper_folder));
   }
 
   void says_in_a_sentence_what_is_wrong() {
@@ -204,7 +204,7 @@ class ChromeSessionTest : public QObject {
       answer(wish);
     });
     QCOMPARE(outcome(session), "");
-    QVERIFY(!QFileInfo::exists(computer.places.workspace));
+    QVERIFY(!QFileInfo::exists(computer.places.scraper_folder));
     QCOMPARE(computer.starts(), QByteArrayList());
 
     for (const bool copies : {false, true}) {

@@ -151,6 +151,24 @@ class DebuggerTest : public QObject {
     QCOMPARE(project.pause(), "");
   }
 
+  void a_file_can_get_another_name_while_the_program_waits() {
+    Project project({{"main.py", "a = 1\nb = 2\n"}});
+    CanvasScene& main = project.open("main.py");
+    project.debug();
+    Project::set_breakpoint(main, 1);
+    project.debugger.start_debugging_run();
+    QTRY_COMPARE(project.pause(), "main.py:1");
+    for (const auto& [from, to] : {std::pair("main.py", "first.py"), {"first.py", "second.py"}}) {
+      QVERIFY(QFile::rename(project.path(from), project.path(to)));
+      main.saving().follow_file(project.path(to));
+      project.debugger.moves.add(project.path(from), project.path(to));
+    }
+    project.debugger.step_over();
+    QTRY_COMPARE(project.pause(), "second.py:2");
+    project.debugger.continue_execution();
+    QTRY_VERIFY(project.has_line("[Finished, exit code 0]"));
+  }
+
   void a_program_runs_through_data() {
     QTest::addColumn<QByteArray>("program");
     QTest::addColumn<QStringList>("output");
@@ -376,6 +394,28 @@ class DebuggerTest : public QObject {
       if (token == "secret") QTRY_COMPARE(connected.size(), 1);
     }
     QVERIFY(events.isEmpty());
+  }
+
+  void nobody_can_break_the_line_to_the_debugged_program_data() {
+    QTest::addColumn<QByteArray>("nonsense");
+    QTest::newRow("a length below 0") << QByteArray("Content-Length: -9\r\n\r\n{}");
+    QTest::newRow("one that no memory has")
+        << QByteArray("Content-Length: 9223372036854775807\r\n\r\n{}");
+    QTest::newRow("no length at all") << QByteArray(2'000'000, 'a');
+  }
+
+  void nobody_can_break_the_line_to_the_debugged_program() {
+    QFETCH(QByteArray, nonsense);
+    DapConnection connection;
+    const int port = connection.wait_for_server("secret");
+    QTcpSocket caller;
+    caller.connectToHost(QHostAddress::LocalHost, quint16(port));
+    QTRY_VERIFY(caller.bytesAvailable() > 0);
+    caller.write(nonsense);
+    QTRY_COMPARE(caller.state(), QAbstractSocket::UnconnectedState);
+    QTcpSocket next_caller;
+    next_caller.connectToHost(QHostAddress::LocalHost, quint16(port));
+    QTRY_VERIFY(next_caller.bytesAvailable() > 0);
   }
 
   void a_worker_is_stepped_while_others_wait() {

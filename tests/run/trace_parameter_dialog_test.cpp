@@ -38,6 +38,19 @@ struct TestDialog : TraceParameterDialog {
 class TraceParameterDialogTest : public QObject {
   Q_OBJECT
  private slots:
+  // The toolkit would write English, or the language that was chosen since.
+  void all_buttons_speak_the_language_of_the_dialog() {
+    const QTemporaryDir folder;
+    UserSettings settings;
+    settings.language = Language::Chinese;
+    const TraceParameterDialog dialog(settings, folder.filePath("trace_history.txt"), nullptr);
+    QStringList texts;
+    for (const QAbstractButton* button : dialog.findChild<QDialogButtonBox*>()->buttons())
+      texts += button->text();
+    texts.sort();
+    QCOMPARE(texts, QStringList({"取消", "添加一行", "确定"}));
+  }
+
   void only_accepted_rows_count() {
     const QTemporaryDir folder;
     const QString history_file = folder.filePath("trace_history.txt");

@@ -1,8 +1,11 @@
 #include "shell/agent_area.h"
 
+#include <QInputDialog>
+
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
+#include "base/paths.h"
 #include "browser/test_browser.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/search/scene_compare.h"
@@ -18,7 +21,7 @@
 namespace {
 
 // A function, for each test has a home of its own.
-QString tools() { return ProjectFolder::default_folder(); }
+QString tools() { return usual_scraper_folder(); }
 
 QByteArray new_code(const QString& code, const JsonObject& more = {}) {
   JsonObject answer{{"answer_type", "new_code"}, {"new_code", code}};
@@ -47,7 +50,7 @@ struct AgentTestWindow : AiWindow {
   }
   void start_with(const TestBrowser& browser) {
     BrowserPlaces places;
-    places.workspace = tools();
+    places.scraper_folder = tools();
     places.port = browser.port();
     window.reset();
     window = std::make_unique<MainWindow>(folder.filePath("resources"), project, places);
@@ -82,6 +85,14 @@ struct AgentTestWindow : AiWindow {
     if (!write_file(path("boats.py"), wrong_program)) qFatal("no disk");
     open("boats.py");
     return *view()->canvas_scene();
+  }
+  void rename(const QString& old_name, const QString& name) const {
+    QTRY_VERIFY(row(old_name));
+    choose(old_name, "rename 26");
+    auto* dialog = window->findChild<QInputDialog*>();
+    dialog->setTextValue(name);
+    dialog->accept();
+    QTRY_VERIFY(row(name));
   }
   // The agent has the open file and the question, and wants to see a run.
   void describe_fault(PlayedStore& store) const {
@@ -344,6 +355,27 @@ class AgentAreaTest : public QObject {
     QTRY_COMPARE(read_file(window.path("boats.py")).value_or({}), code.toUtf8());
   }
 
+  void the_file_with_the_fault_can_be_renamed() {
+    PlayedStore store;
+    AgentTestWindow window(store);
+    const CanvasScene& boats = window.open_wrong_program();
+    window.choose("Vibe Coding");
+    window.describe_fault(store);
+    QTRY_VERIFY(window.answer_button("Run"));
+    window.rename("boats.py", "ships.py");
+    window.answer_button("Run")->click();
+    QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
+    window.press("Run Done");
+    QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
+    window.rename("ships.py", "fleet.py");
+    store.answer(new_code(QString(wrong_program).remove("[1:]")));
+    QTRY_VERIFY(window.answer_button("Compare"));
+    window.rename("fleet.py", "yachts.py");
+    QCOMPARE(window.answer_button("Compare")->parentWidget()->toolTip(), "Compares with yachts.py");
+    window.answer_button("Compare")->click();
+    QTRY_VERIFY(boats.compare().in_compare_content());
+  }
+
   void vibe_coding_goes_on_until_the_fault_is_gone() {
     PlayedStore store;
     AgentTestWindow window(store);
@@ -355,6 +387,7 @@ class AgentAreaTest : public QObject {
     QCOMPARE(read_file(window.path("boats.py")).value_or({}), wrong_program);
     window.answer_button("Run")->click();
     QCOMPARE(AgentTestWindow::told(store, 3)["printed_info"], "0\n");
+    window.rename("boats.py", "ships.py");
     store.answer(new_code(QString(wrong_program).remove("[1:]")));  // he has agreed
     QCOMPARE(AgentTestWindow::told(store, 4)["printed_info"], "3\n");
     store.answer(answer_in_words("It was the slice."));

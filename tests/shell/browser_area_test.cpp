@@ -79,12 +79,12 @@ class BrowserAreaTest : public QObject {
     TestArea test;
     test.area->open_chrome();
     QTRY_VERIFY(test.box());
-    QVERIFY(test.box()->text().contains(test.places.workspace));
+    QVERIFY(test.box()->text().contains(test.places.scraper_folder));
     if (answer.isEmpty()) QTest::keyClick(test.box(), Qt::Key_Escape);
     for (QAbstractButton* button : test.box()->buttons())
       if (button->text() == answer && button->isVisible()) button->click();
     QTRY_VERIFY(!test.box());
-    const QString profile = test.places.workspace + "/MyChromeProfile";
+    const QString profile = test.places.scraper_folder + "/MyChromeProfile";
     QTRY_COMPARE(QFileInfo::exists(profile), has_profile);
     QCOMPARE(QFileInfo::exists(profile + "/Default/Login Data"), has_logins);
     if (!has_profile) QCOMPARE(test.toast(), "");

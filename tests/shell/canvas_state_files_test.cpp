@@ -43,6 +43,8 @@ class CanvasStateFilesTest : public QObject {
       QVERIFY(QDir().mkpath(folder.filePath("Plenwick_backup")));
       QVERIFY(write_file(backup_file_path(folder.path(), file), "old"));
     }
+    // Of a file that had this name once.
+    QVERIFY(write_file(backup_file_path(folder.path(), moved + "/port.py"), "another"));
     QVERIFY(QDir().rename(project, moved));
     move_state_files(folder.path(), project, moved);
     QVERIFY(QDir().rename(moved + "/tide.py", moved + "/port.py"));

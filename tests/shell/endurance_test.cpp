@@ -22,6 +22,7 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
 #include "base/ordered_json.h"
+#include "base/paths.h"
 #include "browser/test_browser.h"
 #include "canvas/document/document_check.h"
 #include "canvas/document/random_edits.h"
@@ -55,7 +56,8 @@ const QMap<QString, QByteArray> programs{
     {"aborts.py", "import faulthandler\nprint('soon', flush=True)\nfaulthandler._sigabrt()\n"},
     {"parent.py",
      "import subprocess, time\nfor is_apart in (True, False):\n"
-     "    subprocess.Popen(['sleep', '1000'], start_new_session=is_apart)\n"
+     // Whoever edits this program can make a daemon of the first one, which ends by itself.
+     "    subprocess.Popen(['sleep', '10' if is_apart else '1000'], start_new_session=is_apart)\n"
      "    print('started', flush=True)\ntime.sleep(1000)\n"},
     {"harbour/port.py", "class Port:\n    def open(self):\n        return 1\n"},
     {"notes.txt", "Why?\n\nAi answer:\nSo.\n"}};
@@ -594,7 +596,7 @@ class RandomDay : public TestWindow {
   PlayedStore store_;
   QByteArray addresses_;
   const PlayedAgent completion_agent_;
-  BrowserPlaces browser_{ProjectFolder::default_folder(), {}, {"true"}, {}};
+  BrowserPlaces browser_{usual_scraper_folder(), {}, {"true"}, {}};
   QTimer impatience_;
   QFile pipe_;
   QSet<QString> deleted_;

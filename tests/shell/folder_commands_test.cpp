@@ -2,9 +2,12 @@
 
 #include <QAbstractButton>
 #include <QInputDialog>
+#include <QLabel>
 #include <QMenu>
 #include <QMessageBox>
+#include <QPushButton>
 #include <QSemaphore>
+#include <QVBoxLayout>
 
 #include "base/files.h"
 #include "base/folder_files.h"
@@ -14,6 +17,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_saving.h"
+#include "canvas/widgets/note_bar.h"
 #include "hanging_file.h"
 #include "shell/canvas_registry.h"
 #include "shell/canvas_sub_window.h"
@@ -33,6 +37,7 @@ struct TestFolder {
       QDir().mkpath(QFileInfo(path(name)).path());
       if (!write_file(path(name), "a = 1\n")) qFatal("no test files");
     }
+    column.addWidget(&folders);
     host.state.up_res_path = folder.filePath("resources");
     host.state.folder_path = path({});
     window.resize(800, 600);
@@ -89,11 +94,18 @@ struct TestFolder {
   ProjectFiles project_files{host, host.messenger, registry};
   NameDialog name_dialog{window, host.state};
   NewFiles new_files{host, name_dialog, project_files};
+  QWidget pane{&window};
+  QVBoxLayout column{&pane};
   CanvasView folders{host};
   FolderScene scene{host, &folders};
   FolderCommands commands{scene, registry, host.messenger, name_dialog, new_files};
   QSignalSpy changed{&commands, &FolderCommands::folder_changed};
 };
+
+NoteBar* wait_for_note(const QWidget& pane) {
+  while (!pane.findChild<NoteBar*>()) QTest::qWait(1);
+  return pane.findChild<NoteBar*>();
+}
 
 }  // namespace
 
@@ -173,16 +185,24 @@ class FolderCommandsTest : public QObject {
     QTRY_COMPARE(test.message(), "");
   }
 
-  void a_copy_that_takes_long_says_so_until_it_is_there() {
-    TestFolder test({"a.py"});
-    auto hanging = std::make_unique<HangingFile>(test.path("a.py"));
-    if (!*hanging) QSKIP("no file can be made to hang here");
-    test.commands.copy_folder_or_file(test.row("a.py"));
-    test.commands.paste_folder_or_file(test.row("a.py"));
-    QTRY_COMPARE(test.message(), "Copying a.py...");
-    hanging.reset();
-    QTRY_COMPARE(test.changed.count(), 1);
-    QTRY_COMPARE(test.message(), "");
+  void a_copy_that_takes_long_says_so_and_can_be_cancelled() {
+    for (const bool is_cancelled : {false, true}) {
+      TestFolder test({"a.py"});
+      auto hanging = std::make_unique<HangingFile>(test.path("a.py"));
+      if (!*hanging) QSKIP("no file can be made to hang here");
+      test.commands.copy_folder_or_file(test.row("a.py"));
+      test.commands.paste_folder_or_file(test.row("a.py"));
+      const QPointer<NoteBar> note = wait_for_note(test.pane);
+      QCOMPARE(note->findChild<QLabel*>()->text(), "Copying a.py...");
+      if (is_cancelled) note->findChild<QPushButton*>()->click();
+      hanging.reset();
+      QTRY_VERIFY(!note);
+      QCOMPARE(test.changed.count(), is_cancelled ? 0 : 1);
+      QCOMPARE(test.message(), "");
+      const QDir folder(test.path({}), {}, {},
+                        QDir::Files | QDir::Dirs | QDir::Hidden | QDir::NoDotAndDotDot);
+      QCOMPARE(folder.count(), is_cancelled ? 1 : 2);
+    }
   }
 
   void what_is_cut_moves_once_and_what_is_copied_stays() {

@@ -369,8 +369,21 @@ class MainWindowTest : public QObject {
     QTRY_COMPARE(test.tabs().count(), 1);
     QTRY_VERIFY(test.view());
     const CanvasScene& scene = *test.view()->canvas_scene();
-    QCOMPARE(scene.edit().text_cursor()->line->codelineno_with_comment(), 3);
+    const auto line = [&scene] {
+      return scene.edit().text_cursor()->line->codelineno_with_comment();
+    };
+    QCOMPARE(line(), 3);
     QTRY_COMPARE(scene.traced_lines().executed_lines.size(), 3);
+
+    test.choose("deep.py", "rename 26");  // the message still has the old name
+    auto* dialog = test.window->findChild<QInputDialog*>();
+    dialog->setTextValue("shoal.py");
+    dialog->accept();
+    QTRY_VERIFY(test.row("shoal.py"));
+    scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(1), 0});
+    emit test.console()->anchorClicked(reference.charFormat().anchorHref());
+    QTRY_COMPARE(line(), 3);
+    QCOMPARE(test.tabs().count(), 1);
   }
 
   void a_file_opened_after_a_run_shows_which_lines_ran() {

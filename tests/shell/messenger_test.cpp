@@ -113,6 +113,7 @@ class MessengerTest : public QObject {
     QCOMPARE(toasts[0]->text(), "已保存。");
     QCOMPARE(toasts[0]->pos(), QPoint(0, 200));
     QCOMPARE(toasts[0]->width(), 800);
+    QCOMPARE(toasts[0]->textFormat(), Qt::PlainText);  // it may name a file or quote a service
     QCOMPARE(toasts[1]->geometry().bottom(), 409);
     QTRY_VERIFY(!test.window.findChild<ToastLabel*>());
   }

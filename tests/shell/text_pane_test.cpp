@@ -3,6 +3,7 @@
 
 #include "canvas/canvas_widget.h"
 #include "canvas/windows/canvas_program_window.h"
+#include "run/console_dock.h"
 #include "shell/main_window.h"
 #include "shell/theme.h"
 #include "test_registry.h"
@@ -28,6 +29,24 @@ class TextPaneTest : public QObject {
       QVERIFY(window.findChild<QLabel*>()->text().contains("2/2"));
       QCOMPARE(window.width(), 430);
     }
+  }
+
+  void the_console_keeps_its_place_when_such_a_pane_goes() {
+    const QTemporaryDir folder;
+    const MainWindow main_window(folder.path());
+    CanvasHost& host = main_window.findChild<FolderScene*>()->main_window();
+    const auto floats = [&host] { return ConsoleOutputDock(host.state, {}).has_floated(); };
+    {
+      ConsoleOutputDock console(host.state, {});
+      console.setFloating(true);
+      console.show();
+    }
+    QVERIFY(floats());
+    {
+      CanvasWidget canvas(host);
+      canvas.program_window()->setText("a = 1\n");
+    }
+    QVERIFY(floats());
   }
 };
 

@@ -1,4 +1,4 @@
-#include "assist/dialog_parts.h"
+#include "canvas/widgets/dialog_parts.h"
 
 #include <QDialog>
 #include <QDialogButtonBox>
