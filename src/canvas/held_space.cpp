@@ -5,6 +5,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/document/line_exchange.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 
@@ -41,7 +42,7 @@ void HeldSpace::take_back(CanvasScene& scene) {
   if (steps.index() > *steps_ + replaces_lines_) return;  // a spoken word has come in since
   if (!area_text_.isEmpty()) {
     scene.undo().record(SceneUndo::Kind::change_items_all_scope,
-                        [&] { scene.document().take_text(area_text_); });
+                        [&] { take_text(scene.document(), area_text_); });
   } else if (replaces_lines_) {
     while (steps.index() > *steps_) scene.undo().undo();
   } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText(false) != text_) {

@@ -102,6 +102,7 @@ QTextEdit* CanvasServices::make_text_pane(const QString& title) {
   dock->setFeatures(QDockWidget::NoDockWidgetFeatures);
   dock->terminal_command_button->hide();
   dock->clear_button->hide();
+  dock->search_line_edit->setPlaceholderText(ui_text("Find", "查找").in(state.language));
   return dock->console_output;
 }
 

@@ -78,7 +78,6 @@ QStringList harmless_python_files() {
 }
 
 qint64 used_memory() {
-  QPixmapCache::clear();
 #if defined(__SANITIZE_ADDRESS__)
   return qint64(__sanitizer_get_current_allocated_bytes());
 #else
@@ -633,6 +632,7 @@ class EnduranceTest : public QObject {
     const int first_seed = qEnvironmentVariableIntValue("SEED");
     const int steps = qMax(qEnvironmentVariableIntValue("STEPS"), 100);
     const int days = qMax(qEnvironmentVariableIntValue("DAYS"), 1);
+    QPixmapCache::setCacheLimit(0);  // it forgets the names of its pictures only now and then
     qint64 kept_memory = 0;
     for (int seed = first_seed; seed < first_seed + days; ++seed) {
       std::printf("SEED=%d\n", seed);

@@ -203,6 +203,7 @@ class CodeLine : public Box {
   friend class House;
   friend class HouseGrid;
   friend class HouseSorter;
+  friend class LineEndings;
   friend class TokenFollower;
 
   // What the houses of a file depend on.

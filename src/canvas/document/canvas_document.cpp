@@ -1,69 +1,9 @@
 #include "canvas/document/canvas_document.h"
 
-#include "base/line_diff.h"
-#include "base/text_difference.h"
+#include "base/python_text.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/document/compared_code.h"
 #include "canvas/document/house_sorter.h"
 #include "canvas/document/line_indentation.h"
-
-namespace {
-
-constexpr QStringView line_end_texts[] = {u"", u"\n", u"\r\n", u"\r"};
-
-// Calls `take` for each line of a text. Only what Python counts as a line end splits, and one at
-// the very end starts no further line.
-template <typename Take>
-void for_each_line(QStringView text, Take take) {
-  const auto is_end = [](QChar c) { return c == u'\n' || c == u'\r'; };
-  while (!text.isEmpty()) {
-    const qsizetype length = std::find_if(text.begin(), text.end(), is_end) - text.begin();
-    const QStringView rest = text.sliced(length);
-    const LineEnd end = rest.isEmpty()             ? LineEnd::None
-                        : rest.startsWith(u"\r\n") ? LineEnd::CrLf
-                        : rest.startsWith(u'\n')   ? LineEnd::Lf
-                                                   : LineEnd::Cr;
-    take(text.first(length), end);
-    text = rest.sliced(line_end_texts[int(end)].size());
-  }
-}
-
-QStringView without_mark(QStringView text) {
-  return text.sliced(text.startsWith(QChar::ByteOrderMark));
-}
-
-// By which a line is known again after a formatter has been there, and a function by its name.
-QStringList without_style(QStringList lines) {
-  for (QString& line : lines) {
-    if (begins_like_header(line))
-      line.truncate(std::ranges::find_first_of(line, QStringView(u"([:")) - line.begin());
-    line.removeIf([](QChar c) { return c.isSpace(); });
-    line.replace('\'', '"');
-  }
-  return lines;
-}
-
-// Notes how lines get to the new texts, which begin at a place of the new file.
-void add_exchange(LinesState& change, const QList<LinePtr>& lines, const QStringList& sources,
-                  int place) {
-  QStringList old_sources;
-  for (const LinePtr& line : lines) old_sources += line->source();
-  const LineMatcher matcher(without_style(old_sources), without_style(sources));
-  int at = 0;
-  int old_at = 0;
-  for (const EqualRun& run : matcher.runs()) {
-    for (; at < run.second && old_at < run.first; ++at, ++old_at)
-      change.replace_content_of_lines += {lines[old_at], sources[at]};
-    change.del_items += lines.sliced(old_at, run.first - old_at);
-    for (; at < run.second; ++at)
-      change.add_items += {std::make_shared<CodeLine>(sources[at]), place + at + 1};
-    for (old_at = run.first; old_at < run.first + run.size; ++at, ++old_at)
-      if (old_sources[old_at] != sources[at])
-        change.replace_content_of_lines += {lines[old_at], sources[at]};
-  }
-}
-
-}  // namespace
 
 void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   const QString name = structure_house_ ? structure_house_->name_line_->source_ : QString();
@@ -75,9 +15,8 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   grid_.emplace(structure_house_);
 
   QList<LinePtr> lines;
-  for_each_line(without_mark(text), [&lines](QStringView line, LineEnd) {
-    lines += std::make_shared<CodeLine>(line.toString());
-  });
+  for (const QString& source : file_lines(python_source(text), LineEnds::Drop))
+    lines += std::make_shared<CodeLine>(source);
   lines_.begin_with(lines);
   take_line_ends(text);
 
@@ -97,36 +36,11 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
 
 QString CanvasDocument::text() const {
   const QString lines = text(0, int(item_line_list_as_codelineno().size()));
-  return has_byte_order_mark_ ? QChar(QChar::ByteOrderMark) + lines : lines;
+  return has_byte_order_mark() ? QChar(QChar::ByteOrderMark) + lines : lines;
 }
 
 QString CanvasDocument::text(int first, int end) const {
-  const QList<LinePtr>& lines = item_line_list_as_codelineno();
-  qsizetype length = 0;
-  for (int i = first; i < end; ++i) length += lines[i]->source_.size() + 2;
-  QString text(length, Qt::Uninitialized);
-  QChar* at = text.data();
-  // Appending to the text would take longer than all else.
-  const auto add = [&at](QStringView part) { at = std::copy(part.begin(), part.end(), at); };
-  for (int i = first; i < end; ++i) {
-    add(lines[i]->source_);
-    add(line_end_texts[int(line_end_at(i))]);
-  }
-  text.truncate(at - text.constData());
-  return text;
-}
-
-LineEnd CanvasDocument::line_end_at(int index) const {
-  const auto own_end = [this](const CodeLine& line) {
-    return line.line_end_ == LineEnd::None ? line_end_ : line.line_end_;
-  };
-  const QList<LinePtr>& lines = item_line_list_as_codelineno();
-  const bool is_empty = lines[index]->source_.isEmpty();
-  if (!is_empty && !ends_with_line_end_ && index == lines.size() - 1) return LineEnd::None;
-  const LineEnd end = own_end(*lines[index]);
-  // Together they would be read as one line end.
-  const bool follows_cr = is_empty && index > 0 && own_end(*lines[index - 1]) == LineEnd::Cr;
-  return follows_cr && end == LineEnd::Lf ? LineEnd::CrLf : end;
+  return line_endings_.text(lines_.list(), first, end);
 }
 
 void CanvasDocument::set_name(const QString& name) {
@@ -303,11 +217,11 @@ QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
   const int shift = column->indent() - left_indent;
   const bool use_tabs = uses_tabs_above(lines_above(column, index));
   QList<LinePtr> lines;
-  for_each_line(text, [&](QStringView source, LineEnd) {
+  for (const QStringView source : file_lines(with_line_feeds(text), LineEnds::Drop)) {
     const QStringView code = source.sliced(indentation_length(source));
     const int indent = code.isEmpty() ? 0 : std::max(indent_width(source) + shift, 0);
     lines += std::make_shared<CodeLine>(with_indent_width(u"", indent, use_tabs) + code.toString());
-  });
+  }
   insert_lines(column, index, lines);
   return lines;
 }
@@ -393,38 +307,8 @@ void CanvasDocument::release_house_lines(const LinePtr& header, ColumnMoves& mov
   change_.closed += house;
 }
 
-void CanvasDocument::take_text(const QString& text) {
-  QStringList old_sources;
-  for (const LinePtr& line : lines_.list()) old_sources += line->source_;
-  QStringList sources;
-  for_each_line(without_mark(text),
-                [&sources](QStringView line, LineEnd) { sources += line.toString(); });
-  const auto [same, old_end, end] = difference_of_sequences(old_sources, sources);
-  exchange_lines({{int(same), int(old_end), sources.sliced(same, end - same)}});
-  take_line_ends(text);
-}
-
-void CanvasDocument::exchange_lines(const QList<LineExchange>& exchanges) {
-  LinesState change;
-  qsizetype grown = 0;
-  for (const LineExchange& exchange : exchanges) {
-    add_exchange(change, lines_.list().sliced(exchange.first, exchange.end - exchange.first),
-                 exchange.lines, int(exchange.first + grown));
-    grown += exchange.lines.size() - (exchange.end - exchange.first);
-  }
-  take_lines(change.del_items);
-  put_back(*this, change.add_items);
-  set_contents(*this, change.replace_content_of_lines);
-}
-
 void CanvasDocument::take_line_ends(const QString& text) {
-  has_byte_order_mark_ = text.startsWith(QChar::ByteOrderMark);
-  QList<LineEnd> ends;
-  for_each_line(without_mark(text), [&ends](QStringView, LineEnd end) { ends += end; });
-  const QList<LinePtr>& lines = lines_.list();
-  for (qsizetype i = 0; i < std::min(ends.size(), lines.size()); ++i) lines[i]->line_end_ = ends[i];
-  ends_with_line_end_ = ends.isEmpty() || ends.last() != LineEnd::None;
-  line_end_ = ends.isEmpty() || ends[0] == LineEnd::None ? LineEnd::Lf : ends[0];
+  line_endings_ = LineEndings(text, lines_.list());
 }
 
 void CanvasDocument::begin_column(const LinePtr& line) {
@@ -480,8 +364,9 @@ void CanvasDocument::place_as_usual() {
 }
 
 void CanvasDocument::shift_column(const ColumnPtr& column, double shift) {
-  column->shift_ = shift;
+  if (std::exchange(column->shift_, shift) == shift) return;
   is_arranged_ = true;
+  edits_.note_arrangement(*this);
 }
 
 void CanvasDocument::changed_add_item(const BoxPtr& box) {

@@ -7,9 +7,8 @@
 #include "canvas/document/file_lines.h"
 #include "canvas/document/house_grid.h"
 #include "canvas/document/line_edit.h"
+#include "canvas/document/line_endings.h"
 #include "canvas/document/token_follower.h"
-
-struct LineExchange;
 
 // A Python file as lines in houses. After every settle() the houses are those that the text gives,
 // and every line that survives an edit is the same object as before. A talk with an AI has the same
@@ -36,7 +35,7 @@ class CanvasDocument {
   QString text() const;
   // The part with the lines from `first` to `end` - 1, counted from 0.
   QString text(int first, int end) const;
-  bool has_byte_order_mark() const { return has_byte_order_mark_; }
+  bool has_byte_order_mark() const { return line_endings_.has_byte_order_mark(); }
   // What the name line of the whole canvas shows.
   void set_name(const QString& name);
 
@@ -80,11 +79,6 @@ class CanvasDocument {
   void take_line(const LinePtr& line, HouseLines house_lines = HouseLines::Go);
   // A house whose lines are all among them goes as a whole, and comes back as it was.
   void take_lines(const QList<LinePtr>& lines);
-  // Brings the lines to those of another text. What both have in common stays as it is, and a line
-  // that only holds something else remains the same line.
-  void take_text(const QString& text);
-  // The same for parts of the file, from the top down.
-  void exchange_lines(const QList<LineExchange>& exchanges);
   // The byte-order mark and the line ends of a text that has the same lines.
   void take_line_ends(const QString& text);
 
@@ -141,19 +135,16 @@ class CanvasDocument {
   void indent_placeholder(const House& house, bool use_tabs = false);
   void copy_name_lines_from_headers();
   DocumentChange take_change();
-  LineEnd line_end_at(int index) const;
 
   const Reading reading_;
   FileLines lines_;
+  LineEndings line_endings_;
   HousePtr structure_house_;
   std::optional<HouseGrid> grid_;
   TokenFollower tokens_;
   EditTracker edits_;
 
   bool is_arranged_ = false;
-  bool has_byte_order_mark_ = false;
-  bool ends_with_line_end_ = true;
-  LineEnd line_end_ = LineEnd::Lf;  // of new lines
 
   // What the next settle() has to look at.
   DocumentChange change_;

@@ -116,9 +116,7 @@ void Comparison::add_difference(int old_end, int new_end) {
 }  // namespace
 
 QList<CodeDifference> compare_code(const QStringList& old_texts, const QString& text) {
-  QStringList new_texts = file_lines(with_line_feeds(text), LineEnds::Drop);
-  if (!new_texts.isEmpty() && new_texts.first().startsWith(QChar::ByteOrderMark))
-    new_texts.first().remove(0, 1);
+  const QStringList new_texts = file_lines(python_source(text), LineEnds::Drop);
   const QList<PythonLine> old_lines = python_lines(old_texts);
   return Comparison(old_lines, python_lines(new_texts, old_lines)).differences();
 }

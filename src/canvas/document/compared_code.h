@@ -1,14 +1,6 @@
 #pragma once
 
-#include <QStringList>
-
-// Lines of a file that go, from `first` to `end` - 1 as counted from 0, and those that come for
-// them.
-struct LineExchange {
-  int first = 0;
-  int end = 0;
-  QStringList lines;
-};
+#include "canvas/document/line_exchange.h"
 
 // One place where another text has other code than the file.
 struct CodeDifference {

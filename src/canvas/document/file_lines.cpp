@@ -1,6 +1,7 @@
 #include "canvas/document/file_lines.h"
 
 void FileLines::begin_with(const QList<LinePtr>& lines) {
+  for (const LinePtr& line : std::as_const(lines_)) line->leave_run();  // somebody may keep it
   runs_.clear();
   lines_.clear();
   insert({{0, lines}});

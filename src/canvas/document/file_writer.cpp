@@ -142,8 +142,9 @@ void FileWriter::drop(const Result<>& result) {
 
 void FileWriter::tell() {
   std::unique_lock lock(state_->mutex);
-  if (!std::exchange(state_->untold, false)) return;
   const Result<> result = state_->result;
+  if (result && state_->phase == State::Phase::Writing) return;  // the newest is not on disk yet
+  if (!std::exchange(state_->untold, false)) return;
   const bool question = state_->phase == State::Phase::NeedsAnswer;
   const bool told = !result && !question && std::exchange(state_->failure_told, true);
   lock.unlock();

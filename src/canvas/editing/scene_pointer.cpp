@@ -2,6 +2,7 @@
 
 #include <QAbstractTextDocumentLayout>
 #include <QGraphicsSceneMouseEvent>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QTextDocument>
 #include <cmath>
@@ -170,13 +171,13 @@ void ScenePointer::select_word_at(const QPointF& point) {
 // repeats the last move of the pointer, which can make it scroll again, without an end. Other views
 // hold still by themselves.
 void ScenePointer::without_scrolling(const Toolkit& handle_event) {
-  if (std::exchange(handles_event_, true)) return;
+  if (handles_event_) return;
+  const QScopedValueRollback handling(handles_event_, true);
   const SceneView& view = scene_.view_in_use();
   const QPoint place(view.horizontalScrollBar()->value(), view.verticalScrollBar()->value());
   handle_event();
   view.horizontalScrollBar()->setValue(place.x());
   view.verticalScrollBar()->setValue(place.y());
-  handles_event_ = false;
 }
 
 // Lines, or columns that are moved by hand.

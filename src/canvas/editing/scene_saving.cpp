@@ -148,8 +148,12 @@ void SceneSaving::write(const QString& text) {
 
 void SceneSaving::hand_over(const QString& text) {
   soon_.stop();
-  const bool is_written = written_text_ == text && (file_->is_writing() || file_->finish_writing());
-  is_written ? emit file_written() : file_->write(text);
+  const bool is_on_its_way = written_text_ == text && file_->is_writing();  // which will be told
+  const bool is_written = written_text_ == text && !is_on_its_way && file_->finish_writing();
+  if (is_written)
+    emit file_written();
+  else if (!is_on_its_way)
+    file_->write(text);
   written_text_ = text;
   // With one column for everything, only the user says which other columns are remembered.
   if (!scene_.main_window().state.single_code_column) save_structure();
@@ -265,11 +269,18 @@ void SceneSaving::save_copy(const QString& path) {
   const QString text = scene_.document().text();
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
-  if (const Result<> saved = PyFileStore(path, backup).canvas_scene_to_another_py(text); !saved)
-    return scene_.main_window().message_box(saved.error());
-  if (has_file()) return;
-  take_file(path, text);
-  show_name();
+  const auto save = [path, backup, text] {
+    return PyFileStore(path, backup).canvas_scene_to_another_py(text);
+  };
+  in_background(this, save, [this, path, text](const Result<>& saved) {
+    if (!saved) return scene_.main_window().message_box(saved.error());
+    if (has_file()) return;
+    const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
+    take_file(path, text);
+    show_name();
+    write(scene_.document().text());  // with what was typed meanwhile
+    if (cursor) scene_.edit().enter(*cursor);
+  });
 }
 
 void SceneSaving::follow_foreign_change(const QString& text) {

@@ -9,7 +9,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/completion/line_suggestion.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/document/compared_code.h"
+#include "canvas/document/line_exchange.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
@@ -110,7 +110,7 @@ void change_text(CanvasScene& scene, const QString& text) {
   SceneUndo& undo = scene.undo();
   const auto change = [&] {
     const int step_count = scene.canvas_widget()->undo_stack.index();
-    undo.record(Kind::change_items_all_scope, [&] { scene.document().take_text(text); });
+    undo.record(Kind::change_items_all_scope, [&] { take_text(scene.document(), text); });
     if (undo.recorded_text() == text) return;  // other line ends are no edit of a line
     const bool is_own_step = scene.canvas_widget()->undo_stack.index() == step_count;
     const Kind kind = is_own_step ? Kind::change_items_all_scope : Kind::leave_line;
@@ -125,6 +125,6 @@ void change_text(CanvasScene& scene, const QString& text) {
 void exchange_lines(CanvasScene& scene, const QList<LineExchange>& exchanges) {
   change_lines(scene, [&] {
     scene.undo().record(Kind::change_items_all_scope,
-                        [&] { scene.document().exchange_lines(exchanges); });
+                        [&] { exchange_lines(scene.document(), exchanges); });
   });
 }

@@ -7,12 +7,12 @@
 void DictationLineEdit::edit_by_voice(const std::function<void()>& edit) {
   const QString old_text = text();
   end_step();
-  blockSignals(true);
+  QSignalBlocker quiet(this);
   edit();
   const QString new_text = text();
   const int cursor = cursorPosition();
   while (text() != old_text && isUndoAvailable()) undo();
-  blockSignals(false);
+  quiet.unblock();
   if (new_text != old_text) {
     const auto [start, old_end, new_end] = difference_of(old_text, new_text);
     setSelection(int(start), int(old_end - start));

@@ -455,7 +455,7 @@ void SceneSearchBar::replace_all_searched_text() {
       set_line(scene_, line, line->text_find().toString().replace(search_query_, text));
   });
   search_again(place);
-  has_replaced_ = true;
+  has_replaced_ |= !lines.isEmpty();
 }
 
 void SceneSearchBar::show_count() {

@@ -12,7 +12,11 @@
 CanvasJsonWindow::CanvasJsonWindow(CanvasWidget* parent)
     : CanvasWindow(parent, new QTextEdit),
       canvas_widget_(parent),
-      edit_(static_cast<QTextEdit*>(centralWidget())) {}
+      edit_(static_cast<QTextEdit*>(centralWidget())) {
+  edit_->setPlaceholderText(
+      ui_text("The structure of this file has not been saved yet.", "尚未保存此文件的结构。")
+          .in(parent->main_window().state.language));
+}
 
 // A file's text can look like markup.
 void CanvasJsonWindow::setText(const QString& value) { edit_->setPlainText(value); }

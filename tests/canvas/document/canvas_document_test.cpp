@@ -312,6 +312,13 @@ class CanvasDocumentTest : public QObject {
     QCOMPARE(outline(document), "1(2)");
   }
 
+  void lines_of_the_old_text_are_in_no_file() {
+    CanvasDocument document("a\nb\n");
+    const LinePtr line = document.get_item_line_by_lineno_in_pyfile(2);
+    document.create_canvas_scene_content_from_py("c\n");
+    QCOMPARE(line->place(), -1);
+  }
+
   void what_has_left_the_file_takes_no_lines() {
     CanvasDocument document(two_classes);
     const LinePtr header = line(document, 1);

@@ -52,7 +52,7 @@ QString take_over(CanvasDocument& document, const QString& text) {
   }
   stay_until(int(old_lines.size()));
 
-  document.exchange_lines(exchanges);
+  exchange_lines(document, exchanges);
   document.settle();
   if (const QString fault = fault_of(document); !fault.isEmpty()) return fault;
   if (!compare_code(sources_of(document), text).isEmpty()) return "there still is a difference";
@@ -159,7 +159,7 @@ class ComparedCodeTest : public QObject {
     const QString function = "def a(b):\n    return b";
     const QList<CodeDifference> differences = compare_code(sources_of(document), function);
     QCOMPARE(differences.size(), 3);
-    document.exchange_lines({differences[1].exchange});
+    exchange_lines(document, {differences[1].exchange});
     QCOMPARE(document.text(), above + function + below);
     QCOMPARE(take_over(document, function), QString());
     QCOMPARE(document.text(), function + '\n');

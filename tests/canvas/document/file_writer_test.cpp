@@ -7,13 +7,16 @@ namespace {
 
 // A disk that answers only when the test lets it.
 struct SlowDisk {
-  // Returns when the writer waits for the disk.
-  void hold_up(FileWriter& writer) {
+  void write(FileWriter& writer) {
     writer.write_with([this] {
       asked.release();
       answer.acquire();
       return FileWriter::Outcome{};
     });
+  }
+  // Returns when the writer waits for the disk.
+  void hold_up(FileWriter& writer) {
+    write(writer);
     asked.acquire();
   }
 
@@ -46,6 +49,22 @@ class FileWriterTest : public QObject {
     QCOMPARE(*read_file(path), "newest");
     QCOMPARE(written.count(), 0);
     QTRY_COMPARE(written.count(), 1);
+  }
+
+  void an_older_content_on_disk_is_no_success() {
+    FileWriter writer("tide");
+    QSignalSpy written(&writer, &FileWriter::file_written);
+    SlowDisk older;
+    older.hold_up(writer);
+    SlowDisk disk;
+    disk.write(writer);
+    older.answer.release();
+    disk.asked.acquire();
+    QCoreApplication::sendPostedEvents();
+    const auto told_too_early = written.count();
+    disk.answer.release();
+    QTRY_COMPARE(written.count(), told_too_early + 1);
+    QCOMPARE(told_too_early, 0);
   }
 
   void many_edits_go_together() {

@@ -96,6 +96,25 @@ class LineEditTest : public QObject {
     QCOMPARE(arrangement(document), "0000 | a | c d | e");
   }
 
+  // Nobody who takes back what he has typed means the columns that he had moved before.
+  void arranging_is_no_part_of_the_next_edit() {
+    CanvasDocument document("a\nb\nc\n");
+    const auto line = [&document](int number) {
+      return document.get_item_line_by_lineno_in_pyfile(number);
+    };
+    document.begin_column(line(2));
+    document.shift_column(std::static_pointer_cast<LineColumn>(line(2)->upitem()), 30);
+    document.settle();
+    document.set_text(line(3), "d");
+    document.settle();
+    const LineEdit edit = document.take_edit();
+    for (const auto& [state, expected] : {std::pair(edit.before, "0000 | a | b c (30)"),
+                                          std::pair(edit.after, "0000 | a | b d (30)")}) {
+      restore(document, state);
+      QCOMPARE(arrangement(document), expected);
+    }
+  }
+
   void a_line_that_came_back_with_another_text_gets_its_old_one() {
     CanvasDocument document("a\nb\n");
     const LinePtr line = document.get_item_line_by_lineno_in_pyfile(1);

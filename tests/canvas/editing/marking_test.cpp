@@ -1,3 +1,4 @@
+#include <QGraphicsSceneMouseEvent>
 #include <QScrollBar>
 
 #include "canvas/document/document_check.h"
@@ -379,6 +380,17 @@ class MarkingTest : public QObject {
     QTRY_COMPARE(places(), "2:4-9 5:7-12");
     scene.edit().leave();
     QTRY_COMPARE(places(), "");
+  }
+
+  // The program goes on after an error that nobody has expected.
+  void the_mouse_still_works_after_an_error() {
+    TestCanvas canvas(code);
+    QGraphicsSceneMouseEvent event(QEvent::GraphicsSceneMouseMove);
+    ScenePointer& pointer = canvas.scene().pointer();
+    QVERIFY_THROWS_EXCEPTION(std::bad_alloc, pointer.move(&event, [] { throw std::bad_alloc(); }));
+    bool is_handled = false;
+    pointer.move(&event, [&is_handled] { is_handled = true; });
+    QVERIFY(is_handled);
   }
 
   void a_drag_can_begin_where_no_line_is_in_sight() {

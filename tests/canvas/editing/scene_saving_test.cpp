@@ -6,6 +6,7 @@
 #include "base/files.h"
 #include "base/state_file_names.h"
 #include "canvas/document/structure_lines.h"
+#include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
 #include "full_disk.h"
 #include "hanging_file.h"
@@ -257,6 +258,24 @@ class SceneSavingTest : public QObject {
     QVERIFY(time.elapsed() < 2000);
   }
 
+  void a_text_counts_as_saved_only_when_it_is_on_disk() {
+    FileCanvas canvas(path_, {});
+    {
+      const FullDisk full;
+      canvas.set_line(1, "own = 1");
+      QVERIFY(!canvas.is_written());
+    }
+    {
+      const HangingFile hanging(path_);
+      if (!hanging) QSKIP("no file can be made to hang here");
+      canvas.scene().saving().save();
+      canvas.scene().saving().write("own = 1\nb = 2\n");  // as after a pause in typing
+      QCOMPARE(canvas.messages, QStringList());
+    }
+    QTRY_COMPARE(canvas.messages, QStringList("Saved"));
+    QCOMPARE(*read_file(path_), "own = 1\nb = 2\n");
+  }
+
   void another_content_does_not_go_into_the_old_file() {
     FileCanvas canvas(path_, resources_);
     canvas.scene().create_canvas_scene_content_from_py("other = 1\n");
@@ -312,29 +331,51 @@ class SceneSavingTest : public QObject {
 
   void a_canvas_without_a_file_takes_the_chosen_one_and_copies_go_elsewhere() {
     TestCanvas canvas("a = 1\n");
-    const auto choose = [&canvas](const QString& path) {
-      const auto dialog = [&canvas] { return canvas.widget.findChild<QFileDialog*>(); };
-      QTRY_VERIFY(dialog() && dialog()->isVisible());
-      dialog()->findChild<QLineEdit*>()->setText(path);
-      QMetaObject::invokeMethod(dialog(), "accept");
-      QTRY_VERIFY(!dialog());
-    };
     QVERIFY(!canvas.scene().saving().canvas_scene_to_py_complete());
-    choose(folder_->filePath("first"));
+    choose(canvas, folder_->filePath("first"));
     const QString first = folder_->filePath("first.py");
+    QTRY_COMPARE(canvas.scene().pyfile_path, first);
     QCOMPARE(*read_file(first), "a = 1\n");
-    QCOMPARE(canvas.scene().pyfile_path, first);
     QCOMPARE(canvas.widget.windowTitle(), "first.py");
     QCOMPARE(canvas.line(0)->text_find(), u"first.py");
 
     canvas.scene().saving().canvas_scene_to_another_py();
-    choose(folder_->filePath("copy.py"));
-    QCOMPARE(*read_file(folder_->filePath("copy.py")), "a = 1\n");
+    choose(canvas, folder_->filePath("copy.py"));
+    QTRY_COMPARE(read_file(folder_->filePath("copy.py")).value_or({}), "a = 1\n");
     QCOMPARE(canvas.scene().pyfile_path, first);
     QCOMPARE(canvas.messages, {});
   }
 
+  void the_user_goes_on_while_a_slow_disk_takes_the_chosen_file() {
+    TestCanvas canvas("a = 1\n");
+    canvas.scene().saving().canvas_scene_to_another_py();
+    {
+      const HangingFile hanging(path_);
+      if (!hanging) QSKIP("no file can be made to hang here");
+      QTRY_VERIFY(canvas.widget.findChild<QFileDialog*>());
+      auto* dialog = canvas.widget.findChild<QFileDialog*>();
+      emit dialog->fileSelected(path_);
+      dialog->reject();
+      QCOMPARE(canvas.messages, {});  // it has not been waited for
+      canvas.scene().edit().enter({canvas.line(1), -1});
+      canvas.scene().item_in_edit()->insert_text("2");
+    }
+    QTRY_COMPARE(canvas.scene().pyfile_path, path_);
+    QCOMPARE(canvas.scene().edit().text_cursor(), LineCursor({canvas.line(1), 6}));
+    QVERIFY(canvas.scene().saving().finish_writing());
+    QCOMPARE(*read_file(path_), "a = 12\n");
+  }
+
  private:
+  // A new file.
+  static void choose(const TestCanvas& canvas, const QString& path) {
+    const auto dialog = [&canvas] { return canvas.widget.findChild<QFileDialog*>(); };
+    QTRY_VERIFY(dialog() && dialog()->isVisible());
+    dialog()->findChild<QLineEdit*>()->setText(path);
+    QMetaObject::invokeMethod(dialog(), "accept");
+    QTRY_VERIFY(!dialog());
+  }
+
   std::unique_ptr<QTemporaryDir> folder_;
   QString path_;
   QString resources_;

@@ -69,6 +69,7 @@ class SceneSearchBarTest : public QObject {
     canvas.scene().undo().redo();
     QCOMPARE(fault_of_undo(canvas, text), "");
 
+    canvas.scene().undo().undo();
     canvas.click("Replace All");
     while (canvas.widget.undo_stack.canUndo()) canvas.press("Ctrl+Z");
     const QString typed = canvas.replace_line().text();
@@ -76,6 +77,19 @@ class SceneSearchBarTest : public QObject {
     QCOMPARE(canvas.replace_line().text(), typed);
     canvas.press("Ctrl+Shift+Z");
     QCOMPARE(canvas.widget.undo_stack.index(), 1);
+  }
+
+  void what_replaces_nothing_leaves_the_undo_keys_to_the_line() {
+    SearchedCanvas canvas("a = 1\nb = 2\n");
+    canvas.set_line(1, "a = 3");
+    canvas.open("B");
+    canvas.replace_line().setFocus();
+    canvas.type("c");
+    canvas.click("Replace All");
+    QCOMPARE(canvas.messages, QStringList("No items were found that can be replaced."));
+    canvas.press("Ctrl+Z");
+    QCOMPARE(canvas.replace_line().text(), "");
+    QCOMPARE(canvas.text(), "a = 3\nb = 2\n");
   }
 
   void replacements_data() {
