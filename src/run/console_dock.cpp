@@ -48,6 +48,7 @@ ConsoleOutputDock::ConsoleOutputDock(const UserSettings& settings, const QString
       language_(settings.language),
       has_floated_(window_settings().value(floating_key).toBool()) {
   setWindowTitle(window_name);
+  setAttribute(Qt::WA_ShowWithoutActivating);  // a program can start by itself
   setStyleSheet(console_style);
   search_line_edit->setMinimumWidth(70);
   search_line_edit->setPlaceholderText(

@@ -278,20 +278,24 @@ void ProjectRunner::print_trace_record() {
 }
 
 void ProjectRunner::open_file_at_line(const QUrl& link) {
-  const auto [old_path, line] = link_target(link);
-  const QString path = moves.present_path(old_path);
+  const auto [named_path, line] = link_target(link);
   const auto jump = [line = line](const CanvasWidget* canvas) {
     const CanvasScene& scene = *canvas->canvas_scene();
     if (scene.navigation().jump_to_pylineno(line))
       scene.edit().enter({scene.navigation().matched_item_need_show, 0});
   };
-  if (path.isEmpty()) {
+  if (named_path.isEmpty()) {
     if (CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
       jump(scene->canvas_widget());
     return;
   }
-  const auto look = [path] { return QFileInfo(path).isDir() ? 2 : QFileInfo::exists(path); };
-  in_background(this, look, [=, this](int kind) {
+  // Commands and the debugger name files, too, perhaps a new one with the name of one that moved.
+  const auto look = [path = named_path, moved_path = moves.present_path(named_path)] {
+    const QString found = QFileInfo::exists(path) ? path : moved_path;
+    return std::pair(found, QFileInfo(found).isDir() ? 2 : QFileInfo::exists(found));
+  };
+  in_background(this, look, [=, this](const auto& found) {
+    const auto& [path, kind] = found;
     if (kind == 0)
       return host_.show_message(host_.window(),
                                 ui_text("File not found: %1", "文件未找到: %1").arg(path));

@@ -86,7 +86,8 @@ bool ProjectRunnerDock::eventFilter(QObject* receiver, QEvent* event) {
   const auto* key = static_cast<const QKeyEvent*>(event);
   if (receiver != input_line_) {
     const bool is_text = !key->text().isEmpty() && key->text().front().isPrint();
-    if (!is_text || !runner_.in_running_program || !input_line_->isVisible()) return false;
+    if (!is_text || !runner_.is_running() || !input_line_->isVisible()) return false;
+    input_line_->activateWindow();  // the console can float
     input_line_->setFocus();
     QCoreApplication::sendEvent(input_line_, event);
     return true;

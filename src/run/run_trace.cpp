@@ -62,7 +62,8 @@ void RunTrace::take_reports(const QStringList& reports) {
 }
 
 void RunTrace::follow_files(const QString& old_path, const QString& new_path) {
-  for (QString* file : {&agent.source_code_info.file, &targets.trace_target_file})
+  for (QString* file :
+       {&agent.source_code_info.file, &targets.trace_target_file, &records.target_file})
     *file = path_after_move(*file, old_path, new_path);
 }
 

@@ -48,8 +48,10 @@ void BottomDocks::connect_menu(const MainMenuBar& menu_bar) {
     menu_bar.runner_action->setChecked(is_in_sight(&run_code_window()));
     menu_bar.debugger_action->setChecked(is_in_sight(debugger_panel_));
   });
-  connect(menu_bar.console_action, &QAction::triggered, this,
-          [this](bool shows) { show_dock(console_output_window(), shows); });
+  connect(menu_bar.console_action, &QAction::triggered, this, [this](bool shows) {
+    show_dock(console_output_window(), shows);
+    if (shows) console_output_window_->activateWindow();
+  });
   connect(menu_bar.runner_action, &QAction::triggered, this,
           [this](bool shows) { show_dock(run_code_window(), shows); });
   connect(menu_bar.debugger_action, &QAction::triggered, this, &BottomDocks::show_debugger);

@@ -365,9 +365,10 @@ class AgentAreaTest : public QObject {
     window.rename("boats.py", "ships.py");
     window.answer_button("Run")->click();
     QTRY_VERIFY(window.output().startsWith("2\n[Finished"));
+    window.rename("ships.py", "ferries.py");
     window.press("Run Done");
     QCOMPARE(AgentTestWindow::told(store, 2)["printed_info"], "2\n");
-    window.rename("ships.py", "fleet.py");
+    window.rename("ferries.py", "fleet.py");
     store.answer(new_code(QString(wrong_program).remove("[1:]")));
     QTRY_VERIFY(window.answer_button("Compare"));
     window.rename("fleet.py", "yachts.py");

@@ -31,6 +31,22 @@ class BottomDocksTest : public QObject {
     QVERIFY(!show_console().isFloating());
   }
 
+  void an_answer_can_be_typed_into_a_floating_console() {
+    const TestWindow test({{"tide.py", "print('Hello', input('Who? '))\n"}});
+    test.open("tide.py");
+    test.press("Run File");
+    QTRY_VERIFY(test.console() && test.console()->toPlainText().endsWith("Who? "));
+    auto& console = *test.window->findChild<ConsoleOutputDock*>();
+    console.setFloating(true);
+    console.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&console));
+    QTest::keyClicks(test.console(), "Ann");
+    QTRY_VERIFY(test.window->isActiveWindow());
+    QTest::keyClick(QApplication::focusWidget(), Qt::Key_Return);
+    QTRY_VERIFY(test.console()->toPlainText().contains("Who? Ann\nHello Ann\n"));
+    console.setFloating(false);  // it would float in the next window, too
+  }
+
   void an_error_can_be_read_whole_in_the_first_window() {
     const TestWindow test;
     test.window->resize(800, 410);

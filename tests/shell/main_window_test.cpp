@@ -384,6 +384,10 @@ class MainWindowTest : public QObject {
     emit test.console()->anchorClicked(reference.charFormat().anchorHref());
     QTRY_COMPARE(line(), 3);
     QCOMPARE(test.tabs().count(), 1);
+
+    QVERIFY(write_file(test.path("deep.py"), "x = 1\n\nx / 0\n"));  // which a command may run
+    emit test.console()->anchorClicked(reference.charFormat().anchorHref());
+    QTRY_COMPARE(test.tabs().count(), 2);
   }
 
   void a_file_opened_after_a_run_shows_which_lines_ran() {
