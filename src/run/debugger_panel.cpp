@@ -157,8 +157,10 @@ void DebuggerPanel::share_height(bool is_in_front) {
   if (!is_in_front && !is_in_front_) return;
   if (!is_in_front) height_in_front_ = height();
   is_in_front_ = is_in_front;
+  const int height_left = height_in_front_;
   fit_content();
   layout()->activate();  // or the main window would still take the old content into account
+  height_in_front_ = height_left;  // the mouse button may be down on the dock's tab
   take_height();
 }
 

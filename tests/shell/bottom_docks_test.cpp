@@ -1,5 +1,6 @@
 #include "shell/bottom_docks.h"
 
+#include <QTabBar>
 #include <QWindow>
 
 #include "run/console_dock.h"
@@ -79,6 +80,19 @@ class BottomDocksTest : public QObject {
     QTRY_VERIFY(debugger.height() > first_height + 80);
     QTest::mouseRelease(window, Qt::LeftButton, {}, edge - QPoint(0, 100));
     const int height = debugger.height();
+
+    const QList<QTabBar*> bars = test.window->findChildren<QTabBar*>();
+    const auto tabs = std::ranges::find_if(
+        bars, [](const QTabBar* bar) { return bar->isVisible() && bar->count() == 2; });
+    QVERIFY(tabs != bars.end());
+    const int debugger_tab = (*tabs)->currentIndex();
+    for (const int tab : {1 - debugger_tab, debugger_tab}) {
+      const QPoint place = (*tabs)->mapTo(test.window.get(), (*tabs)->tabRect(tab).center());
+      QTest::mousePress(window, Qt::LeftButton, {}, place);
+      QTRY_COMPARE(debugger.height() < height, tab != debugger_tab);
+      QTest::mouseRelease(window, Qt::LeftButton, {}, place);
+    }
+    QTRY_COMPARE(debugger.height(), height);
 
     test.choose("Console");
     QTRY_VERIFY(test.window->findChild<ConsoleOutputDock*>()->isVisible());
