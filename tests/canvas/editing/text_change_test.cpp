@@ -4,7 +4,6 @@
 #include <QScrollBar>
 
 #include "canvas/document/random_edits.h"
-#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
