@@ -99,5 +99,6 @@ class EditState {
   bool changes_border_ = false;  // by which the canvas is laid out anyway
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::weak_ptr<CodeLine> new_line_;       // in edit since Enter or the like has made it
+  std::weak_ptr<CodeLine> indented_line_;  // the same by Enter alone: its blanks are nobody's text
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };
