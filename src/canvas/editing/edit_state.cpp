@@ -87,6 +87,12 @@ std::optional<EditState::Cursor> EditState::text_cursor() const {
   return Cursor{line, item->get_pos_of_self(line).second + item->textCursor().position()};
 }
 
+std::optional<EditState::Cursor> EditState::cursor_to_keep() const {
+  const std::optional<Cursor> cursor = text_cursor();
+  return !cursor && place_to_return_ && is_on_canvas(place_to_return_->line) ? place_to_return_
+                                                                             : cursor;
+}
+
 void EditState::enter(const Cursor& place) {
   Cursor next = place;
   if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
