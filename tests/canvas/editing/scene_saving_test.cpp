@@ -249,11 +249,7 @@ class SceneSavingTest : public QObject {
 
   void closing_waits_no_longer_than_it_may() {
     FileCanvas canvas(path_, {});
-    {
-      const FullDisk full;
-      canvas.set_line(1, "own = 1");
-      QVERIFY(!canvas.is_written());
-    }
+    edit_on_full_disk(canvas);
     const HangingFile hanging(path_);
     if (!hanging) QSKIP("no file can be made to hang here");
     QElapsedTimer time;
@@ -264,11 +260,7 @@ class SceneSavingTest : public QObject {
 
   void a_text_counts_as_saved_only_when_it_is_on_disk() {
     FileCanvas canvas(path_, {});
-    {
-      const FullDisk full;
-      canvas.set_line(1, "own = 1");
-      QVERIFY(!canvas.is_written());
-    }
+    edit_on_full_disk(canvas);
     {
       const HangingFile hanging(path_);
       if (!hanging) QSKIP("no file can be made to hang here");
@@ -371,6 +363,13 @@ class SceneSavingTest : public QObject {
   }
 
  private:
+  // Leaves a text that is not saved.
+  static void edit_on_full_disk(FileCanvas& canvas) {
+    const FullDisk full;
+    canvas.set_line(1, "own = 1");
+    QVERIFY(!canvas.is_written());
+  }
+
   // A new file.
   static void choose(const TestCanvas& canvas, const QString& path) {
     const auto dialog = [&canvas] { return canvas.widget.findChild<QFileDialog*>(); };
