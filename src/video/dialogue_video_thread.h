@@ -3,6 +3,7 @@
 #include <QThread>
 
 #include "base/result.h"
+#include "base/stop_flag.h"
 #include "video/render_job.h"
 
 // One run, beside the window.

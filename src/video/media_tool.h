@@ -4,7 +4,7 @@
 #include <QSize>
 
 #include "base/result.h"
-#include "video/render_job.h"
+#include "base/stop_flag.h"
 
 // Programs that work on sound and pictures. These wait for them, so they are for other threads than
 // the window's. Once `is_stopped` is set they end at once, with an error that nobody needs to see.

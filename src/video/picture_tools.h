@@ -3,7 +3,7 @@
 #include <QImage>
 
 #include "base/result.h"
-#include "video/render_job.h"
+#include "base/stop_flag.h"
 
 // A picture of any size that fits into the memory, upright as its camera says, as RGB888.
 // Transparent places keep their colours.

@@ -5,8 +5,6 @@
 #include <QPointF>
 #include <QString>
 
-#include "base/stop_flag.h"
-
 // In the order in which the user chooses from them.
 enum class SubtitleAnimation { None, Zoom, SlideIn, FadeInOut };
 

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "base/result.h"
+#include "base/stop_flag.h"
 #include "video/render_job.h"
 
 // Speaks a text into a file of the kind that its name tells, in stereo with 44100 Hz.

@@ -162,9 +162,9 @@ void SubtitleOverlay::render_subtitle_frame(QImage& frame, double current_time) 
   const SubtitleMoment moment = subtitle_moment(animation_, current_time, total_duration_,
                                                 position_, frame.size(), box_.height());
   if (moment.box.isEmpty()) return;
-  const StopFlag is_stopped = false;  // one box takes a few milliseconds
-  const QImage box =
-      moment.box.size() == box_.size() ? box_ : resize_lanczos(box_, moment.box.size(), is_stopped);
+  const QImage box = moment.box.size() == box_.size()
+                         ? box_
+                         : resize_lanczos(box_, moment.box.size(), never_stopped);
   QPainter painter(&frame);
   painter.setOpacity(moment.alpha / 255.0);
   painter.drawImage(moment.box.topLeft(), box);

@@ -45,8 +45,7 @@ const Statement* statement_of(const QString& picked) {
 void insert_with_gap(VoiceEditTarget& target, const QString& text) {
   const auto [line, column] = target.get_line_text_and_cursor_pos();
   target.insertPlainText((needs_blank(line.first(column), text) ? " " : "") + text);
-  for (const auto& [end, length] : gaps)
-    if (text.endsWith(end)) return input_cursor_move_left(target, length);
+  go_into_gap(target, text);
 }
 
 void insert_statement(VoiceEditTarget& target, const Statement& statement) {
@@ -70,6 +69,11 @@ void insert_statement(VoiceEditTarget& target, const Statement& statement) {
 }
 
 }  // namespace
+
+void go_into_gap(VoiceEditTarget& target, const QString& text) {
+  for (const auto& [end, length] : gaps)
+    if (text.endsWith(end)) return input_cursor_move_left(target, length);
+}
 
 void jieshou_text_from_button_press(VoiceEditTarget& target, const QString& text) {
   const bool is_voice_field = dynamic_cast<VoiceLineEdit*>(&target);

@@ -70,9 +70,10 @@ void VoiceSession::obey(const Utterance& utterance) {
   switch (utterance.kind) {
     case Utterance::Text:
       return intake.insert_text_edit_2(utterance.text);
-    case Utterance::Sign:  // as when its number is said
+    case Utterance::Sign:
+      intake.insert_text_edit_2(utterance.text);
       if (VoiceEditTarget* target = intake.text_edit_2())
-        jieshou_text_from_button_press(*target, utterance.text);
+        target->edit_by_voice([&] { go_into_gap(*target, utterance.text); });
       return;
     case Utterance::Letters:
       return intake.insert_letters(utterance.text);

@@ -7,12 +7,6 @@
 #include "test_registry.h"
 #include "video/media_tool.h"
 
-namespace {
-
-const StopFlag never = false;
-
-}  // namespace
-
 class SpeechServiceTest : public QObject {
   Q_OBJECT
  private slots:
@@ -40,9 +34,9 @@ class SpeechServiceTest : public QObject {
     const QTemporaryDir folder;
     const QString path = folder.filePath("line.wav");
     for (const QString voice : {"zh-CN-YunyangNeural", "en-US-JennyNeural", "xx\"<", ""}) {
-      const Result<> spoken = speak_locally(text, voice, path, never);
+      const Result<> spoken = speak_locally(text, voice, path, never_stopped);
       QVERIFY2(spoken, spoken ? "" : qPrintable(spoken.error().english));
-      const double duration = probe_duration(path, never).value_or(-1);
+      const double duration = probe_duration(path, never_stopped).value_or(-1);
       QVERIFY2(duration > shortest && duration < longest,
                qPrintable(QString("%1: %2 s").arg(voice).arg(duration)));
       QCOMPARE(QDir(folder.path()).entryList(QDir::Files), {"line.wav"});
@@ -58,7 +52,7 @@ class SpeechServiceTest : public QObject {
                             "en-US-Guy",      "en-US-Eric",    "en-US-Andrew"};
     for (const QString& name : names) {
       const QString path = folder.filePath(name + ".wav");
-      QVERIFY(speak_locally("Hello", name + "Neural", path, never));
+      QVERIFY(speak_locally("Hello", name + "Neural", path, never_stopped));
       QFile file(path);
       QVERIFY(file.open(QIODevice::ReadOnly));
       sounds += file.readAll();
@@ -86,8 +80,8 @@ class SpeechServiceTest : public QObject {
       const QString words = QString("failure %1").arg(count);
       return Error{ui_text(words, words)};
     };
-    const Result<> spoken =
-        synthesize_speech(service, {"A", "Hi"}, "V", "a.wav", never, std::chrono::milliseconds(1));
+    const Result<> spoken = synthesize_speech(service, {"A", "Hi"}, "V", "a.wav", never_stopped,
+                                              std::chrono::milliseconds(1));
     QCOMPARE(count, requests);
     QCOMPARE(spoken ? "" : spoken.error().english, error);
   }
@@ -95,8 +89,8 @@ class SpeechServiceTest : public QObject {
   void a_missing_program_is_named_at_once() {
     const QTemporaryDir empty_folder;
     const ChangedVariable path("PATH", empty_folder.path().toUtf8());
-    const Result<> spoken =
-        synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.wav", never, std::chrono::hours(1));
+    const Result<> spoken = synthesize_speech(speak_locally, {"A", "Hi"}, "", "a.wav",
+                                              never_stopped, std::chrono::hours(1));
     QVERIFY(!spoken);
     QVERIFY(spoken.error().english.contains(local_speech_program()));
   }
@@ -104,7 +98,7 @@ class SpeechServiceTest : public QObject {
   void a_full_disk_is_a_failure() {
     const QTemporaryDir folder;
     const FullDisk full_disk;
-    QVERIFY(!speak_locally("Hello", "", folder.filePath("line.wav"), never));
+    QVERIFY(!speak_locally("Hello", "", folder.filePath("line.wav"), never_stopped));
   }
 
   void a_stop_ends_the_wait_for_another_attempt() {
@@ -123,7 +117,7 @@ class SpeechServiceTest : public QObject {
   }
 
   void a_file_without_duration_lasts_ten_characters_a_second() {
-    QCOMPARE(spoken_duration("/missing.wav", QString("😀").repeated(25), never), 2.5);
+    QCOMPARE(spoken_duration("/missing.wav", QString("😀").repeated(25), never_stopped), 2.5);
   }
 };
 

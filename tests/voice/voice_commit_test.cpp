@@ -5,8 +5,6 @@
 #include <QRandomGenerator>
 #include <QUndoStack>
 
-#include "base/python_text.h"
-#include "canvas/document/canvas_tree.h"
 #include "canvas/editing/text_change.h"
 #include "test_registry.h"
 #include "voice/spoken_canvas.h"

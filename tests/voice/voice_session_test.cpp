@@ -82,6 +82,23 @@ class VoiceSessionTest : public QObject {
     }
   }
 
+  void blanks_stand_around_signs_that_are_said() {
+    for (const auto& [line, sign, text] : {std::tuple("a|b", "等于", "a = b\n"),
+                                           {"f(a|b)", "逗号", "f(a, b)\n"},
+                                           {"f(a|b)", "等于", "f(a=b)\n"}}) {
+      Conversation canvas(line);
+      canvas.session.take("标点");
+      canvas.session.take(sign);
+      QCOMPARE(canvas.text(), text);
+    }
+    Conversation canvas("a|");
+    canvas.session.take("标点");
+    canvas.session.take("等于");
+    canvas.session.letter_mode.switch_letter_and_word();
+    canvas.session.take("b");
+    QCOMPARE(canvas.text(), "a = b\n");
+  }
+
   void a_new_line_follows_the_brackets_that_are_filled() {
     for (const auto& [before, after] : {std::pair("f(a|)", "f(a)\nb\n"),
                                         {"print(\"a|\")", "print(\"a\")\nb\n"},

@@ -87,12 +87,19 @@ std::optional<EditState::Cursor> EditState::text_cursor() const {
   return Cursor{line, item->get_pos_of_self(line).second + item->textCursor().position()};
 }
 
+std::optional<EditState::Cursor> EditState::cursor_to_keep() const {
+  const std::optional<Cursor> cursor = text_cursor();
+  return !cursor && place_to_return_ && is_on_canvas(place_to_return_->line) ? place_to_return_
+                                                                             : cursor;
+}
+
 void EditState::enter(const Cursor& place) {
   Cursor next = place;
   if (const auto cursor = text_cursor(); cursor && cursor->line != place.line) {
     const Cursor old_place = leave_from(*in_edit_text_item);
     if (!can_be_edited(present_line(place.line))) next = old_place;
   }
+  indented_line_.reset();
   const LinePtr line = present_line(next.line);
   if (!can_be_edited(line)) return;
   const auto [item, index] = scene_.line_items().code_item_at(line, next.index);
@@ -223,7 +230,7 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
 void EditState::drop_unused_blanks(const LinePtr& line) {
   const QString& source = line->source();
   const bool has_only_blanks = !source.isEmpty() && indentation_length(source) == source.size();
-  if (!has_only_blanks || (line->lexer_state().quote && has_typed_)) return;
+  if (!has_only_blanks || (line->lexer_state().quote && indented_line_.lock() != line)) return;
   if (scene_.canvas_widget()->undo_stack.canRedo()) return;  // a step would end that
   scene_.undo().record(SceneUndo::Kind::leave_line, [&] {
     set_contents(scene_.document(), {{line, QString()}});
@@ -234,6 +241,7 @@ void EditState::text_typed(CanvasCodeLineItem& item) {
   const LinePtr line = scene_.upitem(item);
   if (!line) return;
   has_typed_ = true;
+  indented_line_.reset();
   scene_.saving().text_typed();
   scene_.suggestion().ask_soon();
   if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
@@ -345,7 +353,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (!scene_.upitem(item)) return;
   const auto new_line = std::exchange(new_line_, {});  // it keeps its blanks as yet
-  const LinePtr untouched_line = has_typed_ ? nullptr : new_line.lock();
+  const LinePtr indented_line = indented_line_.lock();
   changes_border_ = true;
   const Cursor place = leave_from(item);
   changes_border_ = false;
@@ -358,7 +366,7 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
       SceneUndo::Kind::change_items_all_scope,
       [&] {
         cursors.redone = (breaks_.*change)(place);
-        const bool stays_empty = change == &LineBreaks::split && place.line == untouched_line &&
+        const bool stays_empty = change == &LineBreaks::split && place.line == indented_line &&
                                  is_blank(place.line->source());
         if (stays_empty) set_contents(scene_.document(), {{place.line, QString()}});
       },
@@ -366,9 +374,11 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   const Cursor& next = *cursors.redone;
   if (lines.size() > old_count) {
     enter_new_line(next);
+    indented_line_ = next.line;
   } else {
     enter(next);
     new_line_ = new_line;
+    indented_line_ = indented_line;
   }
   scene_.suggestion().ask_soon();
 }

@@ -31,6 +31,8 @@ class EditState {
 
   // The text cursor in the whole line that is in edit; none while no line takes typing.
   std::optional<Cursor> text_cursor() const;
+  // The same, or the place to which it returns with the keyboard.
+  std::optional<Cursor> cursor_to_keep() const;
   // Ends the edit of the present line and begins that of another, with the cursor at this index of
   // its text; -1 is the end. Brings the place into sight. A line that is gone is not entered.
   void enter(const Cursor& place);
@@ -99,5 +101,6 @@ class EditState {
   bool changes_border_ = false;  // by which the canvas is laid out anyway
   std::weak_ptr<CodeLine> filled_placeholder_;
   std::weak_ptr<CodeLine> new_line_;       // in edit since Enter or the like has made it
+  std::weak_ptr<CodeLine> indented_line_;  // the same by Enter alone: its blanks are nobody's text
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

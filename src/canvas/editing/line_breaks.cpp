@@ -5,7 +5,6 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/items/line_places.h"
 
 namespace {
 

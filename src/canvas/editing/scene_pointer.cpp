@@ -10,7 +10,6 @@
 #include "base/list_tools.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_placer.h"

@@ -51,6 +51,11 @@ SceneSaving::SceneSaving(CanvasScene& scene) : scene_(scene) {
   connect(&typing_pause_, &QTimer::timeout, this, [this] { write(scene_.document().text()); });
   look_timer_.setInterval(1000);
   connect(&look_timer_, &QTimer::timeout, this, &SceneSaving::look);
+  connect(this, &SceneSaving::file_written, this, [this] {
+    if (!std::exchange(is_asked_to_save_, false)) return;
+    CanvasHost& host = scene_.main_window();
+    host.show_message(host.window(), ui_text("Saved", "已保存"), 1000);
+  });
 }
 
 void SceneSaving::look() {
@@ -187,10 +192,7 @@ void SceneSaving::save() {
   if (!has_file()) return canvas_scene_to_another_py();
   scene_.undo().record_typing();
   file_->tell_again();
-  const auto tell = [&host = scene_.main_window()] {
-    host.show_message(host.window(), ui_text("Saved", "已保存"), 1000);
-  };
-  connect(this, &SceneSaving::file_written, this, tell, Qt::SingleShotConnection);
+  is_asked_to_save_ = true;
   write_anew(scene_.document().text());
 }
 
@@ -297,6 +299,7 @@ void SceneSaving::take_foreign_text(const QString& text) {
   if (!file_->take_foreign(text)) return;
   settle(file_note_);
   written_text_ = text;
+  is_asked_to_save_ = false;  // what was to be saved has gone
   change_text(scene_, text);
 }
 

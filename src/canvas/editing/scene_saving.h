@@ -104,6 +104,7 @@ class SceneSaving : public QObject {
   QTimer soon_;
   QTimer typing_pause_;
   bool has_typed_ = false;
+  bool is_asked_to_save_ = false;  // by the user, who is told when it is done
   QTimer look_timer_;
   std::optional<QString> written_text_;  // that was read or handed over last
   QString path_;                         // that the writers are for

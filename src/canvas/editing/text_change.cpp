@@ -73,7 +73,6 @@ void keep_cursor(CanvasScene& scene, const LineCursor& old, const QString& old_t
   }
   // Another window can have the keyboard for a while, and the line in edit waits for it.
   const bool has_keyboard = scene.view_in_use().hasFocus();
-  if (!has_keyboard && !cursor) return;
   if (!line) {  // what follows now stands in its place
     const auto above = std::find_if(lines_above.rbegin(), lines_above.rend(),
                                     [](const LinePtr& other) { return is_on_canvas(other); });
@@ -93,7 +92,7 @@ void change_lines(CanvasScene& scene, const std::function<void()>& change) {
   scene.suggestion().clear_super_completion();
   scene.undo().record_typing();
   HeldView view(scene);
-  const auto cursor = scene.edit().text_cursor();
+  const auto cursor = scene.edit().cursor_to_keep();
   const QString old_text = cursor ? cursor->line->text_find().toString() : QString();
   const QList<LinePtr> lines_above =
       cursor ? scene.document().item_line_list_as_codelineno().first(number_above(cursor->line))

@@ -4,7 +4,6 @@
 #include <QKeyEvent>
 #include <QValidator>
 
-#include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"

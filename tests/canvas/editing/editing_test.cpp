@@ -6,7 +6,6 @@
 #include <QTextLayout>
 #include <QUndoStack>
 
-#include "canvas/document/canvas_tree.h"
 #include "canvas/document/document_check.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/listening_canvas.h"

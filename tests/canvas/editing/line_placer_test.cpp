@@ -110,6 +110,7 @@ class LinePlacerTest : public QObject {
         "if a:\n    s = '''\nx\n\ty'''\n    def f():\n        \"\"\"One.\n\n        Two.\"\"\"\n   "
         " |b\n");
     paste("into a string", "s = '''a|b'''\n", "\n  c\n\td", "s = '''a\n  c\n\td|b'''\n");
+    paste("blanks into a string", "'''|\nb'''\n", "a\n  ", "'''a\n  |\nb'''\n");
     paste("blank lines with blanks", "if a:\n    |b\n", "    c\n  \n\n    d\n",
           "if a:\n    c\n  \n\n    d\n    |b\n");
     paste("an empty file", "|", "def f():\n    a\n", "def f():\n    a|\n");

@@ -124,6 +124,7 @@ class SceneSavingTest : public QObject {
       QTest::keyClicks(&canvas.view(), "3 ");  // keys go where they went before
       QTest::keyClick(&canvas.view(), Qt::Key_Return);
       QTest::keyClicks(&canvas.view(), "c");
+      QTest::keyClick(&canvas.view(), Qt::Key_S, Qt::ControlModifier);
       const QString typed = "a = 123 \nc\nb = 2\n";
       QCOMPARE(canvas.scene().document().text(), typed);
       QVERIFY(!canvas.is_written());
@@ -135,12 +136,15 @@ class SceneSavingTest : public QObject {
       QCOMPARE(*read_file(path_), reads ? "a = 1\nforeign = 1\n" : typed.toUtf8());
       QCOMPARE(canvas.scene().document().text().toUtf8(), *read_file(path_));
       if (!reads) {
+        QTRY_COMPARE(canvas.messages, QStringList("Saved"));
         QCOMPARE(*read_file(*canvas.scene().saving().backup_path), "a = 1\nforeign = 1\n");
         continue;
       }
       canvas.scene().undo().undo();
       QVERIFY(canvas.is_written());
       QCOMPARE(*read_file(path_), typed.toUtf8());
+      QCoreApplication::processEvents();
+      QCOMPARE(canvas.messages, QStringList());  // the text that was to be saved had gone
     }
   }
 
@@ -260,7 +264,7 @@ class SceneSavingTest : public QObject {
     {
       const HangingFile hanging(path_);
       if (!hanging) QSKIP("no file can be made to hang here");
-      canvas.scene().saving().save();
+      for (int i = 0; i < 2; ++i) canvas.scene().saving().save();
       canvas.scene().saving().write("own = 1\nb = 2\n");  // as after a pause in typing
       QCOMPARE(canvas.messages, QStringList());
     }

@@ -2,14 +2,12 @@
 
 #include <QHBoxLayout>
 
-#include "canvas/document/canvas_tree.h"
 #include "canvas/document/document_check.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/document/random_edits.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_command.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 

@@ -4,7 +4,6 @@
 #include <QScrollBar>
 
 #include "canvas/document/random_edits.h"
-#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 #include "python_files.h"
 #include "test_registry.h"
@@ -70,7 +69,7 @@ class TextChangeTest : public QObject {
   }
 
   void who_comes_back_from_another_window_types_where_his_line_was() {
-    TestCanvas canvas("a\nb\nc\n");
+    TestCanvas canvas("a\nb\nc\nx\n");
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     canvas.view().setFocus();
@@ -79,12 +78,13 @@ class TextChangeTest : public QObject {
     other_window.show();
     other_window.activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(&other_window));
-    change_text(canvas.scene(), "a\nc\n");
+    change_text(canvas.scene(), "a\nc\nx\n");
+    change_text(canvas.scene(), "a\nx\n");
     canvas.widget.activateWindow();
     QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
     QGuiApplication::clipboard()->setText("d\ne");
     QTest::keyClick(canvas.widget.focusWidget(), Qt::Key_V, Qt::ControlModifier);
-    QCOMPARE(canvas.scene().document().text(), "a\nd\nec\n");
+    QCOMPARE(canvas.scene().document().text(), "a\nd\nex\n");
   }
 };
 

@@ -2,7 +2,6 @@
 
 #include "canvas/editing/scene_pointer.h"
 #include "canvas/editing/text_change.h"
-#include "canvas/items/line_places.h"
 #include "canvas/search/compared_places.h"
 #include "canvas/search/searched_canvas.h"
 #include "test_registry.h"
