@@ -66,8 +66,6 @@ bool DebugAgent::can_ask() {
   return false;
 }
 
-// --- Which file, and what is wrong with it
-
 void DebugAgent::debug_agent() {
   if (!can_ask()) return;
   const auto [file, known_text] = records_.agent.source_code_info;
@@ -182,8 +180,6 @@ void DebugAgent::simple_ask_before_run() {
   talk_.send(request);
 }
 
-// --- What it has to know about a long file, in which it follows the paths
-
 void DebugAgent::ask_about_long_file() {
   const QStringList& question_type = records_.agent.question_type;
   if (question_type.isEmpty()) return begin_question();
@@ -259,8 +255,6 @@ void DebugAgent::send_debug_question(const Json& run_complete, QList<int> calls)
               {"collect_call_list_set", json_of(calls)},
               {"should_restart", int(given_.should_restart)}});
 }
-
-// --- Answers
 
 void DebugAgent::process_fuwuqi_info(const Json& answer, const AgentRequest& request) {
   take_answer(answer.to_object(), request);
@@ -416,8 +410,6 @@ UiText DebugAgent::chang_message_for_show(const QString& info, const QString& an
   if (info == "None left start functions") return lines_wanted_text();
   return {info, info};
 }
-
-// --- What the user clicks later
 
 void DebugAgent::upload_debug_result() {
   if (!can_ask()) return;

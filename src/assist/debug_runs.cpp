@@ -12,8 +12,6 @@ DebugRuns::DebugRuns(DebugTalk& talk, CanvasHost& host, AgentWindow& window,
                      DebugAgentWindow& dialogs, const DebugRecords& records)
     : talk_(talk), host_(host), window_(window), dialogs_(dialogs), records_(records) {}
 
-// --- Before a run
-
 void DebugRuns::collect_ask_for_run_info(const Json& info_query_dict) {
   clear_trace_info(records_.run, records_.targets);
   ask_for_run(info_query_dict, has_run() ? another_look_wanted_text() : run_wanted_text());
@@ -72,8 +70,6 @@ void DebugRuns::show_run_step(const UiText& text) {
 DebugStep::Choice DebugRuns::run_done_choice() {
   return {ui_text("Run Done", "运行完成 (run done)"), [this] { emit run_done(); }};
 }
-
-// --- After it
 
 bool DebugRuns::has_run() const {
   return records_.targets.runed_times && is_last_run_of_file(records_);
