@@ -1,6 +1,6 @@
 #include <QProcess>
 
-#include "analysis/python_syntax.h"
+#include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "bench.h"
 #include "python_files.h"

@@ -21,7 +21,7 @@
 #include "canvas/marks/breakpoints.h"
 #include "python_source.h"
 #include "quiet_host.h"
-#include "run/debugger.h"
+#include "run/debugger/debugger.h"
 
 namespace {
 

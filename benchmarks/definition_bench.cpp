@@ -2,8 +2,8 @@
 #include <QProcess>
 #include <QTemporaryDir>
 
-#include "analysis/find_definition.h"
-#include "analysis/python_syntax.h"
+#include "analysis/definitions/find_definition.h"
+#include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "bench.h"
 

@@ -13,7 +13,7 @@
 #include "python_source.h"
 #include "shell/main_window.h"
 #include "voice/candidate_word_bar.h"
-#include "voice/recogniser_link.h"
+#include "voice/recogniser/recogniser_link.h"
 
 namespace {
 

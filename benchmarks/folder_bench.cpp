@@ -7,7 +7,7 @@
 #include "canvas/folders/folder_scene.h"
 #include "paint_watch.h"
 #include "quiet_host.h"
-#include "shell/theme.h"
+#include "shell/look/theme.h"
 
 namespace {
 

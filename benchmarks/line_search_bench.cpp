@@ -10,13 +10,13 @@
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"
-#include "shell/canvas_registry.h"
-#include "shell/canvas_search_window.h"
-#include "shell/canvas_sub_window.h"
-#include "shell/file_tab_bar.h"
-#include "shell/search_canvas_view.h"
-#include "shell/search_result_list.h"
-#include "shell/search_session.h"
+#include "shell/canvases/canvas_registry.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/canvases/file_tab_bar.h"
+#include "shell/search/canvas_search_window.h"
+#include "shell/search/search_canvas_view.h"
+#include "shell/search/search_result_list.h"
+#include "shell/search/search_session.h"
 
 namespace {
 

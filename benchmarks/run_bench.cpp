@@ -4,9 +4,9 @@
 #include <cstdio>
 
 #include "bench.h"
-#include "run/child_program.h"
-#include "run/console_dock.h"
-#include "shell/theme.h"
+#include "run/console/console_dock.h"
+#include "run/processes/child_program.h"
+#include "shell/look/theme.h"
 
 namespace {
 

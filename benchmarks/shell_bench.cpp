@@ -16,9 +16,9 @@
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"
-#include "shell/file_tab_bar.h"
+#include "shell/canvases/file_tab_bar.h"
+#include "shell/look/theme.h"
 #include "shell/main_window.h"
-#include "shell/theme.h"
 
 namespace {
 

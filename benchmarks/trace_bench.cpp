@@ -5,7 +5,7 @@
 
 #include "base/files.h"
 #include "bench.h"
-#include "run/trace_folder.h"
+#include "run/processes/trace_folder.h"
 
 namespace {
 

@@ -9,11 +9,11 @@
 #include "paint_watch.h"
 #include "python_source.h"
 #include "quiet_host.h"
-#include "shell/canvas_registry.h"
-#include "shell/canvas_sub_window.h"
-#include "shell/file_tab_bar.h"
-#include "shell/project_files.h"
-#include "voice/word_counts.h"
+#include "shell/canvases/canvas_registry.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/canvases/file_tab_bar.h"
+#include "shell/files/project_files.h"
+#include "voice/words/word_counts.h"
 
 namespace {
 

@@ -9,12 +9,11 @@ import re
 import sys
 
 top = pathlib.Path(sys.argv[1])
-libraries, in_canvas = (
-    re.findall(r"^\| `([a-z/]+)`", table, re.M)
-    for table in (top / "ARCHITECTURE.md").read_text().split("\n|---|")[1:3]
-)
-at = libraries.index("canvas")
-folders = libraries[:at] + in_canvas + libraries[at + 1 :]
+divided = (top / "ARCHITECTURE.md").read_text().split("\n### ")[0]
+tables = [re.findall(r"^\| `([a-z/]+)`", table, re.M) for table in divided.split("\n|---|")[1:]]
+# The first has the libraries, each of the next the folders of one of them.
+rooms = {table[0].split("/")[0]: table for table in tables[1:]}
+folders = [folder for library in tables[0] for folder in rooms.get(library, [library])]
 
 
 def folder_of(path):
@@ -37,7 +36,7 @@ for path in files:
         other = folder_of(pathlib.Path(include))
         is_upward = folders.index(other) < folders.index(folder)
         # What joins the parts of the canvas, and what works on the whole of it.
-        is_about_canvas = "canvas" in (folder, other) and {folder, other} <= set(in_canvas)
+        is_about_canvas = "canvas" in (folder, other) and {folder, other} <= set(rooms["canvas"])
         if is_upward and not (is_about_canvas and path.suffix == ".cpp"):
             print(f"{name} includes {include}")
             wrong += 1

@@ -5,9 +5,9 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-#include "analysis/module_lookup.h"
-#include "analysis/python_lexer.h"
-#include "analysis/python_syntax.h"
+#include "analysis/definitions/module_lookup.h"
+#include "analysis/python/python_lexer.h"
+#include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "base/paths.h"
 #include "base/python_literal.h"

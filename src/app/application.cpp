@@ -13,8 +13,8 @@
 #include "app/startup.h"
 #include "base/error_log.h"
 #include "base/toolkit_messages.h"
+#include "shell/look/theme.h"
 #include "shell/main_window.h"
-#include "shell/theme.h"
 
 bool Application::notify(QObject* receiver, QEvent* event) {
   const char* class_name = receiver->metaObject()->className();  // the handler may delete it

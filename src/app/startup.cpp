@@ -8,7 +8,7 @@
 #include <csignal>
 #include <filesystem>
 
-#include "analysis/python_syntax.h"
+#include "analysis/python/python_syntax.h"
 #include "app/macos_launcher.h"
 #include "base/app_state.h"
 #include "base/background.h"

@@ -5,10 +5,10 @@
 
 #include "canvas/widgets/bar_button.h"
 #include "canvas/widgets/wrapping_layout.h"
-#include "run/debugger.h"
-#include "run/dock_height.h"
-#include "run/password_line.h"
-#include "run/project_runner.h"
+#include "run/console/dock_height.h"
+#include "run/console/password_line.h"
+#include "run/debugger/debugger.h"
+#include "run/programs/project_runner.h"
 
 ProjectRunnerDock::ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger,
                                      const UserSettings& settings)

@@ -2,15 +2,15 @@
 
 #include <QDialog>
 
-#include "assist/debug_file_dialog.h"
+#include "assist/debugging/debug_file_dialog.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
 #include "canvas/editing/ai_lines.h"
 #include "canvas/search/scene_navigation.h"
-#include "run/canvas_writing.h"
-#include "shell/ai_area.h"
+#include "run/processes/canvas_writing.h"
+#include "shell/ai/ai_area.h"
 #include "shell/bottom_docks.h"
 
 namespace {

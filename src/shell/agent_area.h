@@ -2,8 +2,8 @@
 
 #include <QPointer>
 
-#include "assist/agent_answers.h"
-#include "assist/debug_agent.h"
+#include "assist/debugging/debug_agent.h"
+#include "assist/server/agent_answers.h"
 
 class AiArea;
 class BottomDocks;

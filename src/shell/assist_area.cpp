@@ -4,7 +4,7 @@
 
 #include "base/system_opener.h"
 #include "canvas/widgets/note_bar.h"
-#include "shell/messenger.h"
+#include "shell/look/messenger.h"
 
 AssistArea::AssistArea(CanvasHost& host, Messenger& messenger, QWidget& canvases)
     : agent(host), checks(host), host_(host), messenger_(messenger), canvases_(canvases) {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "assist/agent_completion.h"
-#include "assist/code_checks.h"
+#include "assist/checks/code_checks.h"
+#include "assist/suggestions/agent_completion.h"
 
 class Messenger;
 class NoteBar;

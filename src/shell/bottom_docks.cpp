@@ -4,12 +4,12 @@
 #include <QPushButton>
 
 #include "canvas/canvas_scene.h"
-#include "run/console_dock.h"
-#include "run/debugger_panel.h"
-#include "run/dock_height.h"
+#include "run/console/console_dock.h"
+#include "run/console/dock_height.h"
+#include "run/debugger/debugger_panel.h"
 #include "run/project_runner_dock.h"
-#include "shell/canvas_sub_window.h"
-#include "shell/main_menu_bar.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/look/main_menu_bar.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "run/debugger.h"
-#include "run/project_runner.h"
+#include "run/debugger/debugger.h"
+#include "run/programs/project_runner.h"
 
 class ConsoleOutputDock;
 class DebuggerPanel;

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "browser/chrome_session.h"
-#include "run/scraper_support.h"
-#include "shell/messenger.h"
+#include "run/processes/scraper_support.h"
+#include "shell/look/messenger.h"
 
 class CanvasHost;
 class PageHighlighter;

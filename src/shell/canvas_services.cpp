@@ -3,17 +3,17 @@
 #include <QApplication>
 #include <QPushButton>
 
-#include "run/console_dock.h"
-#include "shell/ai_area.h"
+#include "run/console/console_dock.h"
+#include "shell/ai/ai_area.h"
 #include "shell/assist_area.h"
 #include "shell/bottom_docks.h"
-#include "shell/canvas_registry.h"
-#include "shell/line_jump_window.h"
-#include "shell/messenger.h"
-#include "shell/project_files.h"
-#include "shell/search_canvas_view.h"
-#include "shell/search_session.h"
-#include "shell/voice_area.h"
+#include "shell/canvases/canvas_registry.h"
+#include "shell/files/project_files.h"
+#include "shell/look/messenger.h"
+#include "shell/search/line_jump_window.h"
+#include "shell/search/search_canvas_view.h"
+#include "shell/search/search_session.h"
+#include "shell/voice/voice_area.h"
 
 CanvasServices::CanvasServices(const QString& up_res_path, QWidget& window, Messenger& messenger,
                                const AnsweringServices& services)

@@ -17,14 +17,14 @@
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/search/scene_words.h"
 #include "run/project_runner_dock.h"
-#include "shell/canvas_sub_window.h"
-#include "shell/file_docks.h"
-#include "shell/file_tab_bar.h"
-#include "shell/main_menu_bar.h"
-#include "shell/tool_panel.h"
-#include "shell/tool_request.h"
-#include "shell/unsaved_texts.h"
-#include "voice/word_lists.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/canvases/file_docks.h"
+#include "shell/canvases/file_tab_bar.h"
+#include "shell/files/tool_panel.h"
+#include "shell/files/tool_request.h"
+#include "shell/files/unsaved_texts.h"
+#include "shell/look/main_menu_bar.h"
+#include "voice/words/word_lists.h"
 
 namespace {
 

@@ -7,12 +7,12 @@
 #include "canvas/canvas_host.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
-#include "shell/canvas_registry.h"
-#include "shell/main_menu_bar.h"
-#include "shell/messenger.h"
-#include "shell/project_files.h"
-#include "shell/tool_panel.h"
-#include "shell/tool_request.h"
+#include "shell/canvases/canvas_registry.h"
+#include "shell/files/project_files.h"
+#include "shell/files/tool_panel.h"
+#include "shell/files/tool_request.h"
+#include "shell/look/main_menu_bar.h"
+#include "shell/look/messenger.h"
 
 ProjectPane::ProjectPane(CanvasHost& host, Messenger& messenger, const MainMenuBar& menu_bar,
                          CanvasRegistry& registry, ProjectFiles& project_files)

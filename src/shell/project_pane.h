@@ -1,9 +1,9 @@
 #pragma once
 
-#include "shell/folder_commands.h"
-#include "shell/name_dialog.h"
-#include "shell/new_files.h"
-#include "shell/project_folder.h"
+#include "shell/files/folder_commands.h"
+#include "shell/files/new_files.h"
+#include "shell/files/project_folder.h"
+#include "shell/look/name_dialog.h"
 
 class CanvasView;
 class MainMenuBar;

@@ -7,21 +7,21 @@
 #include <QDockWidget>
 #include <QLineEdit>
 
-#include "assist/answer_wait.h"
+#include "assist/questions/answer_wait.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/marks/syntax_tips.h"
 #include "canvas/search/scene_search_bar.h"
-#include "shell/ai_area.h"
+#include "shell/ai/ai_area.h"
 #include "shell/bottom_docks.h"
-#include "shell/canvas_registry.h"
-#include "shell/canvas_sub_window.h"
-#include "shell/file_tab_bar.h"
-#include "shell/main_menu_bar.h"
+#include "shell/canvases/canvas_registry.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/canvases/file_tab_bar.h"
+#include "shell/look/main_menu_bar.h"
 #include "shell/project_pane.h"
-#include "shell/search_session.h"
-#include "shell/voice_area.h"
-#include "voice/voice_line_edit.h"
+#include "shell/search/search_session.h"
+#include "shell/voice/voice_area.h"
+#include "voice/fields/voice_line_edit.h"
 
 namespace {
 

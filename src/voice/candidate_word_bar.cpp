@@ -9,12 +9,12 @@
 #include "base/source_text.h"
 #include "base/word_text.h"
 #include "canvas/canvas_host.h"
-#include "voice/cursor_edits.h"
-#include "voice/letter_words.h"
+#include "voice/fields/cursor_edits.h"
 #include "voice/similar_words.h"
-#include "voice/word_counts.h"
-#include "voice/word_lists.h"
-#include "voice/word_prediction.h"
+#include "voice/words/letter_words.h"
+#include "voice/words/word_counts.h"
+#include "voice/words/word_lists.h"
+#include "voice/words/word_prediction.h"
 
 namespace {
 

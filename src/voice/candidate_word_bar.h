@@ -6,9 +6,9 @@
 #include <functional>
 
 #include "canvas/items/voice_edit_target.h"
-#include "voice/letter_groups.h"
-#include "voice/letter_word_buttons.h"
-#include "voice/spoken_line.h"
+#include "voice/fields/spoken_line.h"
+#include "voice/offers/letter_word_buttons.h"
+#include "voice/words/letter_groups.h"
 
 class CanvasHost;
 class ProjectWords;

@@ -12,12 +12,12 @@
 #include "canvas/marks/place_labels.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/spoken_labels.h"
-#include "voice/cursor_edits.h"
-#include "voice/keyword_entry.h"
+#include "voice/fields/cursor_edits.h"
+#include "voice/fields/keyword_entry.h"
 #include "voice/voice_parts.h"
 #include "voice/voice_widgets.h"
 #include "voice/word_commands.h"
-#include "voice/word_tables.h"
+#include "voice/words/word_tables.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "base/list_tools.h"
 #include "base/python_text.h"
-#include "voice/code_words.h"
 #include "voice/word_commands.h"
-#include "voice/word_lists.h"
+#include "voice/words/code_words.h"
+#include "voice/words/word_lists.h"
 
 namespace {
 

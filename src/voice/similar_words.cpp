@@ -3,9 +3,9 @@
 #include "base/background.h"
 #include "base/word_text.h"
 #include "canvas/canvas_host.h"
-#include "voice/spoken_numbers.h"
 #include "voice/word_commands.h"
-#include "voice/word_lists.h"
+#include "voice/words/spoken_numbers.h"
+#include "voice/words/word_lists.h"
 
 void add_to_vocabulary(CanvasHost& host, const QString& name, const QStringList& words) {
   const auto write = [folder = host.state.res_path(), name, words] {

@@ -4,9 +4,9 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/candidate_word_bar.h"
-#include "voice/cursor_edits.h"
-#include "voice/python_spacing.h"
+#include "voice/fields/cursor_edits.h"
 #include "voice/voice_widgets.h"
+#include "voice/words/python_spacing.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "voice/utterance_router.h"
 
-#include "voice/spoken_numbers.h"
 #include "voice/word_commands.h"
-#include "voice/word_tables.h"
+#include "voice/words/spoken_numbers.h"
+#include "voice/words/word_tables.h"
 
 namespace {
 

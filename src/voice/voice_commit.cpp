@@ -13,8 +13,8 @@
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
-#include "voice/cursor_edits.h"
-#include "voice/voice_line_edit.h"
+#include "voice/fields/cursor_edits.h"
+#include "voice/fields/voice_line_edit.h"
 #include "voice/voice_window.h"
 
 namespace {

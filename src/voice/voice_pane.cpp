@@ -8,8 +8,8 @@
 
 #include "canvas/canvas_host.h"
 #include "canvas/drawing/canvas_colors.h"
-#include "voice/cursor_marks.h"
-#include "voice/voice_line_edit.h"
+#include "voice/fields/cursor_marks.h"
+#include "voice/fields/voice_line_edit.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "canvas/canvas_host.h"
+#include "voice/fields/voice_line_edit.h"
 #include "voice/text_intake.h"
 #include "voice/voice_commit.h"
-#include "voice/voice_line_edit.h"
 #include "voice/voice_stages.h"
 #include "voice/voice_window.h"
 

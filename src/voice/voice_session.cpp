@@ -5,11 +5,11 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/editing/line_selection.h"
-#include "voice/keyword_entry.h"
+#include "voice/fields/keyword_entry.h"
 #include "voice/number_commands.h"
-#include "voice/spoken_numbers.h"
 #include "voice/voice_widgets.h"
 #include "voice/word_commands.h"
+#include "voice/words/spoken_numbers.h"
 
 VoiceSession::VoiceSession(CanvasHost& host, VoiceWidgets& widgets, VoiceWindow& window)
     : intake(host, widgets), commit(host, window), parts_{host,   widgets, window,

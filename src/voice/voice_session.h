@@ -1,7 +1,7 @@
 #pragma once
 
 #include "canvas/voice_input.h"
-#include "voice/letter_mode.h"
+#include "voice/fields/letter_mode.h"
 #include "voice/utterance_router.h"
 #include "voice/voice_parts.h"
 #include "voice/waiting_words.h"

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "canvas/word_helpers.h"
-#include "voice/edit_buttons.h"
-#include "voice/word_completion.h"
-#include "voice/word_lists.h"
+#include "voice/offers/edit_buttons.h"
+#include "voice/offers/word_completion.h"
+#include "voice/words/word_lists.h"
 
 class CandidateWordBar;
 class CanvasHost;

@@ -16,8 +16,8 @@
 #include "canvas/search/scene_navigation.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/windows/canvas_menu.h"
-#include "voice/cursor_edits.h"
 #include "voice/exit_commands.h"
+#include "voice/fields/cursor_edits.h"
 #include "voice/voice_parts.h"
 #include "voice/voice_widgets.h"
 

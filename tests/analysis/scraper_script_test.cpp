@@ -2,7 +2,7 @@
 
 #include <QTemporaryDir>
 
-#include "analysis/python_syntax.h"
+#include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "test_registry.h"
 

@@ -2,7 +2,7 @@
 
 #include <QtTest>
 
-#include "assist/relay_config.h"
+#include "assist/server/relay_config.h"
 
 // An object store on this computer, and the server agent that reads and answers there.
 class PlayedStore {

@@ -1,4 +1,4 @@
-#include "analysis/path_story.h"
+#include "analysis/runs/path_story.h"
 #include "test_registry.h"
 #include "traced_programs.h"
 

@@ -6,7 +6,7 @@
 #include <set>
 
 #include "base/files.h"
-#include "run/trace_folder.h"
+#include "run/processes/trace_folder.h"
 
 namespace {
 

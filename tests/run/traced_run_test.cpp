@@ -1,9 +1,9 @@
-#include "analysis/path_story.h"
-#include "analysis/trace_preparation.h"
-#include "analysis/trace_record_text.h"
-#include "analysis/trace_reports.h"
+#include "analysis/runs/path_story.h"
+#include "analysis/runs/trace_preparation.h"
+#include "analysis/runs/trace_record_text.h"
+#include "analysis/runs/trace_reports.h"
 #include "base/files.h"
-#include "run/trace_folder.h"
+#include "run/processes/trace_folder.h"
 #include "test_registry.h"
 
 namespace {

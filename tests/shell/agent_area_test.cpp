@@ -12,10 +12,10 @@
 #include "canvas/search/scene_navigation.h"
 #include "changed_variable.h"
 #include "shell/ai_window.h"
-#include "shell/canvas_sub_window.h"
+#include "shell/canvases/canvas_sub_window.h"
+#include "shell/files/tool_panel.h"
+#include "shell/files/tool_request.h"
 #include "shell/test_host.h"
-#include "shell/tool_panel.h"
-#include "shell/tool_request.h"
 #include "test_registry.h"
 
 namespace {

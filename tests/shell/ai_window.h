@@ -7,9 +7,9 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/ai_lines.h"
 #include "canvas/widgets/note_bar.h"
-#include "shell/main_menu_bar.h"
+#include "shell/look/main_menu_bar.h"
+#include "shell/look/toast_label.h"
 #include "shell/test_window.h"
-#include "shell/toast_label.h"
 
 // A window whose AI area is used. What is asked stands in a file of the resource folder.
 struct AiWindow : TestWindow {

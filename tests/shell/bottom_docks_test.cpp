@@ -3,11 +3,11 @@
 #include <QTabBar>
 #include <QWindow>
 
-#include "run/console_dock.h"
-#include "run/debugger_panel.h"
+#include "run/console/console_dock.h"
+#include "run/debugger/debugger_panel.h"
 #include "shell/test_window.h"
 #include "test_registry.h"
-#include "voice/voice_word_list_popup.h"
+#include "voice/offers/voice_word_list_popup.h"
 
 class BottomDocksTest : public QObject {
   Q_OBJECT

@@ -5,10 +5,10 @@
 
 #include "browser/page_highlighter.h"
 #include "browser/web_highlight_dialog.h"
+#include "shell/look/text_overlay.h"
+#include "shell/look/toast_label.h"
 #include "shell/test_host.h"
 #include "shell/test_window.h"
-#include "shell/text_overlay.h"
-#include "shell/toast_label.h"
 #include "test_registry.h"
 
 namespace {

@@ -17,10 +17,10 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include <malloc.h>
 #endif
 
-#include "assist/ai_area_bars.h"
 #include "assist/played_agent.h"
 #include "assist/played_provider.h"
 #include "assist/played_store.h"
+#include "assist/questions/ai_area_bars.h"
 #include "base/ordered_json.h"
 #include "base/paths.h"
 #include "browser/test_browser.h"
@@ -34,12 +34,12 @@ extern "C" size_t __sanitizer_get_current_allocated_bytes();
 #include "changed_variable.h"
 #include "microphone.h"
 #include "python_files.h"
-#include "run/console_dock.h"
-#include "run/debugger_panel.h"
-#include "shell/main_menu_bar.h"
+#include "run/console/console_dock.h"
+#include "run/debugger/debugger_panel.h"
+#include "shell/files/tool_panel.h"
+#include "shell/look/main_menu_bar.h"
 #include "shell/random_speech.h"
 #include "shell/spoken_program.h"
-#include "shell/tool_panel.h"
 #include "test_registry.h"
 #include "video/dialogue_video_generator.h"
 

@@ -8,7 +8,7 @@
 #include "shell/random_speech.h"
 #include "shell/spoken_program.h"
 #include "test_registry.h"
-#include "voice/voice_line_edit.h"
+#include "voice/fields/voice_line_edit.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "canvas/widgets/spoken_labels.h"
 #include "shell/test_window.h"
-#include "voice/recogniser_link.h"
+#include "voice/recogniser/recogniser_link.h"
 #include "voice/voice_pane.h"
 #include "voice/voice_session.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "canvas/canvas_host.h"
-#include "shell/messenger.h"
+#include "shell/look/messenger.h"
 
 // For canvases without a main window. The user is told and asked as there.
 struct TestHost : CanvasHost {

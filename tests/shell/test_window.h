@@ -12,8 +12,8 @@
 #include "canvas/canvas_view.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/folders/folder_scene.h"
-#include "run/console_text.h"
-#include "shell/file_tab_bar.h"
+#include "run/console/console_text.h"
+#include "shell/canvases/file_tab_bar.h"
 #include "shell/main_window.h"
 
 // A main window with a resource folder and a project of its own.

@@ -3,9 +3,9 @@
 
 #include "canvas/canvas_widget.h"
 #include "canvas/windows/canvas_program_window.h"
-#include "run/console_dock.h"
+#include "run/console/console_dock.h"
+#include "shell/look/theme.h"
 #include "shell/main_window.h"
-#include "shell/theme.h"
 #include "test_registry.h"
 
 class TextPaneTest : public QObject {

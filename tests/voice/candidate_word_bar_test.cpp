@@ -6,8 +6,8 @@
 #include "canvas/search/command_line_edit.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
-#include "voice/word_counts.h"
-#include "voice/word_lists.h"
+#include "voice/words/word_counts.h"
+#include "voice/words/word_lists.h"
 
 namespace {
 

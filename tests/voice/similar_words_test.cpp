@@ -2,7 +2,7 @@
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 #include "voice/voice_widgets.h"
-#include "voice/word_counts.h"
+#include "voice/words/word_counts.h"
 
 class SimilarWordsTest : public QObject {
   Q_OBJECT

@@ -2,9 +2,9 @@
 
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
-#include "voice/voice_line_edit.h"
+#include "voice/fields/voice_line_edit.h"
+#include "voice/offers/voice_word_list_popup.h"
 #include "voice/voice_window.h"
-#include "voice/voice_word_list_popup.h"
 
 // A canvas in front, while the voice input runs.
 class SpokenCanvas : public TestCanvas {

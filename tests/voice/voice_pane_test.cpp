@@ -7,8 +7,8 @@
 
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
-#include "voice/cursor_marks.h"
-#include "voice/voice_line_edit.h"
+#include "voice/fields/cursor_marks.h"
+#include "voice/fields/voice_line_edit.h"
 
 class VoicePaneTest : public QObject {
   Q_OBJECT

@@ -8,7 +8,7 @@
 #include "voice/spoken_canvas.h"
 #include "voice/utterance_router.h"
 #include "voice/voice_widgets.h"
-#include "voice/word_counts.h"
+#include "voice/words/word_counts.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <QString>
 #include <memory>
 
-#include "analysis/python_lexer.h"
+#include "analysis/python/python_lexer.h"
 #include "canvas/document/conversation.h"
 #include "canvas/document/line_range.h"
 

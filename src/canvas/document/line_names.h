@@ -1,6 +1,6 @@
 #pragma once
 
-#include "analysis/defined_names.h"
+#include "analysis/python/defined_names.h"
 
 class CanvasDocument;
 class CodeLine;

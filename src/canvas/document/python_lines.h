@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <limits>
 
-#include "analysis/python_lexer.h"
+#include "analysis/python/python_lexer.h"
 
 constexpr int no_indent = std::numeric_limits<int>::max();
 

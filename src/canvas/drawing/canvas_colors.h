@@ -2,7 +2,7 @@
 
 #include <QColor>
 
-#include "analysis/code_colors.h"
+#include "analysis/python/code_colors.h"
 #include "canvas/document/conversation.h"
 
 // The colours of a canvas, each with one meaning. Texts can be read on every ground that lies under

@@ -3,7 +3,7 @@
 #include <QGraphicsTextItem>
 #include <QTextCursor>
 
-#include "analysis/code_colors.h"
+#include "analysis/python/code_colors.h"
 #include "canvas/items/canvas_item.h"
 #include "canvas/items/voice_edit_target.h"
 

@@ -1,6 +1,6 @@
 #include "canvas/items/line_pictures.h"
 
-#include "analysis/python_lexer.h"
+#include "analysis/python/python_lexer.h"
 #include "base/source_text.h"
 #include "base/text_difference.h"
 #include "canvas/items/code_line_item.h"

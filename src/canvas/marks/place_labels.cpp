@@ -3,7 +3,7 @@
 #include <QFontMetricsF>
 #include <QPainter>
 
-#include "analysis/code_line_words.h"
+#include "analysis/python/code_line_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/drawing/code_metrics.h"

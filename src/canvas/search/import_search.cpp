@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "analysis/module_lookup.h"
+#include "analysis/definitions/module_lookup.h"
 #include "base/list_tools.h"
 #include "canvas/document/canvas_document.h"
 #include "canvas/document/canvas_tree.h"

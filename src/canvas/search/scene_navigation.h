@@ -4,7 +4,7 @@
 #include <functional>
 #include <memory>
 
-#include "analysis/find_definition.h"
+#include "analysis/definitions/find_definition.h"
 #include "canvas/editing/line_cursor.h"
 #include "canvas/found_line.h"
 

@@ -3,7 +3,7 @@
 #include <QMenu>
 #include <QPointer>
 
-#include "analysis/find_definition.h"
+#include "analysis/definitions/find_definition.h"
 #include "canvas/document/canvas_boxes.h"
 
 class CanvasScene;

@@ -3,7 +3,7 @@
 #include <QTemporaryDir>
 #include <map>
 
-#include "analysis/python_syntax.h"
+#include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "canvas/document/canvas_document.h"
 #include "test_registry.h"

@@ -1,0 +1,87 @@
+#include "analysis/runs/trace_source.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "analysis/python/variable_usage.h"
+#include "base/list_tools.h"
+#include "base/python_text.h"
+
+QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
+  if (name_or_line.isEmpty())
+    return {{.name = {}, .first_line = 1, .last_line = std::numeric_limits<int>::max()}};
+  QList<BlockRecord> functions = records().function_list;
+  functions.removeIf([&](const BlockRecord& function) {
+    return function.name != name_or_line && QString::number(function.first_line) != name_or_line &&
+           class_around(function.first_line) + '.' + function.name != name_or_line;
+  });
+  return functions;
+}
+
+QString TraceSource::function_name(int line) {
+  const QList<BlockRecord> functions = records().locate_function(line);
+  if (!functions.isEmpty()) return functions.first().name;
+  const QString class_name = class_around(line);
+  return class_name.isEmpty() ? "?" : class_name;
+}
+
+QString TraceSource::class_around(int line) {
+  const QList<BlockRecord> classes = records().locate_class(line);
+  return classes.isEmpty() ? QString() : classes.first().name;
+}
+
+QList<int> TraceSource::lines_of_changes(const QString& name, const QList<BlockRecord>& functions) {
+  QList<int> lines = lines_of_changes(name);
+  const bool is_global = std::ranges::any_of(lines, [this](int line) {
+    return records().locate_function(line).isEmpty() && records().locate_class(line).isEmpty();
+  });
+  lines.removeIf([&](int line) {
+    return std::ranges::none_of(functions, [line](auto& block) { return block.contains(line); });
+  });
+  if (lines.isEmpty() && is_global)
+    for (const BlockRecord& function : functions) lines += function.first_line;
+  return lines;
+}
+
+QList<int> TraceSource::lines_of_changes(const QString& name) {
+  QList<int> lines;
+  for (const ScopeRecord& record : records().scope_list)
+    if (record.name == name && record.line > 0) lines += record.line;
+  for (const ImportRecord& record : records().import_list)
+    if (record.bound_name() == name) lines += record.line;
+  // A function that begins has its parameters, be they written on other lines.
+  for (const BlockRecord& function : records().function_list)
+    if (function.parameters.contains(name)) lines += function.first_line;
+  const Result<QList<int>> changes = find_variable_changes(file_lines(source_->text), {name});
+  if (changes)
+    lines += *changes;
+  else
+    note_failure(changes.error());
+  std::ranges::sort(lines);
+  return unique_in_order(lines);
+}
+
+std::optional<QList<int>> TraceSource::find_class_attribute(const QString& name) {
+  const QString class_name = name.section('.', 0, 0), attribute = name.section('.', 1);
+  std::optional<QList<int>> lines;
+  for (const ScopeRecord& record : records().scope_list) {
+    const bool is_in_method = record.name.contains('.');  // self.total
+    if (record.name.section('.', -1) != attribute || class_around(record.line) != class_name)
+      continue;
+    if (!is_in_method && !records().locate_function(record.line).isEmpty()) continue;
+    if (!lines) lines.emplace();
+    if (!is_in_method) *lines += record.line;
+  }
+  return lines;
+}
+
+const DefinitionRecords& TraceSource::records() {
+  if (!source_) {
+    const Result<SourceDefinitionsPtr> source = definitions_in_file(path_);
+    if (!source) note_failure(source.error());
+    source_ = source.value_or(std::make_shared<const SourceDefinitions>());
+  }
+  return source_->records;
+}
+
+void TraceSource::note_failure(const UiText& error) { append_unique_value(error, failures_); }

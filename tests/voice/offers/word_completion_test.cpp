@@ -1,0 +1,158 @@
+#include "voice/offers/word_completion.h"
+
+#include <QLineEdit>
+
+#include "test_registry.h"
+#include "voice/spoken_canvas.h"
+
+namespace {
+
+class NamesCanvas : public SpokenCanvas {
+ public:
+  explicit NamesCanvas(const QString& text = "x\n") : SpokenCanvas(text) {
+    scene().words().complete_counter_zuheci = {
+        {"name_of_port", 1}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
+  }
+
+  // A line gets this text, with the text cursor at "|", and words are offered there.
+  CanvasCodeLineItem& offer_at(const QString& text, const QStringList& given = {},
+                               bool no_del = false, int number = 1) {
+    const LinePtr line = this->line(number);
+    scene().document().set_text(line, QString(text).remove('|'));
+    scene().changed_layer_lists_check_subitems_and_boundary();
+    scene().edit().enter({line, int(text.indexOf('|'))});
+    words.show_buquan_for_text_edit_2(*scene().item_in_edit(), given, no_del);
+    return *scene().item_in_edit();
+  }
+
+  WordCompletion words{host()};
+};
+
+}  // namespace
+
+class WordCompletionTest : public QObject {
+  Q_OBJECT
+ private slots:
+  void words_are_offered_for_what_is_typed() {
+    const QStringList names{"name_on_chart", "Name_plate", "name_of_port"};
+    const QStringList letters = QString("a b c d e f g h i j k l").split(' ');
+    const struct {
+      QString typed;
+      QStringList offered;
+      QStringList given = {};
+      bool no_del = false;
+    } cases[] = {{"x = na|", names},
+                 {"self.Na|", names},
+                 {"na |", names},
+                 {"name_of_port|", {}},
+                 {"na(|", {}},
+                 {"na|",
+                  {"nail", "name_of_port", "name_on_chart", "Name_plate"},
+                  {"nail", "na", "name_of_port"}},
+                 {"na|", {"na", "return "}, {"na", "return "}, true},
+                 {"q|", letters.first(10), letters}};
+    NamesCanvas canvas;
+    for (const auto& [typed, offered, given, no_del] : cases) {
+      canvas.offer_at(typed, given, no_del);
+      QCOMPARE(canvas.words.numbered_zuheci_buquan_words(), offered);
+      QCOMPARE(canvas.has_popup(), !offered.isEmpty());
+    }
+    QCOMPARE(canvas.words.zuheci_buquan_text().split('\n').mid(7),
+             QStringList({"98.   h", "i", "j"}));
+  }
+
+  void a_picked_word_takes_the_place_of_what_is_typed() {
+    NamesCanvas canvas;
+    for (const bool by_voice : {false, true}) {
+      canvas.offer_at("x = na| + 1");
+      if (by_voice)
+        QVERIFY(canvas.words.pick_number(92));
+      else
+        QTest::mouseClick(canvas.buttons()[1], Qt::LeftButton);
+      QTest::keyClicks(QApplication::focusWidget(), ".b");
+      QCOMPARE(canvas.scene().document().text(), "x = Name_plate.b + 1\n");
+      QVERIFY(!canvas.has_popup());
+      QVERIFY(!canvas.words.pick_number(92));
+    }
+    canvas.offer_at("q|", QString("a b c d e f g h i j").split(' '));
+    QVERIFY(!canvas.words.pick_number(90));
+    QVERIFY(!canvas.words.pick_number(99));
+  }
+
+  void a_picked_keyword_begins_a_statement_in_the_voice_field() {
+    NamesCanvas canvas;
+    VoiceLineEdit field(canvas.host());
+    field.setParent(&canvas.widget);
+    field.show();
+    field.edit_by_voice([&] { field.insertPlainText("x = 1\nfo"); });
+    canvas.words.show_buquan_for_text_edit_2(field, {"for"});
+    QVERIFY(canvas.words.pick_number(91));
+    QCOMPARE(field.toPlainText(), "x = 1\nfor :");
+    field.insertPlainText("x");
+    QCOMPARE(field.toPlainText(), "x = 1\nfor x:");
+    field.undo();
+    field.undo();
+    QCOMPARE(field.toPlainText(), "x = 1\nfo");
+  }
+
+  void they_stand_in_the_view_and_never_over_the_line() {
+    NamesCanvas canvas(QString("x\n").repeated(18));
+    const QString long_name = QString("name_").repeated(100);
+    const QStringList words = QString("a b c d e f g h i j").split(' ');
+    for (const int height : {600, 300, 120}) {
+      canvas.widget.resize(500, height);
+      for (int number = 1; number <= 18; ++number) {
+        const QRect line =
+            canvas.offer_at("self.na|", words + QStringList{long_name}, false, number)
+                .cursor_rect_on_screen();
+        const QRect view = SpokenCanvas::room_of(*canvas.view().viewport());
+        QCOMPARE(canvas.has_popup(), view.intersects(line));
+        if (!canvas.has_popup()) continue;
+        const QRect popup = SpokenCanvas::room_of(*canvas.popup());
+        QVERIFY(view.contains(popup));
+        QVERIFY(popup.top() > line.bottom() || popup.bottom() < line.top());
+      }
+    }
+  }
+
+  void they_go_when_the_text_or_the_user_is_elsewhere() {
+    NamesCanvas canvas;
+    auto* other = new QLineEdit(&canvas.widget);
+    other->show();
+    QWidget window;
+    const std::pair<const char*, std::function<void()>> cases[] = {
+        {"resize", [&] { canvas.widget.resize(700, 500); }},
+        {"move", [&] { canvas.widget.move(20, 20); }},
+        {"keyboard", [&] { other->setFocus(); }},
+        {"scrolling over them",
+         [&] {
+           const QPointF place(9, 9);
+           QWheelEvent event(place, canvas.popup()->mapToGlobal(place), {}, {0, -120}, {}, {},
+                             Qt::NoScrollPhase, false);
+           QCoreApplication::sendEvent(canvas.popup(), &event);
+         }},
+        {"hidden view", [&] { canvas.view().hide(); }},
+        {"no line any more", [&] { canvas.scene().create_canvas_scene_content_from_py("x\n"); }},
+        {"other window",
+         [&] {
+           window.show();
+           QVERIFY(QTest::qWaitForWindowActive(&window));
+         }},
+        {"still other window", [&] { canvas.offer_at("na|"); }}};
+    for (const auto& [name, happens] : cases) {
+      if (canvas.widget.isActiveWindow()) {
+        canvas.view().show();
+        canvas.view().setFocus();
+        canvas.offer_at("na|");
+        QVERIFY2(canvas.has_popup(), name);
+      }
+      const QSignalSpy offered(&canvas.words, &WordCompletion::words_offered);
+      happens();
+      QTRY_VERIFY2(!canvas.has_popup(), name);
+      QVERIFY2(canvas.words.numbered_zuheci_buquan_words().isEmpty(), name);
+    }
+  }
+};
+
+const AddTest<WordCompletionTest> add("word_completion_test");
+#include "word_completion_test.moc"
