@@ -162,7 +162,10 @@ void CanvasScene::set_now_cursor_info(CanvasItem* item, int index) {
 }
 void CanvasScene::show_same_text_at_cursor() { search().show_same_text_at_cursor(); }
 void CanvasScene::forget_same_text() { search().forget_same_text(); }
-void CanvasScene::text_has_changed() { search().after_search_no_change = false; }
+void CanvasScene::text_has_changed() {
+  search().after_search_no_change = false;
+  clipboard().forget_deleted();
+}
 void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(line); }
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);

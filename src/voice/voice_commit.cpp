@@ -176,7 +176,8 @@ void put_text(CanvasScene& scene, const CodePart& part, const QString& text) {
   if (is_empty_line && !text.isEmpty()) {  // it may lack the indentation of its place
     scene.placer().take_text(text);
     scene.placer().fangzhi_items_followed({get_uphouse(*line), line, 0});
-    return scene.undo().record(Kind::leave_line, [&] { scene.document().take_line(line); });
+    scene.undo().record(Kind::leave_line, [&] { scene.document().take_line(line); });
+    return;
   }
   const bool is_emptied = text.isEmpty() && !line->text_find().isEmpty();
   qsizetype end = 0;

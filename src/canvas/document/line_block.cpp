@@ -149,7 +149,7 @@ QList<LinePtr> new_lines(const QStringList& sources) {
 }
 
 std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, int wanted,
-                                        const QList<LinePtr>& moving) {
+                                        const QList<LinePtr>& moving, bool opens_block) {
   const QList<LinePtr> lines = without_items(document.item_line_list_as_codelineno(), moving);
   at -= int(std::ranges::count_if(
       moving, [at](const LinePtr& line) { return line->codelineno_with_comment() <= at; }));
@@ -164,15 +164,16 @@ std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, 
   const auto next = std::find_if(lines.cbegin() + at, lines.cend(),
                                  [](const LinePtr& line) { return begins_statement(*line); });
   const CodeLine* below = next == lines.cend() ? nullptr : next->get();
+  if (opens_block && below && below->indent() > wanted) below = nullptr;
   int above = at - 1;
   while (above >= 0 && !has_code(*lines[above])) --above;
-  const bool opens_block =
+  const bool is_first_of_block =
       above >= 0 && line_shape(lines[above]->source(), lines[above]->lexer_state()).ends_with_colon;
   while (above >= 0 && !begins_statement(*lines[above])) --above;
   const int most = above < 0 ? 0 : lines[above]->indent();
   if (below && below->indent() > most) return place_like(*below, below->indent());
   if (above < 0) return BlockPlace{0, {}, uses_tabs(lines, at)};
-  if (opens_block) return place_like(*lines[above], wanted > most ? wanted : most + step);
+  if (is_first_of_block) return place_like(*lines[above], wanted > most ? wanted : most + step);
   const CodeLine& block = block_at(lines, above, wanted, below);
   return place_like(block, block.indent());
 }
@@ -258,7 +259,9 @@ int LineBlock::own_indent() const {
 
 LineBlock::Indents LineBlock::indents_at(const std::optional<BlockPlace>& place) const {
   Indents indents;
+  const bool can_leave = place && place->can_be_left;
   int own = own_indent();
+  if (can_leave && lines_.first().indent > 0) own = lines_.first().indent;
   for (const Line& line : lines_) {
     const bool is_first = indents.isEmpty();
     if (!place || line.is_text || line.is_empty) {
@@ -266,8 +269,8 @@ LineBlock::Indents LineBlock::indents_at(const std::optional<BlockPlace>& place)
       continue;
     }
     // What leaves the block that the first line came from must not leave the new one.
-    if (line.begins_statement && !is_first) own = std::min(own, line.indent);
-    const int least = line.begins_statement ? place->indent : 0;
+    if (line.begins_statement && !is_first && !can_leave) own = std::min(own, line.indent);
+    const int least = line.begins_statement && !can_leave ? place->indent : 0;
     indents += std::max(place->indent + line.indent - own, least);
   }
   return indents;

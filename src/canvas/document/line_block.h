@@ -27,12 +27,15 @@ QList<LinePtr> new_lines(const QStringList& sources);
 struct BlockPlace {
   int indent = 0;
   QString white_space;
-  bool uses_tabs = false;  // for what goes beyond it
+  bool uses_tabs = false;    // for what goes beyond it
+  bool can_be_left = false;  // by the later lines, as those whose place they take could
 };
 // Between the lines of a file, `at` of which stand above; those in `moving` don't count. Of the
-// indentations that Python allows there it is the one next to `wanted`. None inside a string.
+// indentations that Python allows there it is the one next to `wanted`. None inside a string. Lines
+// below that stand deeper belong to what comes when that `opens_block`.
 std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, int wanted,
-                                        const QList<LinePtr>& moving = {});
+                                        const QList<LinePtr>& moving = {},
+                                        bool opens_block = false);
 // Below a line that ends behind `text`.
 std::optional<BlockPlace> place_below(const CanvasDocument& document, const LinePtr& line,
                                       QStringView text);
@@ -51,6 +54,7 @@ class LineBlock {
   // For each line; none where the white space stays as it is.
   using Indents = QList<std::optional<int>>;
   Indents indents_at(const std::optional<BlockPlace>& place) const;
+  bool opens_block() const { return lines_[statement_].opens_block; }
   // Of a new line below the block.
   std::optional<int> indent_below(const Indents& indents) const;
 

@@ -2,6 +2,7 @@
 
 #include <QKeyEvent>
 
+#include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
@@ -13,19 +14,6 @@
 #include "canvas/items/line_places.h"
 #include "canvas/layout/box_search.h"
 #include "canvas/scene_view.h"
-
-// What is marked of a line of the file.
-struct HighlightedText::Part {
-  LinePtr line;
-  int start = 0;
-  int end = 0;
-  bool has_name_line = false;  // it is a header, and marked above its house
-
-  QString rest() const { return line->text_find().toString().remove(start, end - start); }
-  HousePtr house_along() const {
-    return has_name_line || start > 0 || end < line->text_find().size() ? nullptr : line->house();
-  }
-};
 
 namespace {
 
@@ -166,77 +154,92 @@ void HighlightedText::clear() {
   scene_.update();
 }
 
-QList<HighlightedText::Part> HighlightedText::parts_in_file() const {
-  QList<Part> parts;
-  for (const Range& range : ranges_) {
+// A header stands on the canvas twice. A mark that ends with its second line holds it already.
+QList<HighlightedText::Range> HighlightedText::ranges_in_file() const {
+  QList<Range> ranges = all_ranges();
+  for (Range& range : ranges) {  // another program may have made a line shorter
     const int size = int(range.line->text_find().size());
-    parts += {line_in_file(range.line), std::min(range.start, size), std::min(range.end, size),
-              range.line->kind() == CodeLine::Kind::Name};
+    range = {range.line, std::min(range.start, size), std::min(range.end, size)};
   }
-  const auto number = [](const Part& part) { return part.line->codelineno_with_comment(); };
-  std::ranges::stable_sort(parts, {}, number);
-  QList<Part> merged;
-  for (const Part& part : std::as_const(parts)) {
-    if (merged.isEmpty() || merged.last().line != part.line) {
-      merged += part;
-      continue;
-    }
-    Part& other = merged.last();
-    other.start = std::min(other.start, part.start);
-    other.end = std::max(other.end, part.end);
-    other.has_name_line = true;
-  }
-  return merged;
+  const LinePtr other = ranges.isEmpty() ? nullptr : get_another_name_line(*ranges.last().line);
+  if (other && std::ranges::find(ranges, other, &Range::line) != ranges.end()) ranges.removeLast();
+  return ranges;
 }
 
-QString HighlightedText::text(Houses houses) const {
-  if (const auto range = is_empty() ? selection_in_line() : std::nullopt)
-    return range->line->text_find().sliced(range->start, range->end - range->start).toString();
-  QStringList lines;
-  for (const Part& part : parts_in_file()) {
-    const QStringView text = part.line->text_find();
-    const bool from_beginning = part.start == 0 && (!lines.isEmpty() || part.end == text.size());
-    const QString marked = text.sliced(part.start, part.end - part.start).toString();
-    lines += from_beginning ? part.line->white_space().toString() + marked : marked;
-    const HousePtr house = houses == Houses::Bring ? part.house_along() : nullptr;
-    if (!house) continue;
-    for (const LinePtr& line : lines_in_file_order(*house)) lines += line->source();
+// With the houses of headers that are marked where their houses are not.
+QList<LinePtr> HighlightedText::lines_in_file(const QList<Range>& ranges) const {
+  QSet<LinePtr> names;
+  for (const Range& range : ranges)
+    if (range.line->kind() == CodeLine::Kind::Name) names += range.line;
+  const bool is_in_line = all_ranges().size() == 1;
+  QList<LinePtr> lines;
+  for (const Range& range : ranges) {
+    lines += line_in_file(range.line);
+    const HousePtr house = is_in_line ? nullptr : range.line->house();
+    const bool is_whole = range.start == 0 && range.end == range.line->text_find().size();
+    if (house && is_whole && !names.contains(house->name_line()))
+      lines += lines_in_file_order(*house);
   }
-  return lines.join('\n');
+  std::ranges::sort(lines, {}, &CodeLine::place);
+  lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
+  return lines;
 }
 
-std::optional<Cursor> HighlightedText::take_out() {
-  if (is_empty()) return {};
-  CanvasDocument& document = scene_.document();
-  const QList<Part> parts = parts_in_file();
-  const auto part_of = [&parts](const Range& range) {
-    return *std::ranges::find(parts, line_in_file(range.line), &Part::line);
-  };
-  const LinePtr place = ranges_.first().line;
-  const Part first = part_of(ranges_.first());
-  const Part last = part_of(ranges_.last());
+QString HighlightedText::text() const {
+  const QList<Range> ranges = ranges_in_file();
+  if (ranges.isEmpty()) return {};
+  const int start = ranges.first().start;
+  const int end = ranges.last().end;
+  const LinePtr first = line_in_file(ranges.first().line);
+  const LinePtr last = line_in_file(ranges.last().line);
+  const QList<LinePtr> lines = lines_in_file(ranges);
+  QStringList texts;
+  for (const LinePtr& line : lines) {
+    QString source = line->source();
+    const qsizetype indentation = line->white_space().size();
+    if (line == last) source.truncate(end > 0 ? indentation + end : 0);
+    if (line == first && (start > 0 || lines.size() == 1)) source.remove(0, indentation + start);
+    texts += source;
+  }
+  return texts.join('\n');
+}
+
+std::optional<HighlightedText::Gap> HighlightedText::take_out() {
+  const QList<Range> ranges = ranges_in_file();
+  if (ranges.isEmpty()) return {};
+  QList<LinePtr> lines = lines_in_file(ranges);
   clear();
+  CanvasDocument& document = scene_.document();
+  const auto [shown, start, _] = ranges.first();
+  const LinePtr first = line_in_file(shown);
+  const LinePtr last = line_in_file(ranges.last().line);
+  const QString before = first->text_find().first(start).toString();
+  const QString behind = last->text_find().sliced(ranges.last().end).toString();
 
-  const auto keeps_house = [](const Part& part) {
-    return part.line->house() && !part.house_along();
-  };
-  const bool joins = first.line != last.line && first.line->upitem() == last.line->upitem() &&
-                     !keeps_house(first) && !keeps_house(last);
-  const QString text = first.rest() + (joins ? last.rest() : QString());
-  QList<LinePtr> going;
-  for (const Part& part : parts) {
-    const bool is_first = part.line == first.line;
-    const bool goes = part.rest().isEmpty() || (joins && part.line == last.line);
-    if (!is_first && !goes) {
-      document.set_text(part.line, part.rest());
-      continue;
-    }
-    if (!is_first) going += part.line;
-    if (const HousePtr house = part.house_along()) going += lines_in_file_order(*house);
+  Gap gap{{shown, start}, first->lexer_state(), {}};
+  const auto block = std::ranges::find_if_not(
+      lines, [](const LinePtr& line) { return line->text_find().isEmpty(); });
+  if (block != lines.end())
+    gap.place = place_below(document, *block, *block == first ? before : QString());
+  if (gap.place) gap.place->can_be_left = true;
+
+  // Between them can be a house that stands elsewhere on the canvas and is not marked.
+  const bool is_together = lines.first() == first && lines.last() == last &&
+                           last->place() - first->place() == lines.size() - 1;
+  const bool is_whole_lines = first != last && start == 0 && ranges.last().end == 0;
+  if (is_together && is_whole_lines) {
+    lines.removeLast();
+    gap.cursor = {last, 0};
+  } else {
+    lines.removeOne(first);
+    document.set_text(first, is_together ? before + behind : before);
   }
-  document.take_lines(going);
-  document.set_text(first.line, text);
-  return Cursor{place, first.start};
+  if (!is_together && !is_blank(behind)) {
+    lines.removeOne(last);
+    document.set_text(last, behind);
+  }
+  document.take_lines(lines);
+  return gap;
 }
 
 bool HighlightedText::key(QKeyEvent* event) {

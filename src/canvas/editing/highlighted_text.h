@@ -2,6 +2,7 @@
 
 #include <QTimer>
 
+#include "canvas/document/line_block.h"
 #include "canvas/editing/line_cursor.h"
 
 class CanvasScene;
@@ -40,13 +41,17 @@ class HighlightedText {
   std::optional<Cursor> anchor() const;
   void clear();
 
-  // What is marked in either way, in the order of the file, the header of a house once. Lines are
-  // joined with "\n"; those marked from their beginning bring their indentation.
-  enum class Houses { Leave, Bring };  // of headers that are marked where the house is not
-  QString text(Houses houses = Houses::Leave) const;
-  // Takes the text out of the document, with such houses; the caller records the edit. Gives the
-  // place where it was.
-  std::optional<Cursor> take_out();
+  // What is marked in either way, in the order of the file. Across lines, a header that is marked
+  // whole brings its house, and a line that is marked from its beginning its indentation.
+  QString text() const;
+  // Where text was taken out, and what another one finds there.
+  struct Gap {
+    Cursor cursor;
+    LexerState state;
+    std::optional<BlockPlace> place;  // none in a string
+  };
+  // Takes the same out of the document, as any text editor would; the caller records the edit.
+  std::optional<Gap> take_out();
 
   // Keys that mark text, and those that end what the mouse or the keyboard has begun. True when
   // nobody else shall see the key.
@@ -56,9 +61,8 @@ class HighlightedText {
   void look_for_change();
 
  private:
-  struct Part;
-
-  QList<Part> parts_in_file() const;
+  QList<Range> ranges_in_file() const;
+  QList<LinePtr> lines_in_file(const QList<Range>& ranges) const;
   bool mark_by_key(const QKeyEvent& event);
   bool end_by_key();
   void tell_change();

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "canvas/document/line_block.h"
-#include "canvas/editing/line_cursor.h"
+#include "canvas/editing/highlighted_text.h"
 
 class CanvasScene;
 
@@ -14,54 +13,45 @@ class LineClipboard {
 
   // What is marked, else the selected lines, else the current one. Whole lines bring their
   // indentation and their line ends. Empty when there is nothing, and the clipboard stays.
-  QString copy_words_flag_fun();
-  // The same, a header with all of its house.
-  QString copy_with_content_of_house();
+  QString copy_words_flag_fun() { return copy(Functions::AsLines); }
+  // The same, also the current line with all of the house that it may open.
+  QString copy_with_content_of_house() { return copy(Functions::Whole); }
   QString copy_content_of_house();
   void add_text_to_clipboard(const QString& text);
   void cut_itemss();
   void delete_act();
 
-  // Replaces what is marked. Whole lines go above the line in edit, wherever the cursor is in it,
-  // and back to their place where they were just cut.
+  // Replaces what is marked. Whole lines go above the line in edit, wherever the cursor is in it.
+  // What was just cut or deleted goes back as it was.
   void paste_into_edit(const QString& text);
   // Takes back what the last paste did to the document, within an edit that is recorded.
   void take_back_paste();
+  // The text has changed since, so that it can't.
+  void forget_deleted() { deleted_.reset(); }
 
  private:
   using Cursor = LineCursor;
-  // A text that goes into a line.
-  struct Paste {
-    LinePtr line;  // of the file
-    QString before;
-    QString behind;
-    QStringList lines;
-  };
-  // Where lines were cut. The cursor can't stand there when a block ended with them.
-  struct Gap {
+  using Gap = HighlightedText::Gap;
+  // What was deleted last, and where the cursor is since.
+  struct Deleted {
     QString text;
-    LinePtr above;
-    LinePtr below;
+    LineEdit edit;
     std::optional<Cursor> cursor;
+    Cursor end;  // of the text, once it is back
   };
 
   QString copy(Functions functions);
+  QList<LinePtr> selected_lines() const;
   QList<LinePtr> chosen_lines(Functions functions) const;
   bool is_marked() const;
-  std::optional<Cursor> take_out_marked();
   void delete_marked();
   void delete_lines(const QList<LinePtr>& lines);
   void end_selection();
-  bool is_at_gap(const QString& text) const;
-  void fill_gap();
 
-  void paste_text(const QString& text);
-  LinePtr paste(Paste& paste);
-  void paste_into_placeholder(const Paste& paste);
-  void paste_above(const Paste& paste);
-  void paste_below(Paste& paste);
+  Gap gap_at(const Cursor& cursor, const QString& text) const;
+  LinePtr paste(const QString& text, const Gap& gap);
 
   CanvasScene& scene_;
-  QList<LinesState::Content> before_paste_;  // of the line in edit
-  Gap gap_;
+  LinesState before_paste_;
+  std::optional<Deleted> deleted_;
 };

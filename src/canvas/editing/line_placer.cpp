@@ -59,7 +59,7 @@ void LinePlacer::enter_text() {
 void LinePlacer::take_text(const QString& text) {
   cancel_action();
   text_in_edit_.clear();
-  items_followed = inserted_lines = copy_edited_lines = lines_to_place(text);
+  items_followed = inserted_lines = lines_to_place(text);
   scene_.update();
 }
 
@@ -160,7 +160,7 @@ void LinePlacer::place(QList<LinePtr> lines, const Placement& placement) {
   if (!text.isEmpty() && scene_.canvas_widget()->undo_stack.index() == steps_at_paste_) {
     scene_.clipboard().take_back_paste();
     lines = lines_to_place(text);
-    inserted_lines = copy_edited_lines = lines;
+    inserted_lines = lines;
   }
   QList<LinePtr> dragged = lines_of_file(document, lines, Functions::Whole);
   const bool is_new = !lines.isEmpty() && lines.first()->codelineno_with_comment() < 0;
@@ -229,15 +229,11 @@ void LinePlacer::move_house(const HousePtr& house, const Placement& placement) {
 void LinePlacer::forget_lines() {
   items_followed.clear();
   inserted_lines.clear();
-  copy_edited_lines.clear();
 }
 
 void LinePlacer::cancel_action() {
   if (items_followed.isEmpty()) return;
-  if (items_followed == inserted_lines && !is_on_canvas(inserted_lines[0])) {
-    inserted_lines.clear();
-    copy_edited_lines.clear();
-  }
+  if (items_followed == inserted_lines && !is_on_canvas(inserted_lines[0])) inserted_lines.clear();
   items_followed.clear();
   in_moving_house = false;
   scene_.update();

@@ -10,9 +10,8 @@ class LinePlacer {
  public:
   explicit LinePlacer(CanvasScene& scene) : scene_(scene) {}
 
-  QList<LinePtr> items_followed;     // by the pointer
-  QList<LinePtr> inserted_lines;     // by the last paste
-  QList<LinePtr> copy_edited_lines;  // with the one in edit that it went into
+  QList<LinePtr> items_followed;  // by the pointer
+  QList<LinePtr> inserted_lines;  // by the last paste
   bool in_moving_house = false;
 
   // The canvas gets another text.

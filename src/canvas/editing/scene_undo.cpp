@@ -29,24 +29,35 @@ bool shows_same(const PicturePlaces& pictures, const PicturePlaces& others) {
 
 }  // namespace
 
-void SceneUndo::record(Kind kind, const std::function<void()>& edit) {
+LineEdit SceneUndo::record(Kind kind, const std::function<void()>& edit) {
   record_typing();
-  record_more(kind, edit);
+  return record_more(kind, edit);
 }
 
-void SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
-                            const UndoCursors& cursors) {
-  if (is_recording_) return edit();
+LineEdit SceneUndo::record_more(Kind kind, const std::function<void()>& edit,
+                                const UndoCursors& cursors) {
+  if (is_recording_) {
+    edit();
+    return {};
+  }
   const QScopedValueRollback recording(is_recording_, true);
   edit();
   for (const LinePtr& line : scene_.pictures().changed_lines()) old_line_stored(line);
   scene_.changed_layer_lists_check_subitems_and_boundary();
   const LineEdit changes = scene_.document().take_edit();
   if (!changes.after.del_items.isEmpty()) scene_.highlighted_text().clear();  // they may be in it
-  if (push_edit(kind, changes, cursors) || kind != Kind::replace_content_of_lines) return;
+  if (push_edit(kind, changes, cursors) || kind != Kind::replace_content_of_lines) return changes;
   const QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (const auto* typing = dynamic_cast<const CanvasEditCommand*>(stack.command(stack.index() - 1)))
     typing->add_arrangement(changes);
+  return changes;
+}
+
+void SceneUndo::take_back(const LineEdit& edit) {
+  record_typing();
+  const QScopedValueRollback recording(is_recording_, true);
+  bring_back_lines({Kind::change_items_all_scope, edit.before});
+  push_edit(Kind::change_items_all_scope, {edit.after, edit.before});
 }
 
 void SceneUndo::record_typing() {

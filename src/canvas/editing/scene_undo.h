@@ -20,10 +20,13 @@ class SceneUndo {
 
   // Makes one step of an edit. What was typed before becomes a step of its own first; afterwards
   // the canvas is settled and laid out. Within another recorded edit it is a part of that one.
-  // `edit` changes the document and does not settle it.
-  void record(Kind kind, const std::function<void()>& edit);
+  // `edit` changes the document and does not settle it. Gives what it has done to the lines.
+  LineEdit record(Kind kind, const std::function<void()>& edit);
   // The same right after record_typing(). `edit` can still fill in the cursors.
-  void record_more(Kind kind, const std::function<void()>& edit, const UndoCursors& cursors = {});
+  LineEdit record_more(Kind kind, const std::function<void()>& edit,
+                       const UndoCursors& cursors = {});
+  // Takes that back by a step of its own, when nothing else has changed since.
+  void take_back(const LineEdit& edit);
   // Of what was typed. The line stays in edit, and the houses wait until it is left.
   void record_typing();
 

@@ -115,6 +115,10 @@ class LinePlacerTest : public QObject {
           "if a:\n    c\n  \n\n    d\n    |b\n");
     paste("an empty file", "|", "def f():\n    a\n", "def f():\n    a|\n");
     paste("over the whole file", "|a\nb|\n", "c\nif d:\n    e\n", "c\nif d:\n    e|\n");
+    paste("over a header with lines below", "if a:\n    |if b:|\n        c\n",
+          "while b:", "if a:\n    while b:|\n        c\n");
+    paste("over whole lines at the end of a block", "if a:\n    |b\n|else:\n    c\n",
+          "d\nif e:\n    f\n", "if a:\n    d\n    if e:\n        f\n|else:\n    c\n");
     paste("over the whole file, which is one line", "|a|\n", "b\n", "b|\n");
 
     const auto edit = [](const char* name, const char* words, const char* text,
@@ -128,6 +132,10 @@ class LinePlacerTest : public QObject {
          "def f():\nb\n(placeholder)");
     edit("delete everything", "delete", "§def f():\n    a|\n§b\n", "(placeholder)");
     edit("delete marked text", "delete", "ab|cd|e\n", "ab|e\n");
+    edit("delete marked lines at the end of a block", "delete", "if a:\n    b\n    |c\n|d\n",
+         "if a:\n    b\n|d\n");
+    edit("copy and delete them, and paste them there", "copy delete paste",
+         "if a:\n    b\n    |c\n|d\n", "if a:\n    b\n    c\n|d\n");
     edit("cut the current line", "cut", "a\n    b|\nc\n", "a\n|c\n");
     edit("cut and paste", "cut paste", "if a:\n    |b\n    c\n", "if a:\n    b\n    |c\n");
     edit("cut and paste a function", "cut paste",
@@ -137,12 +145,15 @@ class LinePlacerTest : public QObject {
          "if a:\n    b\n    c\n|d\n");
     edit("cut and paste the end of a function", "cut paste paste",
          "def f():\n    if a:\n        b\n    c|\n\n\nd\n",
-         "def f():\n    if a:\n        b\n    c\n    c|\n\n\nd\n");
+         "def f():\n    if a:\n        b\n    c\n    |c\n\n\nd\n");
+    edit("cut the last lines of a function and paste them twice", "cut paste paste",
+         "def f():\n    a\n    §b\n    §c|\nd\n",
+         "def f():\n    a\n    b\n    c\n    |b\n    c\nd\n");
     edit("cut and paste the last method", "cut paste",
          "class A:\n    def f(self):\n        b\n\n    def |g(self):\n        c\n\n\nd\n",
-         "class A:\n    def f(self):\n        b\n\n    def g(self):\n        c|\n\n\nd\n");
+         "class A:\n    def f(self):\n        b\n\n    |def g(self):\n        c\n\n\nd\n");
     edit("cut and paste all of a function", "cut paste", "def f():\n    a|\nb\n",
-         "def f():\n    a|\nb\n");
+         "def f():\n    |a\nb\n");
     edit("cut and paste the first line", "cut paste", "|a\nb\n", "a\n|b\n");
     edit("copy and paste a line from within", "copy paste", "if a:\n    b| = 1\nc\n",
          "if a:\n    b = 1\n    b| = 1\nc\n");
@@ -199,6 +210,8 @@ class LinePlacerTest : public QObject {
     canvas.scene().edit().enter({canvas.line(2), 0});
     canvas.scene().clipboard().cut_itemss();
     canvas.scene().placer().paste_stored_item_lines();
+    canvas.scene().undo().undo();
+    canvas.scene().undo().redo();
     QCOMPARE(canvas.scene().document().text(), "a\nb\nc\n");
     QCOMPARE(canvas.line(2)->upitem(), canvas.line(3)->upitem());
     QVERIFY(canvas.line(2)->upitem() != canvas.line(1)->upitem());
@@ -401,12 +414,15 @@ class LinePlacerTest : public QObject {
     QCOMPARE(scene.clipboard().copy_words_flag_fun(), "");
     QCOMPARE(clipboard.text(), "old");
     scene.selection().selected_item_lines = {canvas.line(3), canvas.line(1)};
-    QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n");
-    QCOMPARE(scene.clipboard().copy_with_content_of_house(), "a\n    def f():\n        b\n");
+    QCOMPARE(scene.clipboard().copy_words_flag_fun(), "a\n    def f():\n        b\n");
     QCOMPARE(clipboard.text(), "a\n    def f():\n        b\n");
     scene.poshouse = canvas.line(6)->house();
     scene.clipboard().copy_content_of_house();
     QCOMPARE(clipboard.text(), "    @x\n    def g():\n        c\n");
+    scene.selection().clear();
+    scene.posline = canvas.line(3);
+    QCOMPARE(scene.clipboard().copy_words_flag_fun(), "    def f():\n");
+    QCOMPARE(scene.clipboard().copy_with_content_of_house(), "    def f():\n        b\n");
   }
 };
 

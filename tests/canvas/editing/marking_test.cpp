@@ -113,10 +113,13 @@ class MarkingTest : public QObject {
         "first = 1\ndef total(a, b):\n    bo both + b\nlast = total(first, 2)\n" + from_class);
     row("whole lines", {3, 0}, {4, 99}, "    both = a\n    return both + b",
         "first = 1\ndef total(a, b):\n    \nlast = total(first, 2)\n" + from_class);
-    row("a function between", {1, 5}, {5, 4}, " = 1\ndef total(a, b):\nlast",
+    row("a function between", {1, 5}, {5, 4},
+        " = 1\ndef total(a, b):\n    both = a\n    return both + b\nlast",
         "first = total(first, 2)\n" + from_class);
     row("from its name on", {-2, 4}, {3, 4}, "total(a, b):\n    both",
-        "first = 1\ndef \n     = a\n    return both + b\nlast = total(first, 2)\n" + from_class);
+        "first = 1\ndef  = a\n    return both + b\nlast = total(first, 2)\n" + from_class);
+    row("up to the name of a function that is marked already", {1, 0}, {-2, 0},
+        code.chopped(1).toUtf8(), "\n");
   }
 
   void dragging_marks_text_that_can_be_taken_out() {

@@ -1,0 +1,144 @@
+#include <QClipboard>
+
+#include "base/text_difference.h"
+#include "canvas/document/document_check.h"
+#include "canvas/typing.h"
+#include "python_files.h"
+#include "test_registry.h"
+
+namespace {
+
+struct MarkedFile {
+  explicit MarkedFile(const QString& content) : text(content), canvas(content) { show(canvas); }
+
+  CanvasScene& scene() { return canvas.scene(); }
+  const CanvasDocument& document() { return scene().document(); }
+  int below(int limit) { return int(random.bounded(limit)); }
+
+  LineCursor any_place(const LinePtr& line) {
+    const int size = int(line->text_find().size());
+    return {line, QList{0, 0, size, below(size + 1)}[below(4)]};
+  }
+  // From a place in any of these lines to one close by.
+  void mark(const QList<LinePtr>& lines) {
+    const int first = below(int(lines.size()));
+    const int last = std::clamp(first + below(25) - 12, 0, int(lines.size()) - 1);
+    from = any_place(lines[first]);
+    to = any_place(lines[last]);
+    scene().highlighted_text().select(from, to);
+  }
+  // Gives what is marked then.
+  QString mark_anywhere() {
+    mark(document().get_all_item_lines_from_canvas_scene(true));
+    return scene().highlighted_text().text();
+  }
+
+  // What is wrong with the text after these keys.
+  QString fault(const QString& keys, const QString& expected) {
+    type(canvas.view(), keys);
+    scene().edit().leave();
+    const QString now = document().text();
+    if (now == expected) return fault_of(document());
+    const auto [start, old_end, end] = difference_of(expected, now);
+    return keys + " gives \"" + now.sliced(start, end - start) + "\" instead of \"" +
+           expected.sliced(start, old_end - start) + '"';
+  }
+
+  const QString text;
+  TestCanvas canvas;
+  QRandomGenerator random{quint32(qEnvironmentVariableIntValue("SEED"))};
+  LineCursor from;
+  LineCursor to;
+};
+
+// The first one that is found in files that nobody here wrote, where something is marked again and
+// again, and undone.
+QString fault_in_files(const std::function<QString(MarkedFile& file)>& fault_of_mark) {
+  int number = 0;
+  for (const QString& path : python_files()) {
+    const Result<QString> content = PyFileStore(path, {}).read();
+    if (!content || content->size() < 1000 || content->size() > 40000) continue;
+    MarkedFile file(variants(content->toUtf8())[++number % 5].content);
+    for (int i = 0; i < 12; ++i) {
+      QString fault = fault_of_mark(file);
+      file.scene().edit().leave();
+      while (file.canvas.widget.undo_stack.canUndo()) file.scene().undo().undo();
+      if (fault.isEmpty() && file.document().text() != file.text) fault = "undo changes the text";
+      if (fault.isEmpty()) continue;
+      const auto name = [](const LineCursor& place) {
+        const int line = line_in_file(place.line)->codelineno_with_comment();
+        return QString("%1:%2").arg(line).arg(place.index);
+      };
+      return QString("%1, %2 to %3: %4").arg(path, name(file.from), name(file.to), fault);
+    }
+  }
+  return {};
+}
+
+}  // namespace
+
+class MarkedTextTest : public QObject {
+  Q_OBJECT
+
+ private slots:
+  void text_goes_back_as_it_was() {
+    const auto fault = [](MarkedFile& file) {
+      if (file.mark_anywhere().isEmpty()) return QString();
+      const QStringList keys{"<Ctrl+C><Ctrl+V>", "<Ctrl+X><Ctrl+V>", "<Ctrl+C><Delete><Ctrl+V>"};
+      return file.fault(keys[file.below(3)], file.text);
+    };
+    QCOMPARE(fault_in_files(fault), "");
+  }
+
+  void what_is_copied_is_what_would_go() {
+    const auto letters = [](QString text) {
+      text.removeIf([](QChar c) { return c.isSpace(); });
+      std::ranges::sort(text);
+      return text;
+    };
+    const auto fault = [&letters](MarkedFile& file) {
+      if (file.mark_anywhere().isEmpty()) return QString();
+      type(file.canvas.view(), "<Ctrl+C><Delete>");
+      const QString copied = QGuiApplication::clipboard()->text();
+      const bool is_all = letters(file.document().text() + copied) == letters(file.text);
+      return is_all ? QString() : "these were copied: " + copied;
+    };
+    QCOMPARE(fault_in_files(fault), "");
+  }
+
+  void text_gives_way_as_in_any_editor() {
+    const auto fault = [](MarkedFile& file) {
+      const QList<LinePtr>& lines = file.document().item_line_list_as_codelineno();
+      const LinePtr any_line = lines[file.below(int(lines.size()))];
+      file.mark(std::static_pointer_cast<LineColumn>(any_line->upitem())->list0());
+      const auto place = [](const LineCursor& cursor) {
+        return std::pair(cursor.line->place(), cursor.index);
+      };
+      const auto [from, to] = std::ranges::minmax(QList{file.from, file.to}, {}, place);
+      // A function goes along with its header, and an empty line gets an indentation.
+      const auto is_plain = [](const CodeLine& line) {
+        return !line.house() && !line.text_find().isEmpty();
+      };
+      const bool has_line_feeds = file.text.endsWith('\n') && !file.text.contains('\r');
+      if (from == to || !has_line_feeds || !is_plain(*from.line) || !is_plain(*to.line))
+        return QString();
+
+      const bool has_lines = from.line != to.line && from.index == 0 && to.index == 0;
+      const auto offset = [&file, has_lines](const LineCursor& cursor) {
+        const qsizetype in_line = cursor.line->white_space().size() + cursor.index;
+        return file.document().text(0, cursor.line->place()).size() + (has_lines ? 0 : in_line);
+      };
+      const QString before = file.text.first(offset(from));
+      const QString behind = file.text.sliced(offset(to));
+      const bool fits = is_plain(*any_line) && any_line->indent() == from.line->indent();
+      if (file.below(2) || (has_lines && !fits)) return file.fault("<Delete>", before + behind);
+      const QString pasted = has_lines ? any_line->source() + '\n' : "while x:";
+      QGuiApplication::clipboard()->setText(pasted);
+      return file.fault("<Ctrl+V>", before + pasted + behind);
+    };
+    QCOMPARE(fault_in_files(fault), "");
+  }
+};
+
+const AddTest<MarkedTextTest> add("marked_text_test");
+#include "marked_text_test.moc"
