@@ -33,7 +33,13 @@ int run_application(int argc, char** argv, QString up_res_path) {
   mallopt(M_ARENA_MAX, 1);  // else each thread that reads or writes files keeps memory of its own
 #endif
   install_toolkit_message_handler();
+  QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);  // GTK's replaces files unasked
+  // Under Wayland no text could stand over other programs, and no floating pane could come back.
+  const bool prefers_x =
+      qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM") && !qEnvironmentVariableIsEmpty("DISPLAY");
+  if (prefers_x) qputenv("QT_QPA_PLATFORM", "xcb;wayland");
   Application application(argc, argv);
+  if (prefers_x) qunsetenv("QT_QPA_PLATFORM");  // the user's programs decide for themselves
   apply_theme(application);
   const CursorRest cursor_rest;
 

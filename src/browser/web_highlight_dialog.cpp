@@ -101,7 +101,7 @@ WebHighlightDialog::WebHighlightDialog(Language language, const QString& config_
 // The heights are those in the first size of the window; they grow and shrink in proportion.
 template <typename Words>
 void WebHighlightDialog::add_section(Words* words, int height, const SectionTexts& texts) {
-  words->setMinimumHeight(height * 3 / 5);
+  words->setMinimumHeight(height / 3);
   words->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Ignored);
   auto* heading = new QLabel(texts.heading.in(language_));
   heading->setBuddy(words);
@@ -143,8 +143,7 @@ void WebHighlightDialog::add_position_row() {
   QPushButton* move = new_button(ui_text("Move", "移动").in(language_), coords_input_,
                                  [this] { move_dialog_to_coords(); });
   layout_->addSpacing(6);
-  layout_->addWidget(heading);
-  layout_->addLayout(new_row({coords_input_, move}));
+  layout_->addLayout(new_row({heading, coords_input_, move}));
   coords_input_->setPlaceholderText(" 100 200");
 }
 

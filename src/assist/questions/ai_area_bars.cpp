@@ -1,6 +1,6 @@
 #include "assist/questions/ai_area_bars.h"
 
-#include <QGridLayout>
+#include <QHBoxLayout>
 #include <QMenu>
 #include <QToolButton>
 
@@ -8,6 +8,7 @@
 #include "assist/questions/answer_wait.h"
 #include "assist/questions/prompt_list.h"
 #include "canvas/widgets/bar_button.h"
+#include "canvas/widgets/wrapping_layout.h"
 
 namespace {
 
@@ -15,12 +16,6 @@ QPushButton* make_agent_button(const UiText& text, const UiText& tool_tip, Langu
   QPushButton* button = make_bar_button(text.in(language));
   button->setToolTip(tool_tip.in(language));
   return button;
-}
-
-QHBoxLayout* make_row(std::initializer_list<QWidget*> widgets) {
-  auto* row = new QHBoxLayout;
-  for (QWidget* widget : widgets) row->addWidget(widget);
-  return row;
 }
 
 // In one short line.
@@ -85,15 +80,14 @@ AiAreaBottomBar::AiAreaBottomBar(AiClient& client, AnswerSource& agent, const Pr
   column->setSpacing(0);
   column->addWidget(new AnswerWait(client, language));
   column->addWidget(new AnswerWait(agent, language));
-  auto* corners = new QGridLayout;
-  corners->setContentsMargins(10, 6, 10, 8);
-  corners->setSpacing(6);
-  corners->setColumnStretch(1, 1);
-  corners->addLayout(make_row({ask_button, debug_button, run_done_button}), 0, 0, Qt::AlignLeft);
-  corners->addLayout(make_row({more_button, prompt_button}), 1, 0, Qt::AlignLeft);
-  corners->addWidget(chrome_button, 0, 2);
-  corners->addWidget(highlight_button, 1, 2);
-  column->addLayout(corners);
+  auto* buttons = new WrappingLayout;
+  buttons->setContentsMargins(10, 6, 10, 8);
+  buttons->setSpacing(6);
+  for (QWidget* button :
+       std::initializer_list<QWidget*>{ask_button, debug_button, run_done_button, more_button,
+                                       prompt_button, chrome_button, highlight_button})
+    buttons->addWidget(button);
+  column->addLayout(buttons);
 
   const auto follow_client = [this, &client] {
     const bool is_asking = client.is_asking();

@@ -25,10 +25,10 @@ class SceneSaving : public QObject {
   // For whoever moves it; none without a file.
   FilePlacePtr file_place() const { return file_ ? file_->place() : nullptr; }
 
-  // The line in edit has another text. It is written after a pause, and is no undo step yet.
+  // The line in edit has another text. It is written within a second, and is no undo step yet.
   void text_typed() {
     has_typed_ = true;
-    typing_pause_.start();
+    if (!typing_pause_.isActive()) typing_pause_.start();
     emit text_changed();
   }
   // The text is the recorded one again, while the file may hold what was typed in between.

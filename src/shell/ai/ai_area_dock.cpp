@@ -24,7 +24,7 @@
 
 namespace {
 
-constexpr int least_area_width = 390;
+constexpr int least_area_width = 300;
 constexpr int first_area_width = 520;
 constexpr int code_beside_area = 500;
 

@@ -29,7 +29,7 @@ void TextOverlay::set_text(const QString& text) {
   if (text.isEmpty()) return hide();
   adjustSize();
   move_into_sight();
-  if (!QGuiApplication::platformName().startsWith("wayland")) cut_out_text();
+  if (qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY")) cut_out_text();
   show();
 }
 
