@@ -1,6 +1,7 @@
 #include "run/project_runner_dock.h"
 
 #include <QKeyEvent>
+#include <QTextEdit>
 #include <QVBoxLayout>
 
 #include "canvas/widgets/bar_button.h"
@@ -79,9 +80,22 @@ void ProjectRunnerDock::share_height(bool is_in_front) {
   set_dock_height(*this, minimumHeight());
 }
 
-void ProjectRunnerDock::take_answers_from(QWidget& output) { output.installEventFilter(this); }
+void ProjectRunnerDock::take_answers_from(QTextEdit& output) {
+  output.installEventFilter(this);
+  // What an input method composes can't move on to the line: whoever clicks there is there at once.
+  output.viewport()->installEventFilter(this);
+  output_ = &output;
+}
 
 bool ProjectRunnerDock::eventFilter(QObject* receiver, QEvent* event) {
+  if (output_ && receiver == output_->viewport()) {
+    if (event->type() == QEvent::MouseButtonRelease && !output_->textCursor().hasSelection() &&
+        runner_.is_running() && input_line_->isVisible()) {
+      input_line_->activateWindow();  // the console can float
+      input_line_->setFocus();
+    }
+    return false;
+  }
   if (event->type() != QEvent::KeyPress) return QDockWidget::eventFilter(receiver, event);
   const auto* key = static_cast<const QKeyEvent*>(event);
   if (receiver != input_line_) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDockWidget>
+#include <QPointer>
 
 #include "canvas/user_settings.h"
 
@@ -8,6 +9,7 @@ class Debugger;
 class ProjectRunner;
 class QLineEdit;
 class QPushButton;
+class QTextEdit;
 
 // The buttons that run programs and show what was traced, and the line in which the user answers a
 // program. The numbers are what a user says to press them.
@@ -17,7 +19,7 @@ class ProjectRunnerDock : public QDockWidget {
   ProjectRunnerDock(ProjectRunner& runner, Debugger& debugger, const UserSettings& settings);
 
   // What is typed there while a program runs goes to the line for answers.
-  void take_answers_from(QWidget& output);
+  void take_answers_from(QTextEdit& output);
 
   QPushButton* const AI_suggestions_button;  // does nothing by itself
 
@@ -31,4 +33,5 @@ class ProjectRunnerDock : public QDockWidget {
 
   ProjectRunner& runner_;
   QLineEdit* const input_line_;
+  QPointer<QTextEdit> output_;
 };
