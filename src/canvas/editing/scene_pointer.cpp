@@ -147,9 +147,10 @@ LinePtr ScenePointer::leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& e
 }
 
 void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  if (event->button() != Qt::LeftButton || event->modifiers()) return press(event, toolkit);
-  if (const LinePtr line = scene_.line_at(event->scenePos()))
-    aim_at_item(*event, scene_.items_of(line));
+  const LinePtr line = scene_.line_at(event->scenePos());
+  if (!line || event->button() != Qt::LeftButton || event->modifiers())
+    return press(event, toolkit);
+  aim_at_item(*event, scene_.items_of(line));
   without_scrolling(toolkit);
   // The whole line is selected. With the next move the toolkit would select a word of it.
   if (QGraphicsItem* item = scene_.mouseGrabberItem()) item->ungrabMouse();
