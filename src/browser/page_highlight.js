@@ -8,14 +8,14 @@
 
   // Makes the same of all letters that a pattern without regard to case takes for the same.
   const fold_case = (text) =>
-    text.replace(/[^]/g, (letter) => {
+    text.replace(/\s+/g, ' ').replace(/[^]/g, (letter) => {
       const upper = letter.toUpperCase();
       const is_other_letter = upper.length > 1 || (letter >= '\x80' && upper < '\x80');
       return is_other_letter ? letter : upper;
     });
 
   const pattern_of = (words, flags) => {
-    const literals = words.map((word) => word.replace(/[-[\]\/{}()*+?.\\^$|]/g, '\\$&'));
+    const literals = words.map((word) => word.replace(/[-[\]\/{}()*+?.\\^$|]/g, '\\$&').replace(/\s+/g, '\\s+'));
     return new RegExp(literals.join('|') || '(?!)', flags);
   };
 
@@ -40,11 +40,11 @@
       ...keywords.map(([text, score]) => word(text, 'matchCounts', keyword_look(score, max_score))),
       ...banned.map((text) => word(text, 'bannedCounts', banned_look)),
       ...confidential.map((text) => word(text, 'confidentialCounts', confidential_look)),
-    ].filter(({ text }) => text !== '');
+    ].filter(({ text }) => text.trim() !== '');
     return {
       list,
       pattern: pattern_of(list.map(({ text }) => text), 'gi'),
-      banned_pattern: pattern_of(banned.filter((text) => text !== ''), 'i'),
+      banned_pattern: pattern_of(banned.filter((text) => text.trim() !== ''), 'i'),
       by_text: new Map(list.map((word) => [fold_case(word.text), word]).reverse()),
     };
   };

@@ -118,7 +118,14 @@ ScraperSupport BrowserArea::scraper_support() {
   return {.scraper_folder = places_.scraper_folder,
           .open_browser =
               [this](const ChromeSession::Done& done) {
-                open_browser(&ChromeSession::start_behind, done);
+                const bool was_in_front = host_.window()->isActiveWindow();
+                open_browser(&ChromeSession::start_behind, [=, this](const Result<>& opened) {
+                  if (was_in_front) {  // a browser that has just started covers it
+                    host_.window()->raise();
+                    host_.window()->activateWindow();
+                  }
+                  done(opened);
+                });
               },
           .blocked_reason = [](const QString& html,
                                const std::optional<QString>& title) -> std::optional<QString> {

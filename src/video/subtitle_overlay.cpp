@@ -109,7 +109,8 @@ QStringList wrap_words(const QString& text, int max_letters,
 SubtitleMoment subtitle_moment(SubtitleAnimation animation, double current_time,
                                double total_duration, const SubtitlePosition& position,
                                QSize frame_size, int box_height) {
-  constexpr double phase = 0.3;  // seconds to come, and to go
+  const double phase =
+      total_duration < 0.6 ? total_duration / 4 : 0.3;  // seconds to come, and to go
   const bool is_coming = current_time < phase;
   const double left = total_duration - current_time;
   const double shown = is_coming ? current_time / phase : std::min(left / phase, 1.0);

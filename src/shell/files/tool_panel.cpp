@@ -111,7 +111,10 @@ void ToolPanel::show_tools(const QStringList& paths) {
       continue;
     }
     QPushButton* button = add_button(QFileInfo(path).fileName().chopped(3));
-    connect(button, &QPushButton::clicked, this, [this, path] { emit tool_chosen(path); });
+    connect(button, &QPushButton::clicked, this, [this, path, button] {
+      newest_button_ = button;  // stays in sight when the console takes height
+      emit tool_chosen(path);
+    });
     if (has_looked_) newest_button_ = button;
   }
   qDeleteAll(old_buttons);
