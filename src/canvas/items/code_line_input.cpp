@@ -69,6 +69,7 @@ void CanvasCodeLineItem::inputMethodEvent(QInputMethodEvent* event) {
   QGraphicsTextItem::inputMethodEvent(&one_line);
   event->setAccepted(one_line.isAccepted());
   when_text_changed();
+  ensureVisible(inputMethodQuery(Qt::ImCursorRectangle).toRectF(), 0, 0);  // as after a typed key
   if (scene) scene->text_came_in(*this);
 }
 

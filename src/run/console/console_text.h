@@ -30,6 +30,10 @@ class ConsoleText : public QTextBrowser {
   void show_end();
 
  protected:
+  // An input method would write into the text, although no key can.
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override {
+    return query == Qt::ImEnabled ? QVariant(false) : QTextBrowser::inputMethodQuery(query);
+  }
   void resizeEvent(QResizeEvent* event) override;
 
  private:
