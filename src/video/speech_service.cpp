@@ -62,9 +62,8 @@ QString with_languages(const QString& text, const QString& voice) {
   QString marked;
   for (const QRegularExpressionMatch& match : pieces.globalMatch(text)) {
     const QString piece = match.captured();
-    const QString name = language_of(piece, voice) + "+" + sound_of(voice).variant;
-    marked +=
-        QString("<voice name=\"%1\">%2</voice>").arg(name.toHtmlEscaped(), piece.toHtmlEscaped());
+    marked += QString("<voice name=\"%1\">%2</voice>")
+                  .arg(language_of(piece, voice).toHtmlEscaped(), piece.toHtmlEscaped());
   }
   return marked;
 }
@@ -72,10 +71,13 @@ QString with_languages(const QString& text, const QString& voice) {
 Result<> record_with_espeak(const QString& text, const QString& voice, const QString& recording,
                             const StopFlag& is_stopped) {
   const SpeakerSound sound = sound_of(voice);
-  const Result<QByteArray> spoken = run_tool("espeak-ng",
-                                             {"--stdin", "-m", "-p", QString::number(sound.pitch),
-                                              "-s", QString::number(sound.speed), "-w", recording},
-                                             is_stopped, with_languages(text, voice).toUtf8());
+  QStringList arguments{"--stdin", "-m", "-w", recording};
+  arguments += {"-p", QString::number(sound.pitch), "-s", QString::number(sound.speed)};
+  // From here every language of the text takes the speaker's character. Newer versions find no
+  // voice in the markup that names it.
+  arguments += {"-v", "en+" + sound.variant};
+  const Result<QByteArray> spoken =
+      run_tool("espeak-ng", arguments, is_stopped, with_languages(text, voice).toUtf8());
   return spoken ? Result<>() : Error{spoken.error()};
 }
 

@@ -52,6 +52,7 @@ class VoiceSessionTest : public QObject {
     Conversation canvas("|");
     canvas.session.take("first");
     QMenu menu;
+    menu.addAction("entry");
     menu.popup({});
     canvas.session.take("menu");
     menu.close();

@@ -1,6 +1,7 @@
 #include "analysis/python/python_lexer.h"
 
 #include <QRegularExpression>
+#include <QVarLengthArray>
 #include <algorithm>
 #include <array>
 #include <string_view>
@@ -207,6 +208,55 @@ qsizetype prefix_length(QStringView code) {
   return is_prefix ? word.size() : 0;
 }
 
+// Whether the code ends in a prefix that gives the string behind it fields, as in f"{a}".
+bool begins_fields(QStringView code) {
+  return code.last(prefix_length(code)).contains(u'f', Qt::CaseInsensitive);
+}
+
+// Where the f-string around `position` ends, 0 when not in this line. Since Python 3.12 its fields
+// may hold strings in its own quotes.
+qsizetype end_of_fields(QStringView line, qsizetype position, char16_t quote) {
+  constexpr qsizetype deepest = 150;  // as in Python
+  // What is open: quotes of f-strings, { for a field, : for its format and ( for any bracket in it.
+  QVarLengthArray<char16_t, deepest> open{quote};
+  const auto at = [&line](qsizetype place) {
+    return place < line.size() ? line[place].unicode() : u'\0';
+  };
+  for (; position < line.size() && open.size() < deepest; ++position) {
+    const char16_t letter = at(position);
+    const char16_t next = at(position + 1);
+    const char16_t around = open.back();
+    const bool is_quote = letter == '"' || letter == '\'';
+    if (around == '"' || around == '\'') {
+      if (letter == around) {
+        open.pop_back();
+        if (open.isEmpty()) return position + 1;
+      } else if (letter == '\\' && next == 'N' && at(position + 2) == '{') {
+        position += 2;  // the name of a character
+      } else if (letter == '{' ? next == '{' : letter == '\\' && next != '{') {
+        ++position;
+      } else if (letter == '{') {
+        open += letter;
+      }
+    } else if (letter == '}' || (around == '(' && (letter == ')' || letter == ']'))) {
+      open.pop_back();
+    } else if (around == ':') {
+      if (is_quote && open.contains(letter)) return 0;
+      if (letter == '{') open += letter;
+    } else if (is_quote && begins_fields(line.first(position))) {
+      open += letter;
+    } else if (is_quote) {
+      LexerState string{.quote = char(letter)};
+      position = skip_string(line, position + 1, string) - 1;
+    } else if (letter == '{' || letter == '(' || letter == '[') {
+      open += u'(';
+    } else if (letter == ':' && around == '{') {
+      open.back() = letter;
+    }
+  }
+  return 0;
+}
+
 // Divides the line into strings, a comment and the code between them, which is handed on whole:
 // the shape of a line needs no more.
 template <typename Parts>
@@ -233,7 +283,12 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
       parts.add_code(start, quotes - prefix);
       state.quote = char(line[quotes].unicode());
       state.triple = has_three(line, quotes);
-      position = skip_string(line, quotes + (state.triple ? 3 : 1), state);
+      const bool has_fields = !state.triple && begins_fields(line.sliced(start, quotes - start));
+      position = has_fields ? end_of_fields(line, quotes + 1, line[quotes].unicode()) : 0;
+      if (position > 0)
+        state.quote = 0;
+      else
+        position = skip_string(line, quotes + (state.triple ? 3 : 1), state);
       parts.add_string(quotes - prefix, position);
     }
   }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QHash>
+#include <QPointer>
 
 #include "assist/server/agent_window.h"
 

@@ -150,6 +150,9 @@ class NameReader {
     } else if (word == u"from") {
       const size_t import = find(rest, u"import");
       read_imports(without_brackets(behind(rest, import)), joined(rest.first(import)));
+    } else if (word == u"type" && rest.size() > 1 && is_one_of(rest[1].text, u"=", u"[") &&
+               !is_python_keyword(rest[0].text)) {
+      add_variable(rest[0]);
     } else if (begins_block(statement)) {
       const size_t colon = find(rest, u":");
       read_header(word, rest.first(colon));

@@ -102,7 +102,8 @@ const LongText::Piece& LongText::piece_at(double x) const {
 
 QList<LongText::Piece> LongText::pieces_between(double left, double right) const {
   const Piece* first = &piece_at(left);
-  return {first, std::ranges::upper_bound(first, places_.pieces.constEnd(), right, {}, &Piece::x)};
+  const Piece* end = places_.pieces.constData() + places_.pieces.size();
+  return {first, std::ranges::upper_bound(first, end, right, {}, &Piece::x)};
 }
 
 QStringView LongText::text_of(const Piece& piece) const {

@@ -88,7 +88,8 @@ QList<House*> houses_in(const CanvasGrid& grid, const QRectF& rect) {
     for (const auto& cell : in_width_of(in_row, *row)) {
       const QRectF in_cell = within(*row, *cell, in_row);
       for (const auto& strip : at_height_of(in_cell, *cell)) {
-        for (const auto& house : in_width_of(within(*cell, *strip, in_cell), *strip)) {
+        const QRectF in_strip = within(*cell, *strip, in_cell);
+        for (const auto& house : in_width_of(in_strip, *strip)) {
           if (meet(sheet_of(*house), rect)) houses += house.get();
         }
       }
@@ -104,8 +105,8 @@ QList<CodeLine*> lines_in(const CanvasGrid& grid, const QRectF& rect) {
     for (qsizetype index = 0; index < house->list0().size(); ++index) {
       if (!meet(rows_of(*house, index), rect)) continue;
       const LineColumn& column = *house->list0()[index];
-      for (const LinePtr& line : at_height_of(rect.translated(0, -column.top()), column))
-        lines += line.get();
+      const QRectF in_column = rect.translated(0, -column.top());
+      for (const LinePtr& line : at_height_of(in_column, column)) lines += line.get();
     }
   }
   return lines;

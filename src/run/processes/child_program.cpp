@@ -23,11 +23,13 @@ ChildProgram::ChildProgram(QObject* parent) : QObject(parent) {
   connect(&batch_timer_, &QTimer::timeout, this, &ChildProgram::take_output);
   connect(&process_, &QProcess::started, this, &ChildProgram::started);
   connect(&process_, &QProcess::finished, this, [this] { reader_->program_has_ended(); });
-  connect(&process_, &QProcess::errorOccurred, this, [this](QProcess::ProcessError error) {
+  const auto take_error = [this](QProcess::ProcessError error) {
     if (error != QProcess::FailedToStart) return;
     emit failed(process_.errorString());
     deleteLater();
-  });
+  };
+  // Newer versions of Qt tell some errors before start() returns.
+  connect(&process_, &QProcess::errorOccurred, this, take_error, Qt::QueuedConnection);
 }
 
 ChildProgram::~ChildProgram() {

@@ -1,5 +1,7 @@
 #include "run/processes/function_requests.h"
 
+#include <QPointer>
+
 #include "base/python_text.h"
 #include "run/processes/child_program.h"
 

@@ -24,7 +24,7 @@ class CodeColorsTest : public QObject {
         "import builtins, keyword\n"
         "print(*keyword.kwlist)\n"
         "print(*known, *(set(dir(builtins)) - {*keyword.kwlist, 'copyright', 'credits', "
-        "'license'}))");
+        "'license', '_IncompleteInputError'}))");
     const QStringList lists = QString(words).split('\n');
     const QStringList keywords = lists[0].split(' ');
     const QStringList builtins = lists[1].split(' ');

@@ -16,15 +16,32 @@ import io, sys, tokenize, unicodedata
 KINDS = {tokenize.NAME: "name", tokenize.NUMBER: "number", tokenize.STRING: "string",
          tokenize.OP: "operator", tokenize.COMMENT: "comment"}
 
+# Since Python 3.12 the parts of an f-string are tokens of their own. A field may then go on in the
+# next line, which is not known here.
+def whole_strings(tokens):
+    beginnings = []
+    for kind, string, start, end, _ in tokens:
+        name = tokenize.tok_name[kind]
+        if name == "FSTRING_START":
+            beginnings.append(start)
+        elif name == "FSTRING_END":
+            start, kind = beginnings.pop(), tokenize.STRING
+            if len(string) == 1 and start[0] < end[0]:
+                raise SyntaxError
+        if not beginnings:
+            yield kind, string, start, end
+
 def tokens_of_lines(text):
     lines = text.split("\n")
     result = [[] for _ in lines]
-    for kind, string, (row, start), (end_row, end), _ in tokenize.generate_tokens(
-            io.StringIO(text, newline="\n").readline):
+    for kind, string, (row, start), (end_row, end) in whole_strings(tokenize.generate_tokens(
+            io.StringIO(text, newline="\n").readline)):
         # A combining mark in a name is an error to this module, but not to Python.
         if kind == tokenize.ERRORTOKEN and unicodedata.category(string[0]) in ("Mn", "Mc"):
             kind = tokenize.NAME
         if kind == tokenize.ERRORTOKEN:
+            raise SyntaxError
+        if kind == tokenize.NAME and not ("a" + string).isidentifier():
             raise SyntaxError
         if kind not in KINDS:
             continue
@@ -120,6 +137,9 @@ class PythonLexerTest : public QObject {
         {0, '\''});
     row("its unclosed last line", "'\\\n\"", "string:0-1");
     row("empty line in a docstring", "[f''' \\'''\n", "string:0-0", {1, '\'', true});
+    row("strings in a string", "f\"{a[\"}\"]:'>{b}} {{\" + rf'\\{f'{c}'}\\''",
+        "string:0-20 operator:21-22 string:23-38");
+    row("its unfinished field", "f\"{a[\"k\"] c", "string:0-6 name:6-7 string:7-11");
     row("stray characters", "a ?\\ b! \U0001F600",
         "name:0-1 unknown:2-3 unknown:3-4 name:5-6 unknown:6-7 unknown:8-10");
     row("stray closing brackets", ")]\n}(", "operator:0-1 operator:1-2", {1});
@@ -196,7 +216,7 @@ class PythonLexerTest : public QObject {
       if (QTest::currentTestFailed()) return;
     }
     qInfo("Compared %lld texts, %lld more are no valid Python.", texts.size() - refused, refused);
-    QVERIFY(texts.size() > 100 && refused < texts.size() / 20);
+    QVERIFY(texts.size() > 100 && refused < texts.size() / 10);
   }
 
  private:

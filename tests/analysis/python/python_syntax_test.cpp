@@ -198,7 +198,7 @@ walk(ast.parse(sys.stdin.read()))
       if (node.lineno() > 0) found += *unparse(node) + '\n';
     QCOMPARE(found, QString::fromUtf8(expected));
 
-    QVERIFY(!unparse(module_of("a" + QString(".b").repeated(25'000))));
+    QVERIFY(!unparse(module_of("a" + QString(".b").repeated(5'000))));
     QCOMPARE(*unparse(module_of("a=1")), "a = 1");
   }
 

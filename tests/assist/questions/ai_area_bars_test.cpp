@@ -54,8 +54,8 @@ class AiAreaBarsTest : public QObject {
     for (int number = 0; number < 7; ++number) {
       menu->popup({});
       QCOMPARE(menu->actions().size(), 7);
-      QTest::mouseClick(menu, Qt::LeftButton, {},
-                        menu->actionGeometry(menu->actions()[number]).center());
+      menu->setActiveAction(menu->actions()[number]);
+      QTest::keyClick(menu, Qt::Key_Return);
     }
     const QList<std::pair<Entry, QString>> expected = {
         {Entry::Prompt, "R&D"},

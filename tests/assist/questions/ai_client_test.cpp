@@ -102,8 +102,9 @@ class AiClientTest : public QObject {
     QCOMPARE(provider.requests().size(), 1);
     const QByteArray& request = provider.requests()[0];
     QCOMPARE(request.left(start.size()), start);
-    QVERIFY(request.contains("\r\nContent-Type: application/json\r\n"));
-    QCOMPARE(request.contains("\r\nAuthorization: "), !authorization.isEmpty());
+    const QByteArray headers = request.toLower();  // some versions of Qt write them so
+    QVERIFY(headers.contains("\r\ncontent-type: application/json\r\n"));
+    QCOMPARE(headers.contains("\r\nauthorization: "), !authorization.isEmpty());
     QVERIFY(request.contains(authorization));
     QByteArray body = request.mid(request.indexOf("\r\n\r\n") + 4);
     const qsizetype text = body.indexOf("Was heißt \\\"猫\\\"?\\nTip for programming questions: ");

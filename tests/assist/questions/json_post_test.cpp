@@ -38,8 +38,9 @@ class JsonPostTest : public QObject {
     if (reply.isEmpty()) return;  // it may not even have got there
     const QByteArray request = service.requests().value(0);
     QVERIFY(request.startsWith("POST /in HTTP"));
-    QVERIFY(request.contains("\r\nAuthorization: Bearer client 7\r\n"));
-    QVERIFY(request.contains("\r\nContent-Type: application/json\r\n"));
+    const QByteArray headers = request.toLower();  // some versions of Qt write them so
+    QVERIFY(headers.contains("\r\nauthorization: bearer client 7\r\n"));
+    QVERIFY(headers.contains("\r\ncontent-type: application/json\r\n"));
     QCOMPARE(*parse_json(request.mid(request.indexOf("\r\n\r\n") + 4)), Json(post.dicta));
   }
 };

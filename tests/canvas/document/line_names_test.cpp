@@ -11,7 +11,7 @@ namespace {
 // Prints the path of each file that Python can read, and below it what the file creates, each with
 // a line of its statement.
 constexpr const char* names_script = R"(
-import ast, sys, warnings
+import ast, io, sys, tokenize, warnings
 warnings.simplefilter("ignore")
 
 def owners(node):
@@ -49,9 +49,22 @@ def is_left_out(node, parent):
             or isinstance(parent, ast.AugAssign) and isinstance(node, ast.Attribute)
             and node is parent.target)
 
+# Python 3.12 allows a field to go on in the next line, which is not known here.
+def has_long_field(source):
+    beginnings = []
+    for kind, string, start, end, _ in tokenize.generate_tokens(io.StringIO(source).readline):
+        if tokenize.tok_name[kind] == "FSTRING_START":
+            beginnings.append(start)
+        elif tokenize.tok_name[kind] == "FSTRING_END" and beginnings.pop()[0] < end[0]:
+            if len(string) == 1:
+                return True
+
 for path in sys.argv[1:]:
     try:
-        nodes = [ast.parse(open(path, encoding="utf-8").read())]
+        source = open(path, encoding="utf-8").read()
+        nodes = [ast.parse(source)]
+        if has_long_field(source):
+            continue
     except (SyntaxError, ValueError):
         continue
     print(path)
@@ -105,6 +118,7 @@ class LineNamesTest : public QObject {
         {"if lambda: a: b = 1", "b"},
         {"for a, (b.c, *d) in e: f = 1", "a, b.c, d, f"},
         {"with a as b, c(d) as (e, f.g), h: i = 1", "b, e, f.g, i"},
+        {"type A = b; type C[D] = e; type = f; type in [g]", "A, C, type"},
         {"with (a as b,\n  c as d,\n):", "b, d"},
         {"with (a, b) as c:", "c"},
         {"except (A, B) as c: d = 1", "c, d"},

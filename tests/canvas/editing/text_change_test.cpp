@@ -20,7 +20,7 @@ class TextChangeTest : public QObject {
       CanvasDocument other(*content);
       RandomEdits edits(other, i);
       for (int edit = 0; edit < 30; ++edit) edits.edit();
-      const QByteArray text = variants(other.text().toUtf8())[i % 5].content;
+      const QString text = variants(other.text().toUtf8())[i % 5].content;
       change_text(canvas.scene(), text);
       QCOMPARE(canvas.scene().document().text(), text);
       QCOMPARE(canvas.widget.undo_stack.count(), 1);

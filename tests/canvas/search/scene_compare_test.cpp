@@ -75,7 +75,7 @@ class SceneCompareTest : public QObject {
                  without_blanks(is_accepted ? exchanged(sources, exchange) : sources));
       }
       QCOMPARE(without_blanks(sources_of(canvas)),
-               without_blanks(with_line_feeds(target).remove(QChar::ByteOrderMark).split('\n')));
+               without_blanks(python_source(target).split('\n')));
       QCOMPARE(fault_of(canvas.scene().document()), "");
       QCOMPARE(fault_of_undo(canvas, *content), "");
     }

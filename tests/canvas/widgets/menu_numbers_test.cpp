@@ -43,6 +43,7 @@ class MenuNumbersTest : public QObject {
     QVERIFY(!numbered.delete_context_menu());
     for (const bool is_open : {true, false}) {
       const QPointer<QMenu> menu = new QMenu;
+      menu->addAction("entry");
       numbered.popup(*menu, {}, true);
       if (!is_open) menu->close();
       QCOMPARE(numbered.delete_context_menu(), is_open);

@@ -260,7 +260,7 @@ class ConsoleDockTest : public QObject {
     window.resize(800, 600);
     window.show();
     console->setFloating(true);
-    const QRect place(120, 130, 900, 250);
+    const QRect place(120, 130, 600, 250);
     console->setGeometry(place);
     console->hide();
     console->setGeometry(0, 0, 800, 200);

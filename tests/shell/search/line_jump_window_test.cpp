@@ -259,8 +259,8 @@ class LineJumpWindowTest : public QObject {
     test.widget.menu().show_context_menu();
     auto& menu = *test.widget.findChild<QMenu*>();
     for (QAction* action : menu.actions())
-      if (action->text().startsWith("Search (ctrl+F)"))
-        QTest::mouseClick(&menu, Qt::LeftButton, {}, menu.actionGeometry(action).center());
+      if (action->text().startsWith("Search (ctrl+F)")) menu.setActiveAction(action);
+    QTest::keyClick(&menu, Qt::Key_Return);
     QTRY_VERIFY(test.widget.isActiveWindow());
     QVERIFY(test.widget.is_searched());
   }
