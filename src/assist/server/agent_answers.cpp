@@ -121,23 +121,21 @@ void AgentAnswers::take_function(const Json& answer, const AgentRequest& request
   const auto check = [=] { return defines_function(function_str, beginning); };
   in_background(this, check, [=, this, asker = QPointer(request.asker)](bool is_function) {
     if (!asker) return;  // the user has stopped the program
-    if (is_function) return offer_function(function_str, request);
-    const QString error = readable_text(answer["err info"]);
-    request.program({}, error.isEmpty()
-                            ? ui_text("The server agent has sent no new function that works.",
-                                      "服务器智能体没有发来可用的新函数。")
-                            : ui_text(error, error));
+    if (!is_function) {
+      const QString error = readable_text(answer["err info"]);
+      return request.program(
+          {}, error.isEmpty() ? ui_text("The server agent has sent no new function that works.",
+                                        "服务器智能体没有发来可用的新函数。")
+                              : ui_text(error, error));
+    }
+    const auto take = [=, this](bool agreed) {
+      if (agreed)
+        return window_.write_canvases([=, this] { change_function(function_str, request); });
+      refused_program_ = asker;
+      request.program({}, {});
+    };
+    ask_to_run(request.target_file, new_function_question(), take, asker);
   });
-}
-
-void AgentAnswers::offer_function(const QString& function_str, const AgentRequest& request) {
-  const auto take = [=, this, asker = QPointer(request.asker)](bool agreed) {
-    if (agreed)
-      return window_.write_canvases([=, this] { change_function(function_str, request); });
-    refused_program_ = asker;
-    request.program({}, {});
-  };
-  ask_to_run(request.target_file, new_function_question(), take, request.asker);
 }
 
 void AgentAnswers::change_function(const QString& function_str, const AgentRequest& request) {
@@ -170,30 +168,23 @@ void AgentAnswers::take_new_code(const Json& answer, const AgentRequest& request
   const bool makes_tool = answer.to_object().contains("create_file_name");
   if (makes_tool || request.target_file.isEmpty())
     return offer_tool(tool_file_name(answer["create_file_name"]), code);
-  if (trusted_files_.contains(request.target_file)) return change_again(code, request);
-  offer_code(new_text_question(), code, request);
+  offer_code(code, request);
 }
 
 // It comes by itself, and somebody may have worked on the file since the agent has seen it.
-void AgentAnswers::change_again(const QString& code, const AgentRequest& request) {
+void AgentAnswers::offer_code(const QString& code, const AgentRequest& request) {
   const QString& file = request.target_file;
   host_.open_behind(file, [=, this, asker = QPointer(request.asker)](CanvasWidget* canvas) {
     if (!asker) return;  // the user has left the agent
     const QString text = canvas->canvas_scene()->document().text();
-    if (text == trusted_files_.value(file) || text == request.target_text)
-      return change_and_run(file, code);
-    trusted_files_.remove(file);
-    offer_code(changed_text_question(), code, request);
+    const bool has_changed = trusted_files_.contains(file) && text != trusted_files_.value(file) &&
+                             text != request.target_text;
+    if (has_changed) trusted_files_.remove(file);
+    const auto take = [=, this](bool agreed) {
+      if (agreed) change_and_run(file, code);
+    };
+    ask_to_run(file, has_changed ? changed_text_question() : new_text_question(), take, asker);
   });
-}
-
-// The question goes when the user asks the agent something else.
-void AgentAnswers::offer_code(const UiText& question, const QString& code,
-                              const AgentRequest& request) {
-  const auto take = [=, this, file = request.target_file](bool agreed) {
-    if (agreed) change_and_run(file, code);
-  };
-  ask_to_run(request.target_file, question, take, request.asker);
 }
 
 void AgentAnswers::offer_tool(const QString& file_name, const QString& code) {

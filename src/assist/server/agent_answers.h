@@ -31,13 +31,11 @@ class AgentAnswers : public QObject {
  private:
   void receive_from_https(const Json& answer, const AgentRequest& request);
   void take_function(const Json& answer, const AgentRequest& request);
-  void offer_function(const QString& function_str, const AgentRequest& request);
   void change_function(const QString& function_str, const AgentRequest& request);
   void take_new_code(const Json& answer, const AgentRequest& request);
   void offer_tool(const QString& file_name, const QString& code);
   void make_tool(const QString& file_name, const QString& code);
-  void change_again(const QString& code, const AgentRequest& request);
-  void offer_code(const UiText& question, const QString& code, const AgentRequest& request);
+  void offer_code(const QString& code, const AgentRequest& request);
   void change_and_run(const QString& file, const QString& code);
   // Asks the user unless he has agreed before. The question goes together with `asker`.
   void ask_to_run(const QString& file, const UiText& question,
