@@ -100,7 +100,7 @@ class TracedRunTest : public QObject {
     write("main.py", "import shop\n");
     TraceWishes wishes = wishes_for("main.py");
     wishes.agent.source_code_info.file = folder_.filePath("shop.py");
-    wishes.agent.debug_agent_stage = {"run_for_path_error", 0};
+    wishes.agent.debug_agent_stage = DebugAgentState::Stage::PathRun;
     wishes.targets.trace_shortest_path = *parse_json(trace_shortest_path);
     wishes.targets.trace_start_lineno = 2;
     const PreparedTrace trace = run(wishes);
@@ -116,7 +116,7 @@ class TracedRunTest : public QObject {
     write("main.py", "import shop\nprint(shop.Cart().add('tea').add('milk').total)\n");
     TraceWishes wishes = wishes_for("main.py");
     wishes.agent.source_code_info.file = folder_.filePath("shop.py");
-    wishes.agent.debug_agent_stage = {"run_for_parameter", 0};
+    wishes.agent.debug_agent_stage = DebugAgentState::Stage::ValueRun;
     const auto json = [](const char* text) { return *parse_json(QString(text)); };
     TraceTargets& targets = wishes.targets;
     targets.trace_inside_chain_functions = json(R"(["4", "Cart.__init__"])");

@@ -14,13 +14,9 @@
 
 // How far the agent that looks for a fault in the program has come.
 struct DebugAgentState {
-  struct Stage {
-    QString name;  // empty: it waits for no run
-    int step = 0;
-
-    bool operator==(const Stage&) const = default;
-  };
-  Stage debug_agent_stage = {};
+  // Which run it waits for, or was told of last.
+  enum class Stage { None, PathRun, PathsTold, ValueRun, SecondValueRun, ValuesTold };
+  Stage debug_agent_stage = Stage::None;
   // Empty, or three words: "bug" or "check", "runyes" or "runno", "flowyes" or "flowno". The last
   // two are empty until the user has chosen.
   QStringList question_type = {};
@@ -37,6 +33,14 @@ struct DebugAgentState {
   Json info_query_dict_store = {};      // whose paths are run one by one; null: none are
   QString path_info_store = {};         // what has happened on them
 
+  bool follows_paths() const {
+    return debug_agent_stage == Stage::PathRun || debug_agent_stage == Stage::PathsTold;
+  }
+  bool watches_values() const { return debug_agent_stage >= Stage::ValueRun; }
+  bool awaits_run() const {
+    return debug_agent_stage != Stage::None && debug_agent_stage != Stage::PathsTold &&
+           debug_agent_stage != Stage::ValuesTold;
+  }
   bool operator==(const DebugAgentState&) const = default;
 };
 

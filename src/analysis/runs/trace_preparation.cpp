@@ -60,12 +60,11 @@ QString real_path(const QString& path) {
 
 bool is_for_agent(const TraceWishes& wishes) {
   const DebugAgentState& agent = wishes.agent;
-  const QList<DebugAgentState::Stage> told{{"run_for_path_error", 1}, {"run_for_parameter", 10}};
+  if (agent.awaits_run()) return true;
+  if (agent.debug_agent_stage == DebugAgentState::Stage::None)
+    return agent.question_type == QStringList{"check", "runyes", ""};
   // It knows of the last run, and the user may have gone on to other programs.
-  if (told.contains(agent.debug_agent_stage))
-    return real_path(wishes.file) == real_path(agent.source_code_info.file);
-  return !agent.debug_agent_stage.name.isEmpty() ||
-         agent.question_type == QStringList{"check", "runyes", ""};
+  return real_path(wishes.file) == real_path(agent.source_code_info.file);
 }
 
 // The user may have run one of his tools since the agent began to look for the fault.
@@ -95,9 +94,8 @@ class TracePreparation {
   PreparedTrace run();
 
  private:
-  bool agent_waits_in(const char* stage) const {
-    return is_for_agent_ && wishes_.agent.debug_agent_stage.name == stage;
-  }
+  bool follows_paths() const { return is_for_agent_ && wishes_.agent.follows_paths(); }
+  bool watches_values() const { return is_for_agent_ && wishes_.agent.watches_values(); }
   void prepare_for_agent();
   void prepare_paths();
   void prepare_rows();
@@ -158,7 +156,7 @@ void TracePreparation::prepare_for_agent() {
 void TracePreparation::prepare_paths() {
   TraceTargets& targets = trace_.targets;
   RunRecords& records = trace_.records;
-  if (!agent_waits_in("run_for_path_error")) targets.trace_shortest_path = {};
+  if (!follows_paths()) targets.trace_shortest_path = {};
   paths_ = plain_paths(targets.trace_shortest_path);
   if (!paths_.isEmpty()) {
     ConnectLists lists = build_connect_lists(wishes_.analyzer, paths_);
@@ -218,7 +216,7 @@ void TracePreparation::prepare_attribute(const QString& attribute) {
 }
 
 void TracePreparation::prepare_agent_names() {
-  if (!agent_waits_in("run_for_parameter")) return;
+  if (!watches_values()) return;
   const QList<int> stops = wishes_.trace_stops.value(target_);
   for (const auto& [first_line, names] :
        texts_by_line(with_first_lines(wishes_.targets.func_lineno_var_trace_dict, source_))) {
@@ -235,7 +233,7 @@ void TracePreparation::prepare_agent_names() {
 void TracePreparation::set_launcher_paths(JsonObject& settings) const {
   JsonArray paths, starts;
   for (const QList<int>& path : paths_) paths += Json(json_array(path));
-  if (agent_waits_in("run_for_path_error")) {
+  if (follows_paths()) {
     const TraceTargets& targets = wishes_.targets;
     if (targets.trace_start_lineno != 0) starts.append(targets.trace_start_lineno);
     starts += json_array(targets.other_start_linenos);
@@ -259,8 +257,7 @@ JsonArray TracePreparation::agent_functions(const Json& functions) {
 
 void TracePreparation::set_launcher_names(JsonObject& settings) {
   // What the agent wanted in an earlier run would only slow this one down.
-  const TraceTargets targets =
-      agent_waits_in("run_for_parameter") ? wishes_.targets : TraceTargets();
+  const TraceTargets targets = watches_values() ? wishes_.targets : TraceTargets();
   JsonArray watches, locals;
   for (const auto& [line, expressions] : texts_by_line(targets.eval_expression_list_dict))
     watches += Json(JsonArray{line, json_array(expressions)});

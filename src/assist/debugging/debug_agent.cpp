@@ -437,8 +437,7 @@ void DebugAgent::try_ask_ai_for_other_possibilities() {
     return talk_.refuse(ui_text(
         "This operation will be ignored because it is waiting for the previous run to finish.",
         "正在等待上一次运行结束，此操作将被忽略。"));
-  if (agent.debug_agent_stage != DebugAgentState::Stage{"run_for_path_error", 1})
-    return describe_what_is_left();
+  if (agent.debug_agent_stage != DebugAgentState::Stage::PathsTold) return describe_what_is_left();
   read_target(agent.source_code_info.file, [this](const Result<QString>& text) {
     const bool has_changed = text && *text != records_.agent.source_code_info.text;
     has_changed ? describe_what_is_left() : debug_agent_again_from_another_start_lineno();

@@ -18,25 +18,21 @@ void DebugRuns::collect_ask_for_run_info(const Json& info_query_dict) {
 }
 
 void DebugRuns::ask_for_run(const Json& info_query_dict, const UiText& text) {
-  if (::collect_ask_for_run_info(info_query_dict, records_)) return show_ask_for_run_box(text);
-  send_run_information();
-}
-
-void DebugRuns::show_ask_for_run_box(const UiText& text) {
+  if (!::collect_ask_for_run_info(info_query_dict, records_)) return send_run_information();
   if (host_.state.vibe_coding) return run_and_watch();
   dialogs_.clear_handle_input_trace_info();
   wait_for_run(text);
 }
 
 void DebugRuns::run_for_parameter_again() {
-  records_.agent.debug_agent_stage = {"run_for_parameter", 1};
+  records_.agent.debug_agent_stage = Stage::SecondValueRun;
   records_.targets.runed_times = false;
   host_.state.vibe_coding ? run_and_watch() : wait_for_run(another_look_wanted_text());
 }
 
 void DebugRuns::watch_new_code(const QString& file) {
   if (!talk_.is_open() || file != records_.agent.source_code_info.file) return;
-  records_.agent.debug_agent_stage = {"run_for_parameter", 0};
+  records_.agent.debug_agent_stage = Stage::ValueRun;
   records_.agent.info_query_dict_store = {};
   records_.agent.path_info_store.clear();  // of the old code
   records_.targets.runed_times = false;
@@ -84,9 +80,8 @@ void DebugRuns::take_ended_run() {
 void DebugRuns::take_run() {
   DebugAgentState& agent = records_.agent;
   agent.wait_for_run_done_flag = false;
-  const bool follows_paths = agent.debug_agent_stage.name == "run_for_path_error";
   if (!has_run())
-    return talk_.refuse(follows_paths
+    return talk_.refuse(agent.follows_paths()
                             ? ui_text("Please run program first.", "请先运行程序。")
                             : ui_text("You haven't run the program yet.", "您还没有运行程序。"));
   if (records_.run.is_told && is_telling())
@@ -94,8 +89,8 @@ void DebugRuns::take_run() {
         "This operation will be ignored because it is waiting for the answer to the last question.",
         "正在等待上一个问题的回答，此操作将被忽略。"));
   if (has_only_defined_functions() && talk_.step() != module_step_) return ask_for_run_of_user();
-  if (follows_paths && !take_paths()) return;
-  if (agent.debug_agent_stage == DebugAgentState::Stage{"run_for_parameter", 0} &&
+  if (agent.follows_paths() && !take_paths()) return;
+  if (agent.debug_agent_stage == Stage::ValueRun &&
       !records_.run.class_attribute_trace_target.isEmpty())
     return run_for_parameter_again();
   if (checks_with_run(agent)) return emit check_has_run();
@@ -124,7 +119,7 @@ void DebugRuns::ask_for_run_of_user() {
 // Keeps what has happened on them. False when the agent is not to hear of it now.
 bool DebugRuns::take_paths() {
   auto& [agent, targets, run, analyzer] = records_;
-  if (agent.debug_agent_stage.step == 1) {
+  if (agent.debug_agent_stage == Stage::PathsTold) {
     talk_.refuse(ui_text("The server agent waits for no run. “Continue&More” asks for other paths.",
                          "服务器智能体没有在等待运行。点击“继续提问”可分析其他路径。"));
     return false;
@@ -132,11 +127,11 @@ bool DebugRuns::take_paths() {
   agent.path_info_store +=
       print_trace_info_of_paths_text(targets, run) + '\n' + run.printed_info.text();
   if (agent.info_query_dict_store.is_null()) {
-    agent.debug_agent_stage.step = 1;
+    agent.debug_agent_stage = Stage::PathsTold;
     return true;
   }
   const Json paths_left = std::exchange(agent.info_query_dict_store, {});
-  agent.debug_agent_stage = {};
+  agent.debug_agent_stage = Stage::None;
   targets.trace_start_lineno = 0;
   clear_trace_info(run, targets);
   ask_for_run(paths_left, another_look_wanted_text());

@@ -30,8 +30,9 @@ class DebugRuns : public QObject {
   void check_has_run();
 
  private:
+  using Stage = DebugAgentState::Stage;
+
   void ask_for_run(const Json& info_query_dict, const UiText& text);
-  void show_ask_for_run_box(const UiText& text);
   void run_for_parameter_again();
   void run_and_watch();
   void show_watched_run();

@@ -42,8 +42,8 @@ void DebugTalk::end_step() {
   dialogs_.show_step({});
   // Runs are the user's own again.
   DebugAgentState::Stage& stage = records_.agent.debug_agent_stage;
-  if (stage.name == "run_for_parameter") stage.step = 10;
-  if (stage == DebugAgentState::Stage{"run_for_path_error", 0}) stage = {};
+  if (records_.agent.watches_values()) stage = DebugAgentState::Stage::ValuesTold;
+  if (stage == DebugAgentState::Stage::PathRun) stage = DebugAgentState::Stage::None;
 }
 
 void DebugTalk::leave() {

@@ -10,7 +10,7 @@ namespace {
 void wait_for_paths(const Json& trace_shortest_path, const Json& start,
                     const DebugRecords& records) {
   const int first_line = line_number(trace_shortest_path[0][0]).value_or(0);
-  records.agent.debug_agent_stage = {"run_for_path_error", 0};
+  records.agent.debug_agent_stage = DebugAgentState::Stage::PathRun;
   records.agent.wait_for_run_done_flag = true;
   records.targets.trace_shortest_path = trace_shortest_path;
   records.targets.trace_start_lineno = line_number(start).value_or(first_line);
@@ -59,8 +59,8 @@ bool collect_ask_for_run_info(const Json& info_query_dict, const DebugRecords& r
   const JsonArray wanted = traced_functions(
       JsonArray{targets.trace_inside_chain_functions, targets.trace_functions_called_back_list,
                 targets.eval_expression_list_dict, targets.func_lineno_var_trace_dict});
-  agent.debug_agent_stage = {};
-  if (!wanted.isEmpty()) agent.debug_agent_stage = {"run_for_parameter", 0};
+  agent.debug_agent_stage =
+      wanted.isEmpty() ? DebugAgentState::Stage::None : DebugAgentState::Stage::ValueRun;
   return !wanted.isEmpty();
 }
 

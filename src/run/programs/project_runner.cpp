@@ -228,7 +228,7 @@ void ProjectRunner::finish(const ChildProgram& program, const Start& start, int 
   console_().console_output->write_note(end, program.has_failed(exit_code, signal));
   if (!is_shown) return;
   trace.mark_executed_lines();
-  if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent_waits() &&
+  if (host_.state.vibe_coding && !was_stopped && start.is_for_agent && trace.agent.awaits_run() &&
       trace.targets.runed_times)
     emit upload_debug_result_Signal();
 }
@@ -291,17 +291,18 @@ void ProjectRunner::open_file_at_line(const QUrl& link) {
   }
   // Commands and the debugger name files, too, perhaps a new one with the name of one that moved.
   const auto look = [path = named_path, moved_path = moves.present_path(named_path)] {
-    const QString found = QFileInfo::exists(path) ? path : moved_path;
-    return std::pair(found, QFileInfo(found).isDir() ? 2 : QFileInfo::exists(found));
+    QFileInfo found(QFileInfo::exists(path) ? path : moved_path);
+    found.stat();
+    return found;
   };
-  in_background(this, look, [=, this](const auto& found) {
-    const auto& [path, kind] = found;
-    if (kind == 0)
+  in_background(this, look, [=, this](const QFileInfo& found) {
+    const QString path = found.filePath();
+    if (!found.exists())
       return host_.show_message(host_.window(),
                                 ui_text("File not found: %1", "文件未找到: %1").arg(path));
-    if (kind == 1 && path.endsWith(".py")) return host_.open_py_file(path, jump);
+    if (!found.isDir() && path.endsWith(".py")) return host_.open_py_file(path, jump);
     // The folder of another file, which might be a program.
-    open_path_in_system(kind == 2 ? path : QFileInfo(path).path(), this,
+    open_path_in_system(found.isDir() ? path : found.path(), this,
                         [this](const UiText& error) { host_.message_box(error); });
   });
 }

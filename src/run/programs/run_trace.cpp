@@ -99,12 +99,6 @@ void RunTrace::mark_lines_of(CanvasScene& scene, const QFileInfo& file) {
   scene.traced_lines().set_executed_linenos(linenos);
 }
 
-bool RunTrace::agent_waits() const {
-  const QList<DebugAgentState::Stage> stages{
-      {"run_for_path_error", 0}, {"run_for_parameter", 0}, {"run_for_parameter", 1}};
-  return stages.contains(agent.debug_agent_stage);
-}
-
 void RunTrace::get_trace_paremeter() {
   if (!trace_parameter_dialog_)
     trace_parameter_dialog_ = new TraceParameterDialog(

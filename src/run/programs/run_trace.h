@@ -32,9 +32,6 @@ class RunTrace : public QObject {
   // On all canvases; while a program runs, once a second, and when a canvas is opened.
   void mark_executed_lines();
 
-  // Whether the agent goes on by itself when the program has ended.
-  bool agent_waits() const;
-
   void get_trace_paremeter();
   void clear_trace_record();
   // What was told of values, and the ticks of the rows that the user has asked for.

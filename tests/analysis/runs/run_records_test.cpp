@@ -32,7 +32,7 @@ class RunRecordsTest : public QObject {
         "bug, target old.py, text a = 1, question, waits for a run, open paths, told paths, path, "
         "start 7, other starts, functions, lines, printed, definitions");
     add("no question", restart_debug_again,
-        "run_for_path_error 1, target old.py, text a = 1, question, waits for a run, open paths, "
+        "follows paths, target old.py, text a = 1, question, waits for a run, open paths, "
         "told paths, path, start 7, other starts, functions, lines, printed, definitions");
     add("the question was left", leave_debug_question,
         "target old.py, text a = 1, lines, printed, definitions");
@@ -40,7 +40,7 @@ class RunRecordsTest : public QObject {
   void starting_over_forgets_what_no_longer_holds() {
     using Operation = void (*)(const DebugRecords&);
     QFETCH(Operation, start_over);
-    DebugAgentState agent{.debug_agent_stage = {"run_for_path_error", 1},
+    DebugAgentState agent{.debug_agent_stage = DebugAgentState::Stage::PathsTold,
                           .question_type = {"check", "runyes", ""},
                           .question_for_debug_agent = "Why?",
                           .source_code_info = {"old.py", "a = 1"},
@@ -67,9 +67,8 @@ class RunRecordsTest : public QObject {
  private:
   static QString left_of(const DebugRecords& all) {
     const auto& [agent, targets, records, analyzer] = all;
-    const auto& [stage, step] = agent.debug_agent_stage;
     QStringList left{agent.question_type.value(0),
-                     stage.isEmpty() ? "" : stage + ' ' + QString::number(step),
+                     agent.follows_paths() ? "follows paths" : "",
                      targets.runed_times ? "a run" : "",
                      "target " + targets.trace_target_file,
                      "text " + agent.source_code_info.text,

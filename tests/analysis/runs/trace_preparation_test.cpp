@@ -44,7 +44,7 @@ class TracePreparationTest : public QObject {
 
   void a_path_is_followed_for_the_agent() {
     write(path_program);
-    wishes_.agent.debug_agent_stage = {"run_for_path_error", 0};
+    wishes_.agent.debug_agent_stage = DebugAgentState::Stage::PathRun;
     wishes_.targets.trace_shortest_path = *parse_json(QString(R"([[2], ["4"], [8]])"));
     wishes_.targets.trace_start_lineno = 2;
     wishes_.targets.trace_inside_chain_functions = "check";  // left from an earlier question
@@ -83,7 +83,7 @@ class TracePreparationTest : public QObject {
 
   void a_path_can_lead_to_a_class() {
     write(shop);
-    wishes_.agent.debug_agent_stage = {"run_for_path_error", 0};
+    wishes_.agent.debug_agent_stage = DebugAgentState::Stage::PathRun;
     wishes_.targets.trace_shortest_path = *parse_json(QString("[[12], [2]]"));
     QCOMPARE(prepare_trace(wishes_).records.target_paths.value(0).last().names,
              QStringList("Cart"));
@@ -142,7 +142,7 @@ class TracePreparationTest : public QObject {
   void the_agent_watches_another_file_than_the_one_that_runs() {
     write(shop);
     wishes_.file = folder_->filePath("tests/run.py");
-    wishes_.agent.debug_agent_stage = {"run_for_parameter", 1};
+    wishes_.agent.debug_agent_stage = DebugAgentState::Stage::SecondValueRun;
     TraceTargets& targets = wishes_.targets;
     targets.trace_target_file = file_;
     targets.trace_start_lineno = 2;
@@ -171,7 +171,7 @@ class TracePreparationTest : public QObject {
     QCOMPARE(later.settings["target"], Json(file_));
     QCOMPARE(later.targets.trace_target_file, file_);
 
-    wishes_.agent.debug_agent_stage.step = 10;  // the agent has explained the fault
+    wishes_.agent.debug_agent_stage = DebugAgentState::Stage::ValuesTold;
     const PreparedTrace other_program = prepare_trace(wishes_);
     QCOMPARE(other_program.settings["target"], Json(wishes_.file));
     QCOMPARE(setting(other_program, "watches"), "[]");

@@ -181,7 +181,7 @@ class DebugAgentTest : public QObject {
     QCOMPARE(desk.next_request()["message_type"], "update_run_info");
     QCOMPARE(desk.step.text, UiText());
     // Whatever the answer is, the user's next runs are his own.
-    QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 10}));
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::ValuesTold);
 
     desk.answer(words);
     QCOMPARE(desk.take_events(), QStringList("Wrong sum: It begins at 1."));
@@ -383,7 +383,7 @@ class DebugAgentTest : public QObject {
     QVERIFY(!desk.step.choices.isEmpty());
     desk.agent.runs.take_ended_run();
     desk.agent.runs.end_rounds({});
-    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::None);
 
     desk.agent.debug_agent();
     desk.next_request();
@@ -394,7 +394,7 @@ class DebugAgentTest : public QObject {
     QVERIFY(desk.relay.is_asking());
     desk.agent.runs.end_rounds({});
     QVERIFY(!desk.relay.is_asking());
-    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::None);
   }
 
   void nothing_is_awaited_while_the_user_thinks_about_another_file() {
@@ -418,7 +418,7 @@ class DebugAgentTest : public QObject {
     desk.answer(answer);
     for (const int start : {3, 1}) {
       QCOMPARE(desk.targets.trace_start_lineno, start);
-      QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_path_error", 0}));
+      QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::PathRun);
       desk.agent.upload_debug_result();
       QCOMPARE(desk.take_events(), QStringList({"untick", "Please run program first."}));
       desk.choose("Run");
@@ -429,7 +429,7 @@ class DebugAgentTest : public QObject {
       QTRY_VERIFY(!desk.targets.runed_times);
       QVERIFY(desk.step.text.english.startsWith("Please run again."));
     }
-    QCOMPARE(desk.state.debug_agent_stage, (DebugAgentState::Stage{"run_for_parameter", 0}));
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::ValueRun);
     desk.choose("Run");
     desk.choose("Run Done");
     QVERIFY(desk.next_request()["path_info_store"].to_string().endsWith("\n33"));
@@ -476,7 +476,7 @@ class DebugAgentTest : public QObject {
     desk.agent.upload_debug_result();  // he doesn't want to run it
     desk.agent.try_ask_ai_for_other_possibilities();
     QCOMPARE(desk.next_request()["query"], "simple_ask_according_to_last_answer");
-    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::None);
 
     desk.answer(paths);
     desk.choose("Run");
@@ -563,7 +563,7 @@ class DebugAgentTest : public QObject {
     const DebugStep old_step = desk.step;
     desk.choose("Leave");
     QCOMPARE(desk.step.text, UiText());
-    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage());
+    QCOMPARE(desk.state.debug_agent_stage, DebugAgentState::Stage::None);
     QVERIFY(desk.targets.eval_expression_list_dict.is_null());
     desk.take_events();
     old_step.choices.first().take();

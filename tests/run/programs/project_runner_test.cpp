@@ -501,7 +501,7 @@ print([read_answer()])
     project.canvas.scene().traced_lines().trace_stop_lines += project.canvas.line(1);
     runs({{true, false}});
     project.canvas.scene().traced_lines().trace_stop_lines.clear();
-    project.runner.trace.agent.debug_agent_stage = {"run_for_path_error", 0};
+    project.runner.trace.agent.debug_agent_stage = DebugAgentState::Stage::PathRun;
     project.runner.trace.targets.trace_shortest_path = *parse_json(QString("[[1], [2]]"));
     runs({{false, true}});
   }
@@ -509,23 +509,24 @@ print([read_answer()])
   void a_run_counts_for_the_agent_when_its_file_takes_part_data() {
     QTest::addColumn<QByteArray>("program");
     QTest::addColumn<QString>("agent_file");
-    QTest::addColumn<QString>("stage");
+    QTest::addColumn<DebugAgentState::Stage>("stage");
     QTest::addColumn<bool>("counts");
     const auto row = [](const char* name, const QByteArray& program, const char* agent_file,
-                        bool counts, const char* stage = "run_for_parameter") {
-      QTest::newRow(name) << program << QString(agent_file) << QString(stage) << counts;
+                        bool counts,
+                        DebugAgentState::Stage stage = DebugAgentState::Stage::ValueRun) {
+      QTest::newRow(name) << program << QString(agent_file) << stage << counts;
     };
     row("imported", "import shop", "shop.py", true);
     row("started, with a mistake", "import shop +", "program.py", true);
     row("another program", "import os", "shop.py", false);
     row("a file that has gone", "import os", "gone.py", false);
-    row("no agent waits", "import os", "shop.py", true, "");
+    row("no agent waits", "import os", "shop.py", true, DebugAgentState::Stage::None);
   }
 
   void a_run_counts_for_the_agent_when_its_file_takes_part() {
     QFETCH(QByteArray, program);
     QFETCH(QString, agent_file);
-    QFETCH(QString, stage);
+    QFETCH(DebugAgentState::Stage, stage);
     QFETCH(bool, counts);
     Project project(program);
     project.add("shop.py", "price = 2\n");
@@ -533,21 +534,21 @@ print([read_answer()])
     project.canvas.host().state.vibe_coding = true;
     RunTrace& trace = project.runner.trace;
     trace.agent.source_code_info.file = project.folder.filePath("link/" + agent_file);
-    trace.agent.debug_agent_stage = {stage, 0};
+    trace.agent.debug_agent_stage = stage;
     trace.targets.trace_target_file = project.file;
     trace.targets.runed_times = !counts;
     const QSignalSpy uploads(&project.runner, &ProjectRunner::upload_debug_result_Signal);
     project.runner.try_run_python_project();
     QTRY_VERIFY(project.output().contains("[Finished, exit code "));
     QCOMPARE(trace.targets.runed_times, counts);
-    QCOMPARE(uploads.size(), counts && !stage.isEmpty());
+    QCOMPARE(uploads.size(), counts && stage != DebugAgentState::Stage::None);
   }
 
   void a_run_watches_what_the_agent_asks_for_before_it_begins() {
     Project project("price = 2\n");
     project.press("Run File");
     RunTrace& trace = project.runner.trace;
-    trace.agent.debug_agent_stage = {"run_for_parameter", 0};
+    trace.agent.debug_agent_stage = DebugAgentState::Stage::ValueRun;
     trace.targets.eval_expression_list_dict = *parse_json(QString(R"({"0": [1, ["price"], -1]})"));
     QTRY_COMPARE(project.output(), "[Finished, exit code 0]\n");
     QCOMPARE(trace.targets.trace_eval_info, "eval expresstion: lineno 1 price value:2\n");
