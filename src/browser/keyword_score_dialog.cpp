@@ -6,7 +6,6 @@
 #include <QSpinBox>
 
 #include "base/python_text.h"
-#include "browser/dialog_parts.h"
 
 KeywordScoreDialog::KeywordScoreDialog(Language language, QWidget* parent)
     : QDialog(parent), keyword_input_(new QLineEdit), score_input_(new QSpinBox) {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QStringList>
-#include <optional>
 #include <utility>
 
 #include "browser/html_tree.h"

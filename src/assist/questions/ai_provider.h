@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QJsonObject>
-#include <QUrl>
 
 #include "base/result.h"
 
