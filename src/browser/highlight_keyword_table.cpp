@@ -1,11 +1,44 @@
 #include "browser/highlight_keyword_table.h"
 
+#include <QDialogButtonBox>
+#include <QFormLayout>
 #include <QHeaderView>
+#include <QLineEdit>
+#include <QSpinBox>
 
 #include "base/python_text.h"
 #include "browser/dialog_parts.h"
 #include "browser/highlight_swatch.h"
-#include "browser/keyword_score_dialog.h"
+
+namespace {
+
+// The keyword is without white space around it; it may be empty.
+void ask_for_keyword(Language language, QWidget* asker,
+                     const std::function<void(const QString& keyword, int score)>& given) {
+  auto* dialog = new QDialog(asker->window());
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setWindowTitle(ui_text("Add Keyword and Score", "添加关键词和分数").in(language));
+  dialog->setMinimumWidth(330);
+  auto* keyword_input = new QLineEdit;
+  keyword_input->setPlaceholderText(ui_text("Enter keyword text", "输入关键词").in(language));
+  auto* score_input = new QSpinBox;
+  score_input->setRange(0, 10);
+  score_input->setFixedWidth(80);
+  auto* buttons = new QDialogButtonBox;
+  buttons->addButton(ui_text("OK", "确定").in(language), QDialogButtonBox::AcceptRole);
+  buttons->addButton(ui_text("Cancel", "取消").in(language), QDialogButtonBox::RejectRole);
+  auto* layout = new QFormLayout(dialog);
+  layout->addRow(ui_text("Keyword:", "关键词:").in(language), keyword_input);
+  layout->addRow(ui_text("Score (0-10):", "分数 (0-10):").in(language), score_input);
+  layout->addRow(buttons);
+  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+  QObject::connect(dialog, &QDialog::accepted, asker,
+                   [=] { given(strip(keyword_input->text()), score_input->value()); });
+  dialog->open();
+}
+
+}  // namespace
 
 HighlightKeywordTable::HighlightKeywordTable(Language language)
     : QTableWidget(0, 2), language_(language) {
@@ -50,16 +83,12 @@ void HighlightKeywordTable::set_keywords(const ScoredKeywords& keywords) {
 }
 
 void HighlightKeywordTable::add_word() {
-  auto* dialog = new KeywordScoreDialog(language_, window());
-  dialog->setAttribute(Qt::WA_DeleteOnClose);
-  connect(dialog, &QDialog::accepted, this, [this, dialog] {
-    const auto [keyword, score] = dialog->get_values();
+  ask_for_keyword(language_, this, [this](const QString& keyword, int score) {
     if (keyword.isEmpty()) return;
     append(keyword, score);
     color_swatches();
     selectRow(rowCount() - 1);
   });
-  dialog->open();
 }
 
 void HighlightKeywordTable::edit_word(int row) {
