@@ -104,9 +104,11 @@ class ConversationTest : public QObject {
     for (const QString& each : said.split(' ')) {
       static const QRegularExpression line("^L(\\d+)$");
       const QRegularExpressionMatch match = line.match(each);
+      const CanvasScene* scene = &program.scene();
       program.say(match.hasMatch()        ? program.label_of(match.captured(1).toInt())
                   : each.startsWith("M:") ? program.label_in_menu(each.sliced(2))
                                           : each);
+      if (each == "M:edit") QTRY_VERIFY(&program.scene() != scene);  // the file has to be read
     }
     QVERIFY2(program.hint().startsWith(stage), qPrintable(program.hint()));
     for (const CanvasWidget* canvas : program.host().canvas_widgets()) {
