@@ -167,8 +167,6 @@ bool input(Voice voice) {
 
 // Steps back and forth
 
-bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->undo(); }
-
 bool undo(Voice voice) {
   if (voice.field()) return chuli_houtui_command(voice);
   CanvasScene* scene = voice.text_scene();

@@ -12,9 +12,9 @@
 #include "shell/spoken_program.h"
 #include "shell/spoken_window.h"
 #include "test_registry.h"
-#include "voice/candidate_word_bar.h"
 #include "voice/fields/cursor_marks.h"
 #include "voice/fields/voice_line_edit.h"
+#include "voice/offers/candidate_word_bar.h"
 
 namespace {
 
