@@ -12,7 +12,7 @@
 #include "paint_watch.h"
 #include "python_source.h"
 #include "shell/main_window.h"
-#include "voice/candidate_word_bar.h"
+#include "voice/offers/candidate_word_bar.h"
 #include "voice/recogniser/recogniser_link.h"
 
 namespace {

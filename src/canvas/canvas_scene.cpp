@@ -167,6 +167,9 @@ void CanvasScene::text_has_changed() {
   clipboard().forget_deleted();
 }
 void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(line); }
+QStringList CanvasScene::names_to_complete(const QString& typed, int at_most) const {
+  return words().names_to_complete(typed, at_most);
+}
 void CanvasScene::add_line_to_past_line_list(const LinePtr& line) {
   navigation().add_line_to_past_line_list(line);
 }

@@ -20,8 +20,6 @@ bool leave_search_bar(Voice voice) {
   return true;
 }
 
-bool step_back_in_field(Voice voice) { return voice.field() && voice.field()->undo(); }
-
 // What follows the pointer goes back to its place.
 bool leave_placing(Voice voice) {
   CanvasScene* scene = voice.scene();
@@ -76,7 +74,7 @@ const Step steps[] = {
     {leave_placing},
     {leave_program, Word::Ends, Word::Skips},
     {leave_stage},
-    {step_back_in_field, Word::Skips, Word::Ends},
+    {chuli_houtui_command, Word::Skips, Word::Ends},
     {leave_marked_text},
     {end_choosing_several, Word::Ends, Word::GoesOn},
     {leave_fixed_cursor},
@@ -107,6 +105,8 @@ bool leave_fixed_cursor(Voice voice) {
   voice.scene()->update();
   return true;
 }
+
+bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->undo(); }
 
 bool chuli_tuichu_command(Voice voice) { return leave(voice, &Step::tuichu); }
 bool chuli_tui_command(Voice voice) { return leave(voice, &Step::tui); }

@@ -23,12 +23,6 @@ namespace {
 
 using Voice = const VoiceParts&;
 
-Result<> when(bool has_effect, int value) {
-  if (has_effect) return {};
-  return Error{
-      ui_text("Nothing has the number %1 here.", "这里没有编号 %1。").arg(QString::number(value))};
-}
-
 // None when its canvas is no longer the one in front, or a menu lies over it.
 LinePtr line_with_label(Voice voice, int label) {
   if (voice.host.voice_input().numbered() == VoiceInput::Numbered::Nothing) return nullptr;
@@ -60,9 +54,9 @@ void set_line_to_voice_target(CanvasScene& scene, const LinePtr& line) {
   scene.search().show_logic_lines_of_line(line);
 }
 
-Result<> choose_line(Voice voice, int value) {
+bool choose_line(Voice voice, int value) {
   const LinePtr line = line_with_label(voice, value);
-  if (!line) return when(false, value);
+  if (!line) return false;
   set_line_to_voice_target(*voice.scene(), line);
   const bool places_lines = voice.stages.voice_stage() == VoiceStage::Paste ||
                             !voice.scene()->placer().items_followed.isEmpty();
@@ -76,23 +70,23 @@ Result<> choose_line(Voice voice, int value) {
     voice.stages.huabu_tishi(
         ui_text("“edit”, “click”, “delete”, or words for the line", "编辑/点击/删除，进行行操作"));
   }
-  return {};
+  return true;
 }
 
 // Past the last place that is the last one. The line in edit has them, also when the user has gone
 // on to a search.
-Result<> choose_place(Voice voice, int value) {
+bool choose_place(Voice voice, int value) {
   const LinePtr line = voice.scene() ? line_with_places(*voice.scene()) : nullptr;
   const QList<int> places = line ? cursors_split_line_poses(*line) : QList<int>();
-  if (places.isEmpty()) return when(false, value);
+  if (places.isEmpty()) return false;
   const qsizetype place = std::min<qsizetype>(value - first_place_label, places.size() - 1);
   enter_line(*voice.scene(), {line, places[place]});
-  return {};
+  return true;
 }
 
 // The text of the voice field, or what follows the pointer.
-Result<> put_down(Voice voice, int value) {
-  if (value < 1 || value > 4) return Error{ui_text("Only 01-04 is available!", "只能选择 01-04！")};
+WhyNot put_down(Voice voice, int value) {
+  if (value < 1 || value > 4) return ui_text("Only 01-04 is available!", "只能选择 01-04！");
   const LinePtr line = voice.scene() ? present_line(voice.scene()->posline) : nullptr;
   const bool is_insert = !voice.scene() || voice.scene()->placer().items_followed.isEmpty();
   voice.stages.backto_daima();
@@ -102,126 +96,119 @@ Result<> put_down(Voice voice, int value) {
 
 // Menus
 
-Result<> choose_in_context_menu(Voice voice, int value) {
-  if (!voice.host.context_menu.choose(value)) return when(false, value);
+bool choose_in_context_menu(Voice voice, int value) {
+  if (!voice.host.context_menu.choose(value)) return false;
   // Pasted lines and functions that move wait for a place.
   if (voice.scene() && !voice.scene()->placer().items_followed.isEmpty())
     voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
-  return {};
+  return true;
 }
 
-Result<> choose_in_menu_stage(Voice voice, int value) {
+bool choose_in_menu_stage(Voice voice, int value) {
   constexpr int first_tab = 71;
   constexpr int first_menu = 97;
-  if (value >= first_menu) return when(voice.window.open_menu(value), value);
-  if (value >= first_tab) return when(voice.window.show_tab(value), value);
-  if (!voice.window.choose_folder_row(value)) return when(false, value);
+  if (value >= first_menu) return voice.window.open_menu(value);
+  if (value >= first_tab) return voice.window.show_tab(value);
+  if (!voice.window.choose_folder_row(value)) return false;
   voice.stages.huabu_tishi(ui_text("“click” for what can be done there", "点击，选择操作命令"));
-  return {};
+  return true;
 }
 
 // Text
 
-template <void (*edit)(VoiceEditTarget& target, int n)>
-Result<> edit_text(Voice voice, int value) {
+bool edit_text(Voice voice, int value, void (*edit)(VoiceEditTarget& target, int n)) {
   voice.stages.backto_daima();
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (!target) return when(false, value);
-  target->edit_by_voice([&] { edit(*target, value); });
-  return {};
+  if (target) target->edit_by_voice([&] { edit(*target, value); });
+  return target;
 }
 
 void delete_cursor_left(VoiceEditTarget& target, int n) { target.delete_cursor_left(n); }
 
 // The cursor of the field, or on the canvas that beside the fixed one.
-template <int characters, int lines>
-Result<> move_cursor(Voice voice, int value) {
+bool move_cursor(Voice voice, int characters, int lines) {
   voice.stages.backto_daima();
   if (VoiceEditTarget* field = voice.field()) {
-    if (characters) input_cursor_move_left(*field, -characters * value);
-    if (lines) input_cursor_move_up(*field, -lines * value);
-    return {};
+    input_cursor_move_left(*field, -characters);
+    if (lines) input_cursor_move_up(*field, -lines);
+    return true;
   }
   CanvasScene* scene = voice.scene();
   const auto cursor = scene ? scene->edit().text_cursor() : std::nullopt;
-  if (!cursor) return when(false, value);
-  const int number = line_in_file(cursor->line)->codelineno_with_comment() + lines * value;
+  if (!cursor) return false;
+  const int number = line_in_file(cursor->line)->codelineno_with_comment() + lines;
   const LinePtr line =
       lines ? scene->document().get_item_line_by_lineno_in_pyfile(std::max(number, 1))
             : cursor->line;
-  if (!line) return when(false, value);
+  if (!line) return false;
   const int end = int(line->text_find().size());
-  scene->edit().enter({line, std::clamp(cursor->index + characters * value, 0, end)});
-  return {};
+  scene->edit().enter({line, std::clamp(cursor->index + characters, 0, end)});
+  return true;
 }
 
-template <const QStringList& (*words)()>
-Result<> pick_word(Voice voice, int value) {
+bool pick_word(Voice voice, int value, const QStringList& words) {
   VoiceEditTarget* target = voice.intake.text_edit_2();
-  if (!target || value < 1 || value > words().size()) return when(false, value);
-  jieshou_text_from_button_press(*target, words()[value - 1]);
+  if (!target || value < 1 || value > words.size()) return false;
+  jieshou_text_from_button_press(*target, words[value - 1]);
   voice.stages.backto_daima();
-  return {};
+  return true;
 }
 
-Result<> yunxing_act(Voice voice, int value) {
+bool yunxing_act(Voice voice, int value) {
   if (voice.stages.voice_stage() == VoiceStage::Run) voice.stages.backto_daima();
-  return when(voice.window.yunxing_act(value), value);
+  return voice.window.yunxing_act(value);
 }
 
-// The buttons that replace what was found have such numbers, too.
-Result<> pick_offered_word(Voice voice, int value) {
-  constexpr int first_button = 95;
-  if (voice.widgets.completion.pick_number(value)) return {};
-  const bool replaces = (value == first_button || value == first_button + 1) && voice.search_bar();
-  if (replaces) jiexi_setter_commands(voice, value - first_button);
-  return when(replaces, value);
+// The buttons that replace what was found.
+bool replace_found(Voice voice, int value) {
+  const int button = value - 95;
+  return (button == 0 || button == 1) && voice.search_bar() && jiexi_setter_commands(voice, button);
 }
 
-Result<> nothing(Voice, int value) { return when(false, value); }
-
-struct Row {
-  bool (*applies)(Voice voice, int value);
-  Result<> (*act)(Voice voice, int value);
-};
-
-template <VoiceStage stage>
-bool is_in(Voice voice, int) {
-  return voice.stages.voice_stage() == stage;
+WhyNot choose(Voice voice, int value) {
+  if (voice.host.context_menu.is_open()) return choose_in_context_menu(voice, value);
+  if (voice.window.in_showing_menu() && value < 10)
+    return voice.window.chuli_sub_mingling_in_caidan(value);
+  const VoiceStage stage = voice.stages.voice_stage();
+  switch (stage) {
+    case VoiceStage::DeleteLeft:
+      return edit_text(voice, value, delete_cursor_left);
+    case VoiceStage::DeleteRight:
+      return edit_text(voice, value, delete_cursor_right);
+    case VoiceStage::Forward:
+      return move_cursor(voice, -value, 0);
+    case VoiceStage::Backward:
+      return move_cursor(voice, value, 0);
+    case VoiceStage::Up:
+      return move_cursor(voice, 0, -value);
+    case VoiceStage::Down:
+      return move_cursor(voice, 0, value);
+    case VoiceStage::Punctuation:
+      return pick_word(voice, value, python_punctuations());
+    case VoiceStage::Keywords:
+      return pick_word(voice, value, python_keywords());
+    default:
+      break;
+  }
+  if (31 <= value && value <= 39) return yunxing_act(voice, value);
+  if (stage == VoiceStage::Menu) return choose_in_menu_stage(voice, value);
+  if (stage == VoiceStage::Run) return false;
+  if (stage == VoiceStage::PastePlace) return put_down(voice, value);
+  if (value > 90) return replace_found(voice, value);
+  if (value >= first_place_label) return choose_place(voice, value);
+  return choose_line(voice, value);
 }
-
-// The first that applies decides.
-const Row rows[] = {
-    {[](Voice voice, int) { return voice.host.context_menu.is_open(); }, choose_in_context_menu},
-    {[](Voice voice, int value) { return voice.window.in_showing_menu() && value < 10; },
-     [](Voice voice, int value) {
-       return when(voice.window.chuli_sub_mingling_in_caidan(value), value);
-     }},
-    {is_in<VoiceStage::DeleteLeft>, edit_text<delete_cursor_left>},
-    {is_in<VoiceStage::DeleteRight>, edit_text<delete_cursor_right>},
-    {is_in<VoiceStage::Forward>, move_cursor<-1, 0>},
-    {is_in<VoiceStage::Backward>, move_cursor<1, 0>},
-    {is_in<VoiceStage::Up>, move_cursor<0, -1>},
-    {is_in<VoiceStage::Down>, move_cursor<0, 1>},
-    {is_in<VoiceStage::Punctuation>, pick_word<python_punctuations>},
-    {is_in<VoiceStage::Keywords>, pick_word<python_keywords>},
-    {[](Voice, int value) { return 31 <= value && value <= 39; }, yunxing_act},
-    {is_in<VoiceStage::Menu>, choose_in_menu_stage},
-    {is_in<VoiceStage::Run>, nothing},
-    {is_in<VoiceStage::PastePlace>, put_down},
-    {[](Voice, int value) { return value > 90; }, pick_offered_word},
-    {[](Voice, int value) { return value >= first_place_label; }, choose_place},
-    {[](Voice, int) { return true; }, choose_line},
-};
 
 }  // namespace
 
 void jiexi_shuzi_command(Voice voice, int value) {
-  const auto row =
-      std::ranges::find_if(rows, [&](const Row& each) { return each.applies(voice, value); });
-  if (row->act != pick_offered_word) voice.widgets.hide_words();
-  const Result<> done = row->act(voice, value);
-  if (!done) voice.show_message(done.error());
+  if (voice.widgets.completion.pick_number(value)) return;
+  if (value <= 90) voice.widgets.hide_words();  // they were for the place of the cursor
+  if (const WhyNot why_not = choose(voice, value))
+    voice.show_message(*why_not == UiText()
+                           ? ui_text("Nothing has the number %1 here.", "这里没有编号 %1。")
+                                 .arg(QString::number(value))
+                           : *why_not);
 }
 
 bool chuli_shiqu_command(Voice voice, int value) {

@@ -95,13 +95,14 @@ void SimilarWordTraining::show_sample_count(int count) {
   const bool is_asked = !similar_target_word_.isEmpty();
   const bool can_be_translated =
       language_ == Language::English && !meaning_of(similar_target_word_).isEmpty();
-  heard_label_->setText((!is_asked ? UiText()
-                         : count > 1
-                             ? ui_text("Heard %1 times", "听到 %1 次").arg(QString::number(count))
-                         : count == 1        ? ui_text("Heard once", "听到 1 次")
-                         : can_be_translated ? ui_text("Say it in your own words", {})
-                                             : ui_text("Not heard yet", "还没有听到"))
-                            .in(language_));
+  UiText heard = ui_text("Not heard yet", "还没有听到");
+  if (count > 1)
+    heard = ui_text("Heard %1 times", "听到 %1 次").arg(QString::number(count));
+  else if (count == 1)
+    heard = ui_text("Heard once", "听到 1 次");
+  else if (can_be_translated)
+    heard = ui_text("Say it in your own words", {});
+  heard_label_->setText(is_asked ? heard.in(language_) : QString());
   take_back_button_->setEnabled(is_asked && count > 0);
 }
 

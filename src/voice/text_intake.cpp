@@ -3,8 +3,8 @@
 #include <QApplication>
 
 #include "canvas/canvas_host.h"
-#include "voice/candidate_word_bar.h"
 #include "voice/fields/cursor_edits.h"
+#include "voice/offers/candidate_word_bar.h"
 #include "voice/voice_widgets.h"
 #include "voice/words/python_spacing.h"
 

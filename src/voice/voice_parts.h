@@ -10,6 +10,14 @@
 class SceneSearchBar;
 class VoiceWidgets;
 
+// None when a spoken command has done something; else why not, which is empty when it has no effect
+// in the present state.
+struct WhyNot : std::optional<UiText> {
+  WhyNot(bool has_effect) : optional(has_effect ? std::nullopt : optional(UiText())) {}
+  WhyNot(const UiText& reason) : optional(reason) {}
+  WhyNot(const Result<>& done) : optional(done ? std::nullopt : optional(done.error())) {}
+};
+
 // What spoken commands work with.
 struct VoiceParts {
   CanvasHost& host;

@@ -3,9 +3,27 @@
 #include <QGuiApplication>
 #include <QWindow>
 
+#include "base/word_text.h"
 #include "canvas/canvas_host.h"
-#include "voice/candidate_word_bar.h"
-#include "voice/similar_words.h"
+#include "voice/offers/candidate_word_bar.h"
+#include "voice/offers/similar_words.h"
+#include "voice/word_commands.h"
+#include "voice/words/spoken_numbers.h"
+
+namespace {
+
+bool is_command(const QString& text) { return is_command_word(text) || is_number_word(text); }
+
+// Whether a recogniser has made this of the word, and the user does not say it at other times and
+// then means it.
+bool is_misheard(const QString& heard, const QString& word) {
+  if (heard.isEmpty() || word.isEmpty() || heard == word || heard.contains(' ') ||
+      is_command(heard))
+    return false;
+  return !is_command(word) || contains_cjk_ideograph(heard);  // else it is a word for the code
+}
+
+}  // namespace
 
 VoiceWidgets::VoiceWidgets(CanvasHost& host, const ProjectWords& words)
     : completion(host), edit_buttons(host), host_(host), words_(words) {

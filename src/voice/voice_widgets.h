@@ -1,8 +1,8 @@
 #pragma once
 
+#include "canvas/completion/word_completion.h"
 #include "canvas/word_helpers.h"
 #include "voice/offers/edit_buttons.h"
-#include "voice/offers/word_completion.h"
 #include "voice/words/word_lists.h"
 
 class CandidateWordBar;

@@ -25,13 +25,6 @@ namespace {
 
 using Voice = const VoiceParts&;
 
-// None when a command has done something; else why not, which is empty when the word has no effect
-// in the present state.
-struct WhyNot : std::optional<UiText> {
-  WhyNot(bool has_effect) : optional(has_effect ? std::nullopt : optional(UiText())) {}
-  WhyNot(const Result<>& done) : optional(done ? std::nullopt : optional(done.error())) {}
-};
-
 bool ask_for_line(Voice voice, const UiText& hint) {
   voice.stages.change_voice_stage_and_label_show(VoiceStage::Paste);
   voice.stages.huabu_tishi(hint);
@@ -116,8 +109,7 @@ WhyNot chuli_guding_command(Voice voice) {
   EditState& edit = scene->edit();
   edit.make_sure_posline();
   const LinePtr line = present_line(scene->posline);
-  if (!can_be_edited(line))
-    return Result<>(Error{ui_text("Please choose code line first", "请先选择代码行")});
+  if (!can_be_edited(line)) return ui_text("Please choose code line first", "请先选择代码行");
   scene->highlighted_text().clear();
   edit.fix_cursor_info = edit.text_cursor().value_or(LineCursor{line, 0});
   if (!edit.text_cursor()) edit.enter(*edit.fix_cursor_info);
@@ -174,8 +166,6 @@ bool input(Voice voice) {
 }
 
 // Steps back and forth
-
-bool chuli_houtui_command(Voice voice) { return voice.field() && voice.field()->undo(); }
 
 bool undo(Voice voice) {
   if (voice.field()) return chuli_houtui_command(voice);

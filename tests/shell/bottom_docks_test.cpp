@@ -3,11 +3,11 @@
 #include <QTabBar>
 #include <QWindow>
 
+#include "canvas/completion/voice_word_list_popup.h"
 #include "run/console/console_dock.h"
 #include "run/debugger/debugger_panel.h"
 #include "shell/test_window.h"
 #include "test_registry.h"
-#include "voice/offers/voice_word_list_popup.h"
 
 class BottomDocksTest : public QObject {
   Q_OBJECT

@@ -112,6 +112,16 @@ class VoiceSessionTest : public QObject {
     }
   }
 
+  void an_offered_word_is_picked_by_its_number_in_every_stage() {
+    for (const char* stage : {"菜单", "运行", "标点"}) {
+      Conversation canvas("na|");
+      canvas.session.take(stage);
+      canvas.widgets.show_buquan_for_text_edit_2(*canvas.scene().item_in_edit(), {"name"}, false);
+      for (const char* word : {"九", "一", "@*e*nd"}) canvas.session.take(word);
+      QCOMPARE(canvas.text(), "name\n");
+    }
+  }
+
   void undo_takes_back_what_was_just_typed() {
     Conversation canvas("|");
     QTest::keyClicks(canvas.widget.focusWidget(), "abc");

@@ -10,12 +10,8 @@ void put_in_word(VoiceEditTarget& target, const QString& word, bool no_del) {
     const auto [text, index] = target.get_line_text_and_cursor_pos();
     const DottedWord typed = split_words_at_punctuation(text, index);
     const auto length = typed.last.size() + typed.spaces;
-    if (no_del || typed.last.isEmpty())
-      target.insertPlainText(word);
-    else
-      target.instead_nth_abs_before_cursor(1, text.sliced(index - length, length), word);
-    const bool has_gap =
-        (word.endsWith(':') || word.endsWith(')')) && statement_templates.contains(word);
-    if (has_gap) target.move_cursor_left();
+    if (!no_del && !typed.last.isEmpty())
+      target.delete_nth_abs_before_cursor(1, text.sliced(index - length, length));
+    target.insert_picked(word);
   });
 }

@@ -20,3 +20,8 @@ void VoiceEditTarget::insert_text_before_first_non_space_in_line(const QString& 
   const QString rest = text.sliced(cursor - get_line_text_and_cursor_pos().second);
   replace_characters(int(text.size() - strip_left(rest).size()), 0, text_to_insert);
 }
+
+void VoiceEditTarget::insert_picked(const QString& word) {
+  insertPlainText(word);
+  if (word.endsWith(" :") || word.endsWith(",)")) move_cursor_left();
+}

@@ -32,6 +32,8 @@ class VoiceEditTarget {
   virtual bool instead_nth_abs_before_cursor(int n, const QString& del_word,
                                              const QString& instead_word);
   virtual void insert_text_before_first_non_space_in_line(const QString& text_to_insert);
+  // A word that was offered. The cursor goes into the gap of a statement, as in "if :".
+  virtual void insert_picked(const QString& word);
 
   // "New line": with the indentation that the code asks for. Nothing where there is only one line.
   // It makes a step by itself, without edit_by_voice().

@@ -8,6 +8,7 @@
 
 #include "canvas/canvas_host.h"
 #include "voice/fields/cursor_edits.h"
+#include "voice/fields/keyword_entry.h"
 
 VoiceLineEdit::VoiceLineEdit(CanvasHost& host, const QString& text) : host_(host), history_(text) {
   setPlainText(text);
@@ -56,6 +57,10 @@ void VoiceLineEdit::replace_characters(int start, int length, const QString& tex
   place.setPosition(start);
   place.setPosition(start + length, QTextCursor::KeepAnchor);
   place.insertText(text);
+}
+
+void VoiceLineEdit::insert_picked(const QString& word) {
+  jieshou_text_from_button_press(*this, word);
 }
 
 void VoiceLineEdit::new_line() {

@@ -20,6 +20,7 @@ class VoiceLineEdit : public QTextEdit, public VoiceEditTarget {
   QString toPlainText() const;
   void insertPlainText(const QString& text) override { QTextEdit::insertPlainText(text); }
   void delete_cursor_left(int n = 1) override;
+  void insert_picked(const QString& word) override;
   void replace_characters(int start, int length, const QString& text) override;
   void new_line() override;
 

@@ -2,6 +2,7 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
+#include "canvas/completion/voice_word_list_popup.h"
 #include "canvas/document/indent_lines.h"
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
@@ -9,7 +10,6 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/scene_view.h"
 #include "canvas/search/scene_search_bar.h"
-#include "voice/offers/voice_word_list_popup.h"
 
 namespace {
 

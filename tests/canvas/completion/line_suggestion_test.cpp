@@ -5,7 +5,6 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/text_change.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
 

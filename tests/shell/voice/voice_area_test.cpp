@@ -1,6 +1,7 @@
 #include "shell/voice/voice_area.h"
 
 #include "assist/questions/answer_wait.h"
+#include "canvas/completion/voice_word_list_popup.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/marks/breakpoints.h"
 #include "canvas/search/command_line_edit.h"
@@ -11,10 +12,9 @@
 #include "shell/spoken_program.h"
 #include "shell/spoken_window.h"
 #include "test_registry.h"
-#include "voice/candidate_word_bar.h"
 #include "voice/fields/cursor_marks.h"
 #include "voice/fields/voice_line_edit.h"
-#include "voice/offers/voice_word_list_popup.h"
+#include "voice/offers/candidate_word_bar.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "voice/fields/keyword_entry.h"
 
+#include "canvas/completion/picked_word.h"
 #include "test_registry.h"
 #include "voice/spoken_canvas.h"
 #include "voice/words/word_tables.h"
@@ -91,6 +92,16 @@ class KeywordEntryTest : public QObject {
         QCOMPARE(field.pick(before, word), field.pick(before, keyword));
     }
     QCOMPARE(templates, 12);
+  }
+
+  void an_offered_keyword_takes_the_place_of_what_is_typed() {
+    TestCanvas canvas;
+    PickingField field(canvas.host());
+    field.set("x = 1\nfo|");
+    put_in_word(field.field, "for");
+    QCOMPARE(field.text(), "x = 1\nfor |:");
+    field.field.undo();
+    QCOMPARE(field.text(), "x = 1\nfo|");
   }
 
   void a_line_of_code_gets_the_text_as_it_is() {

@@ -51,7 +51,7 @@ class EditButtonsTest : public QObject {
     };
     QVERIFY(mark(4));
     QVERIFY(!mark(0));
-    canvas.voice.is_ready = false;
+    canvas.numbers = VoiceInput::Numbered::Nothing;
     QVERIFY(!mark(4));
   }
 

@@ -1,4 +1,4 @@
-#include "voice/offers/voice_word_list_popup.h"
+#include "canvas/completion/voice_word_list_popup.h"
 
 #include <QApplication>
 #include <QEvent>

@@ -11,7 +11,3 @@ void add_to_vocabulary(CanvasHost& host, const QString& name, const QStringList&
 // Each is offered when the other is heard, from now on.
 void add_similar_word_for_word(CanvasHost& host, WordLists& vocabularies, const QString& heard,
                                const QString& word);
-
-// Whether `heard` is what a recogniser makes of `word`, which the user was asked to read, and not
-// something that he says at other times and then means.
-bool is_misheard(const QString& heard, const QString& word);

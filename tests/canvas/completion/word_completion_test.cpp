@@ -1,15 +1,17 @@
-#include "voice/offers/word_completion.h"
+#include "canvas/completion/word_completion.h"
 
 #include <QLineEdit>
 
-#include "test_registry.h"
-#include "voice/spoken_canvas.h"
+#include "canvas/items/code_line_item.h"
+#include "canvas/listening_canvas.h"
+#include "canvas/typing.h"
 
 namespace {
 
-class NamesCanvas : public SpokenCanvas {
+class NamesCanvas : public ListeningCanvas {
  public:
-  explicit NamesCanvas(const QString& text = "x\n") : SpokenCanvas(text) {
+  explicit NamesCanvas(const QString& text = "x\n") : ListeningCanvas(text) {
+    show(*this);
     scene().words().complete_counter_zuheci = {
         {"name_of_port", 1}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
   }
@@ -79,22 +81,6 @@ class WordCompletionTest : public QObject {
     QVERIFY(!canvas.words.pick_number(99));
   }
 
-  void a_picked_keyword_begins_a_statement_in_the_voice_field() {
-    NamesCanvas canvas;
-    VoiceLineEdit field(canvas.host());
-    field.setParent(&canvas.widget);
-    field.show();
-    field.edit_by_voice([&] { field.insertPlainText("x = 1\nfo"); });
-    canvas.words.show_buquan_for_text_edit_2(field, {"for"});
-    QVERIFY(canvas.words.pick_number(91));
-    QCOMPARE(field.toPlainText(), "x = 1\nfor :");
-    field.insertPlainText("x");
-    QCOMPARE(field.toPlainText(), "x = 1\nfor x:");
-    field.undo();
-    field.undo();
-    QCOMPARE(field.toPlainText(), "x = 1\nfo");
-  }
-
   void they_stand_in_the_view_and_never_over_the_line() {
     NamesCanvas canvas(QString("x\n").repeated(18));
     const QString long_name = QString("name_").repeated(100);
@@ -105,10 +91,10 @@ class WordCompletionTest : public QObject {
         const QRect line =
             canvas.offer_at("self.na|", words + QStringList{long_name}, false, number)
                 .cursor_rect_on_screen();
-        const QRect view = SpokenCanvas::room_of(*canvas.view().viewport());
+        const QRect view = NamesCanvas::room_of(*canvas.view().viewport());
         QCOMPARE(canvas.has_popup(), view.intersects(line));
         if (!canvas.has_popup()) continue;
-        const QRect popup = SpokenCanvas::room_of(*canvas.popup());
+        const QRect popup = NamesCanvas::room_of(*canvas.popup());
         QVERIFY(view.contains(popup));
         QVERIFY(popup.top() > line.bottom() || popup.bottom() < line.top());
       }

@@ -1,13 +1,10 @@
-#include "voice/offers/word_completion.h"
+#include "canvas/completion/word_completion.h"
 
 #include "base/completion_words.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/picked_word.h"
+#include "canvas/completion/voice_word_list_popup.h"
 #include "canvas/drawing/code_metrics.h"
-#include "canvas/search/scene_words.h"
-#include "voice/fields/keyword_entry.h"
-#include "voice/fields/voice_line_edit.h"
-#include "voice/offers/voice_word_list_popup.h"
 
 namespace {
 
@@ -30,7 +27,7 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
   const QString typed = no_del ? QString() : split_words_at_punctuation(text, index).last;
   QStringList offered = words;
   if (const CanvasScene* scene = host_.get_non_folder_the_last_paint_scene())
-    offered += scene->words().names_to_complete(typed, most_offered);
+    offered += scene->names_to_complete(typed, most_offered);
   offered.removeDuplicates();
   offered.removeAll(typed);
   if (offered.isEmpty()) return hide_words();
@@ -80,10 +77,5 @@ void WordCompletion::pick(int index) {
   VoiceEditTarget* target = target_;
   const QString word = words_.value(index);
   hide_words();
-  if (!target || !target->takes_words() || word.isEmpty()) return;
-  if (!dynamic_cast<VoiceLineEdit*>(target)) return put_in_word(*target, word, no_del_);
-  target->edit_by_voice([&] {
-    put_in_word(*target, {}, no_del_);  // only takes out what is typed
-    jieshou_text_from_button_press(*target, word);
-  });
+  if (target && target->takes_words() && !word.isEmpty()) put_in_word(*target, word, no_del_);
 }

@@ -1,4 +1,4 @@
-#include "voice/candidate_word_bar.h"
+#include "voice/offers/candidate_word_bar.h"
 
 #include <QAction>
 #include <QEvent>
@@ -10,7 +10,7 @@
 #include "base/word_text.h"
 #include "canvas/canvas_host.h"
 #include "voice/fields/cursor_edits.h"
-#include "voice/similar_words.h"
+#include "voice/offers/similar_words.h"
 #include "voice/words/letter_words.h"
 #include "voice/words/word_counts.h"
 #include "voice/words/word_lists.h"

@@ -1,10 +1,7 @@
-#include "voice/similar_words.h"
+#include "voice/offers/similar_words.h"
 
 #include "base/background.h"
-#include "base/word_text.h"
 #include "canvas/canvas_host.h"
-#include "voice/word_commands.h"
-#include "voice/words/spoken_numbers.h"
 #include "voice/words/word_lists.h"
 
 void add_to_vocabulary(CanvasHost& host, const QString& name, const QStringList& words) {
@@ -22,14 +19,4 @@ void add_similar_word_for_word(CanvasHost& host, WordLists& vocabularies, const 
   vocabularies.similar_dict[heard] += word;
   vocabularies.similar_dict[word] += heard;
   add_to_vocabulary(host, "similar", {heard + ' ' + word, word + ' ' + heard});
-}
-
-bool is_misheard(const QString& heard, const QString& word) {
-  const auto is_command = [](const QString& text) {
-    return is_command_word(text) || is_number_word(text);
-  };
-  if (heard.isEmpty() || word.isEmpty() || heard == word || heard.contains(' ') ||
-      is_command(heard))
-    return false;
-  return !is_command(word) || contains_cjk_ideograph(heard);  // else it is a word for the code
 }

@@ -1,10 +1,11 @@
+#include "voice/voice_widgets.h"
+
 #include "base/files.h"
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
-#include "voice/voice_widgets.h"
 #include "voice/words/word_counts.h"
 
-class SimilarWordsTest : public QObject {
+class VoiceWidgetsTest : public QObject {
   Q_OBJECT
  private slots:
   void what_is_heard_for_a_read_word_is_recorded() {
@@ -38,5 +39,5 @@ class SimilarWordsTest : public QObject {
   }
 };
 
-const AddTest<SimilarWordsTest> add("similar_words_test");
-#include "similar_words_test.moc"
+const AddTest<VoiceWidgetsTest> add("voice_widgets_test");
+#include "voice_widgets_test.moc"

@@ -1,4 +1,4 @@
-#include "voice/candidate_word_bar.h"
+#include "voice/offers/candidate_word_bar.h"
 
 #include <QAction>
 
