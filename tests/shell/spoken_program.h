@@ -6,8 +6,8 @@
 
 #include "canvas/widgets/spoken_labels.h"
 #include "shell/test_window.h"
+#include "shell/voice/voice_pane.h"
 #include "voice/recogniser/recogniser_link.h"
-#include "voice/voice_pane.h"
 #include "voice/voice_session.h"
 
 // The whole program with its first file open, and somebody who speaks to it.

@@ -9,8 +9,8 @@
 #include "shell/look/main_menu_bar.h"
 #include "shell/look/messenger.h"
 #include "shell/voice/recogniser_model_dialog.h"
+#include "shell/voice/similar_word_training.h"
 #include "shell/voice/voice_area.h"
-#include "voice/similar_word_training.h"
 #include "voice/word_commands.h"
 #include "voice/words/spoken_numbers.h"
 

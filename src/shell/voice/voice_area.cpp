@@ -10,9 +10,9 @@
 #include "canvas/marks/breakpoints.h"
 #include "shell/look/code_width.h"
 #include "shell/look/main_menu_bar.h"
+#include "shell/voice/voice_pane.h"
 #include "voice/fields/cursor_marks.h"
 #include "voice/offers/word_docks.h"
-#include "voice/voice_pane.h"
 #include "voice/words/word_tables.h"
 
 namespace {

@@ -8,8 +8,8 @@
 #include "shell/look/toast_label.h"
 #include "shell/spoken_program.h"
 #include "shell/voice/recogniser_model_dialog.h"
+#include "shell/voice/similar_word_training.h"
 #include "test_registry.h"
-#include "voice/similar_word_training.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "voice/similar_word_training.h"
+#include "shell/voice/similar_word_training.h"
 
 #include <QHideEvent>
 #include <QLabel>

@@ -1,4 +1,4 @@
-#include "voice/voice_pane.h"
+#include "shell/voice/voice_pane.h"
 
 #include <QGridLayout>
 #include <QLabel>
