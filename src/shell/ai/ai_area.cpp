@@ -5,7 +5,6 @@
 #include <QPushButton>
 
 #include "assist/debugging/question_dialogs.h"
-#include "assist/questions/ai_area_bars.h"
 #include "assist/questions/code_for_question.h"
 #include "base/ai_code_text.h"
 #include "base/background.h"
@@ -18,6 +17,7 @@
 #include "canvas/editing/ai_lines.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/note_bar.h"
+#include "shell/ai/ai_area_bars.h"
 #include "shell/files/tool_request.h"
 #include "shell/look/main_menu_bar.h"
 #include "shell/look/messenger.h"
