@@ -18,7 +18,6 @@
 #include "canvas/search/scene_words.h"
 #include "run/project_runner_dock.h"
 #include "shell/canvases/canvas_sub_window.h"
-#include "shell/canvases/file_docks.h"
 #include "shell/canvases/file_tab_bar.h"
 #include "shell/files/tool_panel.h"
 #include "shell/files/tool_request.h"
@@ -258,16 +257,12 @@ void MainWindow::set_layout() {
   panes->addLayout(side_windows_.make_handles(canvas_services_.state.language));
   panes->addWidget(Splitter_);
 
-  auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
-  folders->setFeatures(QDockWidget::NoDockWidgetFeatures);
-  folders->setTitleBarWidget(new QWidget);
+  auto* tools_and_folders = new QWidget;
   Splitter_->setHandleWidth(0);
-  Splitter_->addWidget(folders);
+  Splitter_->addWidget(tools_and_folders);
   Splitter_->addWidget(mdi_tab_widget_);
   Splitter_->setStretchFactor(1, 1);
   Splitter_->setSizes({300, 500});
-  auto* tools_and_folders = new QWidget;
-  folders->setWidget(tools_and_folders);
   project_pane_.set_layout(*tools_and_folders);
 
   auto* column = new QVBoxLayout(mdi_tab_widget_);
