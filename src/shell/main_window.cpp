@@ -111,8 +111,7 @@ void MainWindow::set_signal() {
     for (const CanvasWidget* canvas : canvas_registry_.canvas_widgets())
       canvas->canvas_scene()->update();
   });
-  connect(&settings_, &Settings::mode_switched_on, this,
-          [this](const UiText& message) { messenger_.message_box({.text = message}); });
+  connect(&settings_, &Settings::mode_switched_on, &messenger_, &Messenger::show_tips);
   connect(&settings_, &Settings::write_failed, &messenger_, &Messenger::show_tips);
 
   connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
@@ -358,15 +357,12 @@ bool MainWindow::may_close() {
   if (closes_anyway_) return true;
   const Result<> saved = canvas_registry_.save_before_closing();
   if (saved) return true;
-  const Messenger::Question question{
-      .text = {saved.error().english + "\nClose all the same? What is not saved will be lost.",
-               saved.error().chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
-      .accept_word = ui_text("Close", "关闭"),
-      .cancel_word = ui_text("Cancel", "取消"),
-      .cancel_is_default = true};
-  messenger_.message_box(question, [this](std::optional<bool> closes, const QString&) {
-    closes_anyway_ = closes.value_or(false);
-    if (closes_anyway_) close();
-  });
+  canvas_services_.ask(
+      {saved.error().english + "\nClose all the same? What is not saved will be lost.",
+       saved.error().chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
+      ui_text("Close", "关闭"), ui_text("Cancel", "取消"), [this](bool closes) {
+        closes_anyway_ = closes;
+        if (closes) close();
+      });
   return false;
 }

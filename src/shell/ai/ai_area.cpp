@@ -17,7 +17,6 @@
 #include "canvas/editing/ai_lines.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/note_bar.h"
-#include "shell/ai/ai_area_bars.h"
 #include "shell/files/tool_request.h"
 #include "shell/look/main_menu_bar.h"
 #include "shell/look/messenger.h"

@@ -54,8 +54,6 @@ class CanvasRegistry : public QObject {
   void hide_sub_window(int tab_index);
   void hide_canvas(const CanvasWidget& canvas);
   void close_sub_window(int tab_index);
-  // "huabu" is the canvas. The one worked on last is hidden, as with its tab's button.
-  void close_huabu_from_voice();
 
   CanvasSubWindow* get_sub_window_by_tab_index(int index) const;
   int find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const;

@@ -80,7 +80,7 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
     std::optional<bool> accepted;
     if (box->clickedButton() == accept || box->clickedButton() == cancel)
       accepted = box->clickedButton() == accept;
-    if (answer) answer(accepted, edit ? edit->toPlainText() : QString());
+    answer(accepted, edit ? edit->toPlainText() : QString());
   });
   box->open();
   if (question.place)
