@@ -6,8 +6,6 @@
 #include "browser/page_highlighter.h"
 #include "browser/web_highlight_dialog.h"
 #include "canvas/canvas_host.h"
-#include "shell/look/messenger.h"
-#include "shell/look/toast_label.h"
 
 namespace {
 

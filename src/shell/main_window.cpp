@@ -18,7 +18,6 @@
 #include "canvas/search/scene_words.h"
 #include "run/project_runner_dock.h"
 #include "shell/canvases/canvas_sub_window.h"
-#include "shell/canvases/file_docks.h"
 #include "shell/canvases/file_tab_bar.h"
 #include "shell/files/tool_panel.h"
 #include "shell/files/tool_request.h"
@@ -112,8 +111,7 @@ void MainWindow::set_signal() {
     for (const CanvasWidget* canvas : canvas_registry_.canvas_widgets())
       canvas->canvas_scene()->update();
   });
-  connect(&settings_, &Settings::mode_switched_on, this,
-          [this](const UiText& message) { messenger_.message_box({.text = message}); });
+  connect(&settings_, &Settings::mode_switched_on, &messenger_, &Messenger::show_tips);
   connect(&settings_, &Settings::write_failed, &messenger_, &Messenger::show_tips);
 
   connect(qApp, &QGuiApplication::commitDataRequest, this, [this](QSessionManager& session) {
@@ -258,16 +256,12 @@ void MainWindow::set_layout() {
   panes->addLayout(side_windows_.make_handles(canvas_services_.state.language));
   panes->addWidget(Splitter_);
 
-  auto* folders = new AutoHideFileDock(*this, *mdi_area_, true);
-  folders->setFeatures(QDockWidget::NoDockWidgetFeatures);
-  folders->setTitleBarWidget(new QWidget);
+  auto* tools_and_folders = new QWidget;
   Splitter_->setHandleWidth(0);
-  Splitter_->addWidget(folders);
+  Splitter_->addWidget(tools_and_folders);
   Splitter_->addWidget(mdi_tab_widget_);
   Splitter_->setStretchFactor(1, 1);
   Splitter_->setSizes({300, 500});
-  auto* tools_and_folders = new QWidget;
-  folders->setWidget(tools_and_folders);
   project_pane_.set_layout(*tools_and_folders);
 
   auto* column = new QVBoxLayout(mdi_tab_widget_);
@@ -363,15 +357,12 @@ bool MainWindow::may_close() {
   if (closes_anyway_) return true;
   const Result<> saved = canvas_registry_.save_before_closing();
   if (saved) return true;
-  const Messenger::Question question{
-      .text = {saved.error().english + "\nClose all the same? What is not saved will be lost.",
-               saved.error().chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
-      .accept_word = ui_text("Close", "关闭"),
-      .cancel_word = ui_text("Cancel", "取消"),
-      .cancel_is_default = true};
-  messenger_.message_box(question, [this](std::optional<bool> closes, const QString&) {
-    closes_anyway_ = closes.value_or(false);
-    if (closes_anyway_) close();
-  });
+  canvas_services_.ask(
+      {saved.error().english + "\nClose all the same? What is not saved will be lost.",
+       saved.error().chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
+      ui_text("Close", "关闭"), ui_text("Cancel", "取消"), [this](bool closes) {
+        closes_anyway_ = closes;
+        if (closes) close();
+      });
   return false;
 }

@@ -262,8 +262,14 @@ void GeneratorColumns::connect_inputs() {
   connect(browse_image_btn, &QPushButton::clicked, this, &GeneratorColumns::browse_image);
   connect(browse_output_btn, &QPushButton::clicked, this, &GeneratorColumns::browse_output);
   connect(browse_font_btn, &QPushButton::clicked, this, &GeneratorColumns::browse_font);
-  connect(font_color_btn, &QPushButton::clicked, this, &GeneratorColumns::choose_font_color);
-  connect(bg_color_btn, &QPushButton::clicked, this, &GeneratorColumns::choose_bg_color);
+  connect(font_color_btn, &QPushButton::clicked, this, [this] {
+    choose_color(ui_text("Select Font Color", "选择字体颜色"), font_color_, false,
+                 &GeneratorColumns::set_font_color);
+  });
+  connect(bg_color_btn, &QPushButton::clicked, this, [this] {
+    choose_color(ui_text("Select Background Color", "选择背景颜色"), bg_color_, true,
+                 &GeneratorColumns::set_bg_color);
+  });
   connect(image_file_edit, &QLineEdit::editingFinished, this, &GeneratorColumns::load_preview);
   for (QWidget* input : findChildren<QWidget*>()) {
     if (!qobject_cast<QAbstractSpinBox*>(input) && !qobject_cast<QComboBox*>(input)) continue;
@@ -352,23 +358,12 @@ void GeneratorColumns::browse_font() {
                               "Font Files (*.ttf *.ttc *.otf)"));
 }
 
-QColorDialog* GeneratorColumns::new_color_dialog(const UiText& title) {
+void GeneratorColumns::choose_color(const UiText& title, const QColor& color, bool has_alpha,
+                                    void (GeneratorColumns::*take)(const QColor&)) {
   auto* dialog = new QColorDialog(window());
   dialog->setWindowTitle(title.in(language_));
-  return dialog;
-}
-
-void GeneratorColumns::choose_font_color() {
-  QColorDialog* dialog = new_color_dialog(ui_text("Select Font Color", "选择字体颜色"));
-  dialog->setCurrentColor(font_color_);
-  connect(dialog, &QColorDialog::colorSelected, this, &GeneratorColumns::set_font_color);
-  open_dialog(dialog);
-}
-
-void GeneratorColumns::choose_bg_color() {
-  QColorDialog* dialog = new_color_dialog(ui_text("Select Background Color", "选择背景颜色"));
-  dialog->setOption(QColorDialog::ShowAlphaChannel);
-  dialog->setCurrentColor(bg_color_);
-  connect(dialog, &QColorDialog::colorSelected, this, &GeneratorColumns::set_bg_color);
+  dialog->setOption(QColorDialog::ShowAlphaChannel, has_alpha);
+  dialog->setCurrentColor(color);
+  connect(dialog, &QColorDialog::colorSelected, this, take);
   open_dialog(dialog);
 }

@@ -10,7 +10,6 @@
 
 #include "base/ui_text.h"
 
-class QColorDialog;
 class QDialog;
 class QFileDialog;
 class QHBoxLayout;
@@ -93,12 +92,11 @@ class GeneratorColumns : public QWidget {
  private:
   void connect_inputs();
   QFileDialog* new_path_dialog(QLineEdit* path, const UiText& title, const QString& filter);
-  QColorDialog* new_color_dialog(const UiText& title);
   void browse_image();
   void browse_output();
   void browse_font();
-  void choose_font_color();
-  void choose_bg_color();
+  void choose_color(const UiText& title, const QColor& color, bool has_alpha,
+                    void (GeneratorColumns::*take)(const QColor&));
 
   const Language language_;
   QColor font_color_;

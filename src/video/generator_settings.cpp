@@ -7,7 +7,6 @@
 
 #include "base/background.h"
 #include "base/files.h"
-#include "base/ordered_json.h"
 #include "video/generator_columns.h"
 #include "video/render_job.h"
 

@@ -179,11 +179,9 @@ class SpokenWindowTest : public QObject {
       QVERIFY(!user->asks());
       QTRY_COMPARE(QFileInfo::exists(user.path("boat.py")), !is_sure);
     }
-    user.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
-    for (int note = 0; note < 2; ++note) {
-      QTRY_VERIFY(user->asks());
-      QVERIFY(user->click_ok_button());
-    }
+    user.window->focusWidget()->clearFocus();  // or a note would not wait for an answer
+    user.host().message_box(ui_text("A note", "提示"));
+    QVERIFY(user->asks() && user->click_ok_button());
     QVERIFY(!user->click_ok_button() && !user->click_cancel_button());
   }
 

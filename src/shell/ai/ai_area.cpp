@@ -5,7 +5,6 @@
 #include <QPushButton>
 
 #include "assist/debugging/question_dialogs.h"
-#include "assist/questions/ai_area_bars.h"
 #include "assist/questions/code_for_question.h"
 #include "base/ai_code_text.h"
 #include "base/background.h"

@@ -1,10 +1,10 @@
 #pragma once
 
-#include "assist/questions/ai_area_bars.h"
 #include "assist/questions/ai_chat.h"
 #include "assist/questions/ai_model_keys.h"
 #include "assist/questions/prompt_list.h"
 #include "assist/server/server_relay.h"
+#include "shell/ai/ai_area_bars.h"
 #include "shell/ai/ai_area_dock.h"
 #include "shell/ai/ai_model_menu.h"
 

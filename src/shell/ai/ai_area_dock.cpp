@@ -5,7 +5,6 @@
 #include <QPushButton>
 #include <QVBoxLayout>
 
-#include "assist/questions/ai_area_bars.h"
 #include "base/background.h"
 #include "base/python_text.h"
 #include "base/text_files.h"
@@ -16,6 +15,7 @@
 #include "canvas/editing/ai_lines.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_saving.h"
+#include "shell/ai/ai_area_bars.h"
 #include "shell/canvases/canvas_sub_window.h"
 #include "shell/look/code_width.h"
 #include "shell/look/main_menu_bar.h"

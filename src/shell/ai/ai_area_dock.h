@@ -1,7 +1,7 @@
 #pragma once
 
-#include "assist/questions/ai_area_history.h"
 #include "canvas/canvas_host.h"
+#include "shell/ai/ai_area_history.h"
 #include "shell/ai/ai_area_notes.h"
 
 class AiAreaTopBar;

@@ -203,11 +203,6 @@ void CanvasRegistry::close_sub_window(int tab_index) {
   if (CanvasSubWindow* sub_window = get_sub_window_by_tab_index(tab_index)) sub_window->close();
 }
 
-void CanvasRegistry::close_huabu_from_voice() {
-  const CanvasScene* scene = get_non_folder_the_last_paint_scene();
-  if (scene) hide_canvas(*scene->canvas_widget());
-}
-
 void CanvasRegistry::hide_canvas(const CanvasWidget& canvas) {
   hide_sub_window(find_tab_index_for_subwindow(*sub_window_of(canvas)));
 }

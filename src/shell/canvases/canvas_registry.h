@@ -54,15 +54,9 @@ class CanvasRegistry : public QObject {
   void hide_sub_window(int tab_index);
   void hide_canvas(const CanvasWidget& canvas);
   void close_sub_window(int tab_index);
-  // "huabu" is the canvas. The one worked on last is hidden, as with its tab's button.
-  void close_huabu_from_voice();
 
   CanvasSubWindow* get_sub_window_by_tab_index(int index) const;
-  int find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const;
-
-  // Notes the scene that the user works on.
-  void append_the_last_paint_scene(CanvasScene* scene);
-  // The last of them that is still on display.
+  // On which the user has worked last, of those on display.
   CanvasScene* get_non_folder_the_last_paint_scene() const;
 
  signals:
@@ -76,10 +70,12 @@ class CanvasRegistry : public QObject {
  private:
   void focus_on_sub_window(int tab_index);
   void on_sub_window_focus_changed(QMdiSubWindow* activated);
+  void append_the_last_paint_scene(CanvasScene* scene);
   void forget(CanvasSubWindow* sub_window);
   void name_tab(int index, const CanvasWidget& canvas);
   void follow_files(const QString& old_path, const QString& new_path);
   CanvasSubWindow* get_sub_window_by_uuid(const QUuid& uuid) const;
+  int find_tab_index_for_subwindow(const CanvasSubWindow& sub_window) const;
   QList<CanvasSubWindow*> sub_windows() const;
 
   CanvasHost& host_;

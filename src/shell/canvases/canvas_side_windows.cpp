@@ -8,7 +8,7 @@
 #include "canvas/windows/canvas_image_window.h"
 #include "canvas/windows/canvas_program_window.h"
 #include "shell/canvases/canvas_registry.h"
-#include "shell/canvases/file_docks.h"
+#include "shell/canvases/file_dock_handle.h"
 #include "shell/look/press_watcher.h"
 
 CanvasSideWindows::CanvasSideWindows(const CanvasRegistry& registry, QWidget& canvases)

@@ -5,8 +5,6 @@
 #include <QPainter>
 #include <QScopedValueRollback>
 
-#include "canvas/canvas_widget.h"
-
 CanvasSubWindow::CanvasSubWindow(CanvasWidget* canvas) : canvas_widget_(canvas) {
 #ifdef Q_OS_WIN
   setWindowFlags(Qt::FramelessWindowHint);

@@ -17,7 +17,7 @@ constexpr char look[] =
 
 }  // namespace
 
-FileTabBar::FileTabBar(QWidget* parent) : QTabBar(parent) {
+FileTabBar::FileTabBar() {
   setExpanding(false);
   setElideMode(Qt::ElideMiddle);
   setFocusPolicy(Qt::NoFocus);  // nothing would show it, and Ctrl+Tab goes through the files

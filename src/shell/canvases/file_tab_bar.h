@@ -7,7 +7,7 @@
 class FileTabBar : public QTabBar {
   Q_OBJECT
  public:
-  explicit FileTabBar(QWidget* parent = nullptr);
+  FileTabBar();
 
   int add_tab_with_index(const QString& name);
   void remove_tab_with_index(int index);

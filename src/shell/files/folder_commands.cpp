@@ -118,15 +118,12 @@ void FolderCommands::ask_about_unsaved(const QString& path) {
   const Result<> saved =
       CanvasRegistry::save_before_closing(registry_.canvases_below(path), deadline);
   if (saved) return take_to_trash(path);
-  const Messenger::Question question{
-      .text = {saved.error().english + "\nDelete all the same? What is not saved will be lost.",
-               saved.error().chinese + "\n仍要删除吗？未保存的内容将会丢失。"},
-      .accept_word = ui_text("Delete", "删除"),
-      .cancel_word = ui_text("Cancel", "取消"),
-      .cancel_is_default = true};
-  messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
-    if (accepted == true) take_to_trash(path);
-  });
+  scene_.main_window().ask(
+      {saved.error().english + "\nDelete all the same? What is not saved will be lost.",
+       saved.error().chinese + "\n仍要删除吗？未保存的内容将会丢失。"},
+      ui_text("Delete", "删除"), ui_text("Cancel", "取消"), [this, path](bool deletes) {
+        if (deletes) take_to_trash(path);
+      });
 }
 
 void FolderCommands::take_to_trash(const QString& path) {

@@ -25,13 +25,13 @@ class ProjectFolder : public QObject {
   // Shows the resource folder in the desktop's file browser.
   void open_source_folder();
 
-  void save_folder_state();
   // The place of the window and, for each file with a tab, which part of it is in sight. The file
   // in front is the last.
   void save_scenes_state();
   void finish_writing(QDeadlineTimer patience);
 
  private:
+  void save_folder_state();
   QString folder_history_file_path() const;
   void select_folder_dialog(const QStringList& history_paths);
   void ask_for_folder();

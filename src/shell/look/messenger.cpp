@@ -80,7 +80,7 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
     std::optional<bool> accepted;
     if (box->clickedButton() == accept || box->clickedButton() == cancel)
       accepted = box->clickedButton() == accept;
-    if (answer) answer(accepted, edit ? edit->toPlainText() : QString());
+    answer(accepted, edit ? edit->toPlainText() : QString());
   });
   box->open();
   if (question.place)
@@ -90,11 +90,8 @@ void Messenger::message_box(const Question& question, const Answer& answer) {
 void Messenger::message_box_multi(const UiText& text, const QList<UiText>& buttons,
                                   const std::function<void(std::optional<int>)>& answer) {
   QMessageBox* box = make_box(text, ui_text("Tips", "提示"), false);
-  const bool only_tells = buttons.size() == 1;
   for (const UiText& button : buttons)
-    box->addButton(button.in(settings_.language),
-                   only_tells ? QMessageBox::AcceptRole : QMessageBox::ActionRole);
-  if (only_tells) box->setIcon(QMessageBox::Information);
+    box->addButton(button.in(settings_.language), QMessageBox::ActionRole);
   connect(box, &QMessageBox::finished, this, [box, answer] {
     const qsizetype index = box->buttons().indexOf(box->clickedButton());
     answer(index < 0 ? std::nullopt : std::optional(int(index)));

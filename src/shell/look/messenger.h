@@ -33,7 +33,7 @@ class Messenger : public QObject {
   // True for the accept button, false for the cancel button, none when the box ended otherwise. The
   // text is what was typed.
   using Answer = std::function<void(std::optional<bool> accepted, const QString& text)>;
-  void message_box(const Question& question, const Answer& answer = {});
+  void message_box(const Question& question, const Answer& answer);
 
   // With any number of buttons; the answer is the index of the pressed one.
   void message_box_multi(const UiText& text, const QList<UiText>& buttons,

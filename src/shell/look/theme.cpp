@@ -121,3 +121,9 @@ void apply_theme(QApplication& application) {
     application.setStyleSheet(QString::fromUtf8(sheet.readAll()));
   application.setWindowIcon(QIcon(":/icons/dromble.svg"));
 }
+
+void huifu_color_for_dock_widget(QWidget& dock_widget) {
+  QPalette colors = dock_widget.palette();
+  colors.setColor(QPalette::Window, QColor("#3d3f41"));
+  dock_widget.setPalette(colors);
+}

@@ -10,6 +10,7 @@
 #include "base/background.h"
 #include "base/python_text.h"
 #include "canvas/drawing/canvas_colors.h"
+#include "canvas/widgets/dialog_parts.h"
 #include "voice/words/word_lists.h"
 
 namespace {
@@ -76,14 +77,13 @@ RecogniserModelDialog::RecogniserModelDialog(const WordLists& word_lists, const 
   add_path(2, ui_text("Model folder", "模型文件夹"), model_folder_, QFileDialog::Directory);
   layout->addWidget(problem_, 3, 0, 1, 3);
 
-  auto* buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
-  ok_button_ = buttons->button(QDialogButtonBox::Ok);
-  connect(buttons, &QDialogButtonBox::accepted, this, &RecogniserModelDialog::store);
-  connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+  auto* buttons = make_dialog_buttons(*this, ui_text("OK", "确定").in(language),
+                                      ui_text("Cancel", "取消").in(language));
+  ok_button_ = buttons->buttons().first();
   layout->addWidget(buttons, 4, 0, 1, 3);
 }
 
-void RecogniserModelDialog::store() {
+void RecogniserModelDialog::accept() {
   const QString library = strip(library_->text());
   const QString model_folder = strip(model_folder_->text());
   if (library.isEmpty() != model_folder.isEmpty())
@@ -103,7 +103,7 @@ void RecogniserModelDialog::store() {
     ok_button_->setEnabled(true);
     if (!paths) return show_problem(paths.error());
     emit model_chosen(paths->value(0), paths->value(1));
-    accept();
+    QDialog::accept();
   });
 }
 

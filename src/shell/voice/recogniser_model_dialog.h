@@ -4,9 +4,9 @@
 
 #include "base/ui_text.h"
 
+class QAbstractButton;
 class QLabel;
 class QLineEdit;
-class QPushButton;
 struct WordLists;
 
 // Asks for the recogniser that takes the place of the program's own, and remembers it in the
@@ -23,7 +23,7 @@ class RecogniserModelDialog : public QDialog {
   void model_chosen(const QString& library, const QString& model_folder);
 
  private:
-  void store();
+  void accept() override;
   void show_problem(const UiText& problem);
 
   const QString res_path_;
@@ -31,5 +31,5 @@ class RecogniserModelDialog : public QDialog {
   QLineEdit* const library_;
   QLineEdit* const model_folder_;
   QLabel* const problem_;
-  QPushButton* ok_button_;
+  QAbstractButton* ok_button_;
 };

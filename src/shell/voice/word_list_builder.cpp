@@ -89,13 +89,9 @@ void WordListBuilder::create_short_words_and_check_words() {
     emit lists_created();
     emit_message("Add common words number: ", lists->short_words.size());
     const auto count = [](const QStringList& words) { return QString::number(words.size()); };
-    const UiText often = ui_text("There are %1 high-frequency words in total", "共有 %1 个高频词");
-    const UiText rarely = ui_text("There are %1 low-frequency words in total", "共有 %1 个低频词");
-    const QList<UiText> button = {ui_text("ok", "确定")};
-    messenger_.message_box_multi(
-        often.arg(count(lists->short_words)), button,
-        [this, button, text = rarely.arg(count(lists->check_words))](std::optional<int>) {
-          messenger_.message_box_multi(text, button, [](std::optional<int>) {});
-        });
+    messenger_.show_tips(ui_text("There are %1 high-frequency words in total\n"
+                                 "There are %2 low-frequency words in total",
+                                 "共有 %1 个高频词\n共有 %2 个低频词")
+                             .arg(count(lists->short_words), count(lists->check_words)));
   });
 }

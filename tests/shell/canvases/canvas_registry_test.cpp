@@ -85,7 +85,7 @@ class CanvasRegistryTest : public QObject {
     QCOMPARE(canvases[2]->sub_window->windowTitle(), "a.py (1)");
     test.tabs.setCurrentIndex(0);
     QCOMPARE(test.shown(), canvases[0]->canvas_scene());
-    test.registry.close_huabu_from_voice();  // a.py
+    test.registry.hide_canvas(*canvases[0]);
     QCOMPARE(test.registry.get_active_canvas_widget(), canvases[1]);
     test.registry.close_sub_window(0);  // b.py
     QCOMPARE(test.registry.get_active_canvas_widget(), canvases[2]);

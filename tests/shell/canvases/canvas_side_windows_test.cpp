@@ -7,7 +7,7 @@
 #include "canvas/windows/canvas_program_window.h"
 #include "shell/canvases/canvas_registry.h"
 #include "shell/canvases/canvas_sub_window.h"
-#include "shell/canvases/file_docks.h"
+#include "shell/canvases/file_dock_handle.h"
 #include "shell/canvases/file_tab_bar.h"
 #include "shell/test_host.h"
 #include "test_registry.h"

@@ -225,10 +225,7 @@ void ListeningAreaTest::words_of_the_lists_are_heard_in_other_files() {
   ListeningProgram program;
   program.let_words_reach_listener();
   program.window->findChild<MainMenuBar*>()->create_word_lists_action->trigger();
-  for (const char* counted : {"high-frequency", "low-frequency"}) {
-    QTRY_VERIFY_WITH_TIMEOUT(program.question().contains(counted), 30'000);
-    program.answer("ok");
-  }
+  QTRY_VERIFY_WITH_TIMEOUT(program.toast().contains("high-frequency"), 30'000);
   program.restart("sea.py");
   program.start_listening();
   program.go_to(1);

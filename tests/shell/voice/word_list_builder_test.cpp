@@ -75,9 +75,9 @@ class WordListBuilderTest : public QObject {
     Builder user;
     user.open(sailing);
     user.builder.create_short_words_and_check_words();
-    QTRY_COMPARE(user.box(), "There are 8 high-frequency words in total");
-    QTest::keyClick(user.window.findChild<QMessageBox*>(), Qt::Key_Escape);
-    QTRY_COMPARE(user.box(), "There are 5 low-frequency words in total");
+    QTRY_COMPARE(user.box(),
+                 "There are 8 high-frequency words in total\n"
+                 "There are 5 low-frequency words in total");
   }
 
   void lists_stay_when_there_is_nothing_to_count_or_no_room() {

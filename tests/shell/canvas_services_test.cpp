@@ -1,3 +1,5 @@
+#include "shell/canvas_services.h"
+
 #include <QLabel>
 #include <QLineEdit>
 
@@ -8,7 +10,7 @@
 #include "shell/main_window.h"
 #include "test_registry.h"
 
-class TextPaneTest : public QObject {
+class CanvasServicesTest : public QObject {
   Q_OBJECT
  private slots:
   void the_program_window_searches_its_text() {
@@ -50,5 +52,5 @@ class TextPaneTest : public QObject {
   }
 };
 
-const AddTest<TextPaneTest> add("text_pane_test");
-#include "text_pane_test.moc"
+const AddTest<CanvasServicesTest> add("canvas_services_test");
+#include "canvas_services_test.moc"

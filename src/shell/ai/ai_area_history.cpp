@@ -1,4 +1,4 @@
-#include "assist/questions/ai_area_history.h"
+#include "shell/ai/ai_area_history.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "assist/questions/ai_area_bars.h"
+#include "shell/ai/ai_area_bars.h"
 
 #include <QHBoxLayout>
 #include <QMenu>
