@@ -15,7 +15,7 @@
 #include "shell/canvases/canvas_registry.h"
 #include "shell/files/file_discovery.h"
 #include "shell/search/canvas_search_window.h"
-#include "shell/search/line_search.h"
+#include "shell/search/fuzzy_search.h"
 #include "shell/search/project_jumps.h"
 #include "shell/search/search_canvas_view.h"
 #include "shell/search/search_result_list.h"

@@ -1,4 +1,4 @@
-#include "shell/search/line_search.h"
+#include "shell/search/fuzzy_search.h"
 
 #include "canvas/test_canvas.h"
 #include "test_registry.h"
@@ -14,7 +14,7 @@ QStringList texts(const SearchResults& results) {
 
 }  // namespace
 
-class LineSearchTest : public QObject {
+class FuzzySearchTest : public QObject {
   Q_OBJECT
  private slots:
   void lines_score_by_the_order_of_their_words() {
@@ -63,5 +63,5 @@ class LineSearchTest : public QObject {
   }
 };
 
-const AddTest<LineSearchTest> add("line_search_test");
-#include "line_search_test.moc"
+const AddTest<FuzzySearchTest> add("fuzzy_search_test");
+#include "fuzzy_search_test.moc"

@@ -1,4 +1,4 @@
-#include "shell/search/line_search.h"
+#include "shell/search/fuzzy_search.h"
 
 #include <QVarLengthArray>
 
