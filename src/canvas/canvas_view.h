@@ -64,7 +64,6 @@ class CanvasView : public SceneView {
   void keyReleaseEvent(QKeyEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
-  void mouseReleaseEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
   void scroll_by_wheel(QWheelEvent* event) override;
@@ -73,7 +72,7 @@ class CanvasView : public SceneView {
   void scrollContentsBy(int dx, int dy) override;
 
  private:
-  void show_counts(const QString& mark, qsizetype error_count);
+  void show_counts(const QString& mark);
   void place_tip_label();
   bool is_on_tip_label(const QMouseEvent& event) const;
   void note_pointer(const QPointF& place);

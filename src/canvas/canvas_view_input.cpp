@@ -40,7 +40,6 @@ void CanvasView::focusOutEvent(QFocusEvent* event) {
 
 void CanvasView::mousePressEvent(QMouseEvent* event) {
   CanvasScene* scene = canvas_scene();
-  if (scene && std::exchange(scene->pointer().refuse_mouse_press, false)) return;
   // The hand takes hold of the canvas also where a line would keep the press for itself.
   const bool takes_hold = dragMode() == ScrollHandDrag && event->button() == Qt::LeftButton;
   if (scene && takes_hold) held_space_.take_back(*scene);
@@ -63,20 +62,10 @@ void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
   is_press ? mousePressEvent(event) : SceneView::mouseDoubleClickEvent(event);
 }
 
-void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
-  SceneView::mouseReleaseEvent(event);
-  CanvasScene* scene = canvas_scene();
-  if (scene && event->button() == Qt::MiddleButton) scene->pointer().dragging_scene = false;
-}
-
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
   note_pointer(event->position());
   SceneView::mouseMoveEvent(event);
-  CanvasScene* scene = canvas_scene();
-  if (scene && event->buttons() == Qt::MiddleButton) {
-    scene->pointer().dragging_scene = true;
-    show_tips_and_err();
-  }
+  if (event->buttons() == Qt::MiddleButton) show_tips_and_err();
 }
 
 void CanvasView::note_pointer(const QPointF& place) {

@@ -329,15 +329,6 @@ class CanvasViewTest : public QObject {
     QTest::keyClicks(&canvas.view(), "c");
   }
 
-  void a_refused_press_is_the_only_one() {
-    ShownCanvas canvas;
-    canvas.scene().pointer().refuse_mouse_press = true;
-    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
-    QVERIFY(!canvas.scene().posline);
-    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
-    QVERIFY(canvas.scene().posline);
-  }
-
   void tips_and_errors_are_counted_in_the_corner() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();

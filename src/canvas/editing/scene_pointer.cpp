@@ -207,7 +207,6 @@ void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEven
   activeline = is_name ? nullptr : line;
   housename_line_atpoint = is_name ? line : nullptr;
   last_clicked_position = event.scenePos().toPoint();
-  mouse_middle_pressed = event.button() == Qt::MiddleButton;
   if (event.button() != Qt::RightButton) return;
   right_click_line = line;
   right_press_position = last_clicked_position;
@@ -305,7 +304,6 @@ void ScenePointer::scroll_beyond_edge(const QGraphicsSceneMouseEvent& event) {
 }
 
 void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  mouse_middle_pressed = false;
   toolkit();
   if (event->button() != Qt::LeftButton) return;
   const Drag drag = drag_;

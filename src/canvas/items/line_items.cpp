@@ -15,15 +15,7 @@ constexpr int items_kept = 6;
 
 CanvasCodeLineItem* make_code_item(const CodeLine& line) {
   const QString text = line.text_find().toString();
-  if (line.codelineno_with_comment() != 0) {
-    auto* item = new CanvasCodeLineItem(text);
-    if (const LineRecord* record = find_record(line)) {
-      for (const Highlight& highlight : record->highlights)
-        item->highlight_between_indices(highlight.start, highlight.end,
-                                        QColor::fromRgba(highlight.color));
-    }
-    return item;
-  }
+  if (line.codelineno_with_comment() != 0) return new CanvasCodeLineItem(text);
   // The name of the file, which is no code and can't be edited.
   auto* item = new CanvasCodeLineItem(text, QColor(strong_text_color));
   item->setTextInteractionFlags(Qt::NoTextInteraction);

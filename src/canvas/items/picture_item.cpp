@@ -67,8 +67,5 @@ void PictureItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWid
   glass.setAlphaF(color_.alphaF() / 2);
   fill_int_rect(*painter, 0, 0, w(), h(), glass);
   if (!highlighted_) return;
-  CanvasScene* scene = canvas_scene();
-  const QColor color =
-      scene && scene->line_items().finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;
-  fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : color);
+  fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : highlight_color);
 }

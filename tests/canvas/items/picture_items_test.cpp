@@ -114,20 +114,15 @@ class PictureItemsTest : public QObject {
   }
 
   void a_highlight_is_a_veil_in_the_colour_that_fits() {
-    TestCanvas canvas;
     CanvasPixmapItem item("", "logo", plain_picture(3, 3, Qt::black));
     const auto color = [&item] { return painted(item).pixelColor(1, 1); };
     QCOMPARE(color(), QColor(Qt::black));
     item.highlight_itself();
     QCOMPARE(color(), QColor(120, 120, 120));  // 204 at an opacity of 150
-    canvas.scene().addItem(&item);
-    canvas.scene().line_items().finding_unuse = true;
-    QCOMPARE(color(), QColor(64, 64, 64));
     item.highlight_itself(Qt::yellow);
     QCOMPARE(color(), QColor(Qt::yellow));
     item.dis_high_light_itself();
     QCOMPARE(color(), QColor(Qt::black));
-    canvas.scene().removeItem(&item);
   }
 
   void opens_from_the_bottom() {
