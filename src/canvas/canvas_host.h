@@ -15,7 +15,6 @@
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
-class CanvasView;
 class CanvasWidget;
 class QWidget;
 
@@ -102,7 +101,6 @@ class CanvasHost {
   CanvasHostState state;
   SharedCompletion shared_completion;
   DictationTarget dictation_target;
-  NumberedMenu context_menu;             // that was opened last
-  QPointer<CanvasView> mouse_move_view;  // over which the pointer was last
-  QList<FoundLine> past_line_list;       // edited or jumped to, the newest last
+  NumberedMenu context_menu;        // that was opened last
+  QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
 };

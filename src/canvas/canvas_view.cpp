@@ -51,7 +51,6 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return {};
   jump_to_item(item);
-  scene->navigation().jump_item_visible = false;
   scene->add_line_to_past_line_list(scene->upitem(item));
   return false;
 }

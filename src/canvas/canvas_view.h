@@ -7,7 +7,6 @@
 class CanvasHost;
 class CanvasItem;
 class QLabel;
-enum class CanvasKind;
 
 // The view in which a canvas is read and worked on: text or the project's folders.
 class CanvasView : public SceneView {
@@ -29,13 +28,6 @@ class CanvasView : public SceneView {
   bool is_view_position_visible(const QPointF& view_pos) const;
   // Within 300 pixels of the middle, across and down together.
   bool point_in_center_aera(const QPoint& point) const;
-  bool point_in_center_aera_flag() const { return point_in_center_aera_flag_; }
-  // What is under the pointer here.
-  CanvasKind voice_scope() const;
-  // Whether the pointer was last seen near the windows of the voice input, which begin there in the
-  // main window.
-  bool letter_long(int text_edit2_x) const;
-  bool word_allowed() const { return pointer_.x() < 700; }
   void update_visible_region();
 
   void set_verticalScroll_value(int posh);
@@ -75,13 +67,10 @@ class CanvasView : public SceneView {
   void show_counts(const QString& mark);
   void place_tip_label();
   bool is_on_tip_label(const QMouseEvent& event) const;
-  void note_pointer(const QPointF& place);
 
   CanvasHost& host_;
   QLabel* tip_label_;
   HeldSpace held_space_;
   QPoint small_turns_;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
-  QPointF pointer_;     // where it was last, in the viewport
-  bool point_in_center_aera_flag_ = false;
 };

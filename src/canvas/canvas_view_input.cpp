@@ -63,28 +63,10 @@ void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
 }
 
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
-  note_pointer(event->position());
+  if (CanvasScene* scene = canvas_scene(); scene && !scene->pointer().keypress_pos.isEmpty())
+    scene->pointer().keypress_pos += event->position().toPoint();
   SceneView::mouseMoveEvent(event);
   if (event->buttons() == Qt::MiddleButton) show_tips_and_err();
-}
-
-void CanvasView::note_pointer(const QPointF& place) {
-  pointer_ = place;
-  host_.mouse_move_view = this;
-  const QPoint pos = place.toPoint();
-  CanvasScene* scene = canvas_scene();
-  if (scene && !scene->pointer().keypress_pos.isEmpty()) scene->pointer().keypress_pos += pos;
-  point_in_center_aera_flag_ = point_in_center_aera(pos);
-}
-
-CanvasKind CanvasView::voice_scope() const {
-  const CanvasScene* scene = canvas_scene();
-  return scene ? scene->kind() : CanvasKind::Folder;
-}
-
-bool CanvasView::letter_long(int text_edit2_x) const {
-  const QPoint place = viewport()->mapToGlobal(pointer_.toPoint());
-  return host_.window()->mapFromGlobal(place).x() > text_edit2_x - 150;
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {

@@ -130,7 +130,6 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     ensureVisible(line->left(), line->top(), 10, line->h, 100, down);
     ensureVisible(block_beside(*line, visible_scene_rect().width() - 2), 0, 0);
   }
-  scene->navigation().jump_item_visible = visible;
   scene->add_line_to_past_line_list(line);
   scene->update();
   return visible;

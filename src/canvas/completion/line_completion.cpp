@@ -53,7 +53,7 @@ void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event)
 
 void LineCompletion::text_came_in(CanvasCodeLineItem& item) {
   if (!item.composed_text().isEmpty()) return hide_words();  // the input method has its own
-  if (middle_add_punc.isEmpty()) offer_soon(item, WordOffer::Suggestions);
+  offer_soon(item, WordOffer::Suggestions);
 }
 
 void LineCompletion::offer_soon(CanvasCodeLineItem& item, WordOffer::Kind kind) {
@@ -69,17 +69,12 @@ void LineCompletion::hide_words() {
 
 void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
-  CanvasHost& host = scene_.main_window();
-  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
-      scene_.suggestion().is_shown())
+  if (!scene_.posline || scene_.kind() == CanvasKind::AiArea || scene_.suggestion().is_shown())
     return;
   if (offer.words.isEmpty() && !can_have_name(item)) return hide_words();
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
-  if (scene_.posline) {
-    const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
-    host.word_helpers().show_buquan_for_text_edit_2(item, words, no_del);
-  }
-  middle_add_punc.clear();
+  const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
+  scene_.main_window().word_helpers().show_buquan_for_text_edit_2(item, words, no_del);
 }
 
 QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,

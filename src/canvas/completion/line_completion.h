@@ -25,8 +25,6 @@ class LineCompletion {
  public:
   explicit LineCompletion(CanvasScene& scene);
 
-  QString middle_add_punc;  // while not empty, text that comes in brings no offer
-
   // From the items, when the document has followed.
   void key_typed(CanvasCodeLineItem& item, const QKeyEvent& event);
   void text_came_in(CanvasCodeLineItem& item);

@@ -229,7 +229,7 @@ std::optional<ScenePointer::Cursor> ScenePointer::cursor_at(const QPointF& point
   const int start = item.get_pos_of_self(line).second;
   if (item.item_type == CanvasItem::Picture) {
     const bool is_behind = point.x() > item.x_with_offset() + item.w() / 2;
-    return Cursor{line, start + (is_behind ? int(item.toPlainText(false).size()) : 0)};
+    return Cursor{line, start + (is_behind ? int(item.toPlainText().size()) : 0)};
   }
   const auto& code = static_cast<const CanvasCodeLineItem&>(item);
   const QPointF place = code.mapFromScene(place_in(code, point.x()));
@@ -267,7 +267,6 @@ bool ScenePointer::begin_drag(const QGraphicsSceneMouseEvent& event) {
   const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
   if (way.manhattanLength() < shortest_way) return false;
   moving_state = true;
-  rect_select_state = drag_ == Drag::Box;
   const bool is_on_line = activeline || housename_line_atpoint;
   if (drag_ == Drag::Lines && scene_.kind() == CanvasKind::AiArea) {  // they stay in their order
     drag_ = Drag::Text;
@@ -331,7 +330,7 @@ void ScenePointer::mark_text_to(const QPointF& point) {
 
 void ScenePointer::let_go() {
   drag_ = Drag::Nothing;
-  moving_state = rect_select_state = false;
+  moving_state = false;
   scroll_timer_.stop();
 }
 

@@ -24,8 +24,7 @@ struct PointerPlaces {
   double mousepos_x = 0;
   double mousepos_y = 0;
   LinePtr pos_line_when_move;
-  bool moving_state = false;       // the left button drags
-  bool rect_select_state = false;  // it draws a box around lines
+  bool moving_state = false;  // the left button drags
 
   QList<QPoint> keypress_pos;  // the trail in the viewport while a letter is drawn
 };

@@ -87,7 +87,7 @@ std::pair<CanvasCodeLineItem*, int> LineItems::code_item_at(const LinePtr& line,
   std::pair<CanvasCodeLineItem*, int> place;
   int start = 0;
   for (CanvasItem* item : items_of(line)) {
-    const int end = start + int(item->toPlainText(false).size());
+    const int end = start + int(item->toPlainText().size());
     if (item->item_type == CanvasItem::Code) {
       if (place.first && index >= 0 && index < start) break;  // it was in a picture
       const int wanted = index < 0 ? end : std::clamp(index, start, end);
@@ -127,7 +127,7 @@ void LineItems::update_items_for_line_when_change(const LinePtr& line, const QSt
   std::vector<CanvasItemPtr>& items = record_of(*line).items;
   if (size_with_pictures(*line)) {
     set_items(line, items_for_text(text, std::move(items)));
-  } else if (items[0]->toPlainText(false) != text) {
+  } else if (items[0]->toPlainText() != text) {
     static_cast<CanvasCodeLineItem&>(*items[0]).setPlainText(text);
   }
 }

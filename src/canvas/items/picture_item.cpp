@@ -24,20 +24,16 @@ PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap
   effect.move_effect_flag = ItemEffect::Unfold;
 }
 
-QString PictureItem::toPlainText(bool show_or_comp) const {
-  return right_underline && show_or_comp ? file_name + '_' : file_name;
-}
-
 ItemProperties PictureItem::output_property() {
   const QList<int> address = rectcategory();
-  return {{{"type", QString::number(item_type)},
-           {"x", float_text(x())},
-           {"y", float_text(y())},
-           {"width", QString::number(w())},
-           {"height", QString::number(h())},
-           {"represent", toPlainText()},
-           {"url", file_path},
-           {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}};
+  return {{"type", QString::number(item_type)},
+          {"x", float_text(x())},
+          {"y", float_text(y())},
+          {"width", QString::number(w())},
+          {"height", QString::number(h())},
+          {"represent", toPlainText()},
+          {"url", file_path},
+          {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}};
 }
 
 void PictureItem::highlight_itself(const QColor& color) {

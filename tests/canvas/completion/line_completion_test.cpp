@@ -76,6 +76,10 @@ class LineCompletionTest : public QObject {
       canvas.show_completions(offer);
       QCOMPARE(canvas.words.offer, words);
     }
+    canvas.scene().posline = nullptr;
+    canvas.words.offers = 0;
+    canvas.show_completions();
+    QCOMPARE(canvas.words.offers, 0);
   }
 
   void who_types_is_offered_words_once_he_pauses() {
@@ -158,23 +162,6 @@ class LineCompletionTest : public QObject {
     canvas.show_completions();
     QCOMPARE(canvas.words.offer, "pea pay Add. part p1 p2 print private Add. Del. Del..");
     QCOMPARE(shared.voice_similar_words, letters("pay Add."));
-  }
-
-  void can_be_kept_from_offering_words() {
-    WordCanvas canvas("x = pr\n");
-    LineCompletion& completion = canvas.scene().completion();
-    const auto offer = [&canvas] {
-      canvas.words.offer = "none";
-      canvas.show_completions();
-      return canvas.words.offer;
-    };
-    canvas.host().shared_completion.refuse_show_completions_once();
-    QCOMPARE(offer(), "none");
-    QCOMPARE(offer(), "print private Prime");
-    canvas.scene().posline = nullptr;
-    completion.middle_add_punc = ",";
-    QCOMPARE(offer(), "none");
-    QCOMPARE(completion.middle_add_punc, "");
   }
 
   void a_picked_word_replaces_the_fragment_before_the_cursor() {
