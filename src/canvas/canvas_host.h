@@ -18,7 +18,7 @@ class CanvasScene;
 class CanvasWidget;
 class QWidget;
 
-enum class CanvasKind { Code, Folder, AiArea };
+enum class CanvasKind { Code, AiArea };
 
 // What the canvases read of the user's settings, and where things are.
 struct CanvasHostState : UserSettings {
