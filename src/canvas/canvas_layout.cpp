@@ -3,7 +3,6 @@
 #include "canvas/document/structure_lines.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/items/line_items.h"
-#include "canvas/layout/box_search.h"
 #include "canvas/layout/house_fits.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include <QRectF>
 
 #include "canvas/document/canvas_document.h"
+#include "canvas/layout/box_search.h"
 
 // Writes the places and sizes of all boxes. The document and the sizes of texts decide everything;
 // a layout never moves the view.

@@ -6,7 +6,6 @@
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/drawing/code_metrics.h"
-#include "canvas/layout/box_search.h"
 #include "python_files.h"
 #include "test_registry.h"
 
