@@ -11,7 +11,6 @@
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/marks/syntax_tips.h"
-#include "canvas/search/scene_navigation.h"
 
 namespace {
 

@@ -12,9 +12,7 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
-#include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "canvas/search/scene_navigation.h"
 #include "canvas/widgets/linked_scroll_bar.h"
 
 using std::chrono_literals::operator""ms;

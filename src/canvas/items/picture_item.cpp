@@ -6,7 +6,6 @@
 #include "base/paths.h"
 #include "base/python_text.h"
 #include "base/python_value.h"
-#include "canvas/canvas_scene.h"
 #include "canvas/drawing/painting.h"
 
 QString picture_name(const QString& file_path) {
