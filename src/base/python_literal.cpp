@@ -2,7 +2,6 @@
 
 #include <QRegularExpression>
 #include <algorithm>
-#include <functional>
 
 #include "base/python_text.h"
 

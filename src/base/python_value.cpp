@@ -3,7 +3,6 @@
 #include <QHash>
 #include <algorithm>
 #include <cmath>
-#include <functional>
 
 #include "base/python_text.h"
 

@@ -15,11 +15,10 @@
 #include "canvas/word_helpers.h"
 
 class CanvasScene;
-class CanvasView;
 class CanvasWidget;
 class QWidget;
 
-enum class CanvasKind { Code, Folder, AiArea };
+enum class CanvasKind { Code, AiArea };
 
 // What the canvases read of the user's settings, and where things are.
 struct CanvasHostState : UserSettings {
@@ -102,7 +101,6 @@ class CanvasHost {
   CanvasHostState state;
   SharedCompletion shared_completion;
   DictationTarget dictation_target;
-  NumberedMenu context_menu;             // that was opened last
-  QPointer<CanvasView> mouse_move_view;  // over which the pointer was last
-  QList<FoundLine> past_line_list;       // edited or jumped to, the newest last
+  NumberedMenu context_menu;        // that was opened last
+  QList<FoundLine> past_line_list;  // edited or jumped to, the newest last
 };

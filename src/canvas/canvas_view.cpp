@@ -9,10 +9,8 @@
 #include "base/geometry.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/drawing/canvas_colors.h"
-#include "canvas/editing/scene_columns.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/marks/syntax_tips.h"
-#include "canvas/search/scene_navigation.h"
 
 namespace {
 
@@ -52,7 +50,6 @@ std::optional<bool> CanvasView::jump_to_item_line(CanvasItem& item) {
   CanvasScene* scene = canvas_scene();
   if (!scene) return {};
   jump_to_item(item);
-  scene->navigation().jump_item_visible = false;
   scene->add_line_to_past_line_list(scene->upitem(item));
   return false;
 }
@@ -138,22 +135,15 @@ void CanvasView::keep_mouse_pos_fangda(const QPointF& cursor_point, double scale
   update_tips_label();
 }
 
-void CanvasView::show_tips_and_err() {
+void CanvasView::show_tips_and_err() { show_counts(host_.voice_input().edits_code() ? "()" : ""); }
+
+void CanvasView::update_tips_label() { show_counts({}); }
+
+void CanvasView::show_counts(const QString& mark) {
   const CanvasScene* scene = canvas_scene();
-  if (!scene) return;
-  show_counts(host_.voice_input().edits_code() ? "()" : "",
-              scene->syntax_tips().err_info_lines.size() +
-                  scene->columns().no_item_lineY_column_first_lines.size());
-}
-
-void CanvasView::update_tips_label() {
-  if (const CanvasScene* scene = canvas_scene())
-    show_counts({}, scene->syntax_tips().err_info_lines.size());
-}
-
-void CanvasView::show_counts(const QString& mark, qsizetype error_count) {
-  if (canvas_scene()->kind() == CanvasKind::AiArea) return;
-  const qsizetype tip_count = canvas_scene()->syntax_tips().tip_info_lines.size();
+  if (!scene || scene->kind() == CanvasKind::AiArea) return;
+  const qsizetype tip_count = scene->syntax_tips().tip_info_lines.size();
+  const qsizetype error_count = scene->syntax_tips().err_info_lines.size();
   const UiText text = error_count
                           ? ui_text("tips: %1, <span style='color: #ff7b6b;'>err: %2</span>",
                                     "提示: %1, <span style='color: #ff7b6b;'>错误: %2</span>")

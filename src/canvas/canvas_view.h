@@ -7,7 +7,6 @@
 class CanvasHost;
 class CanvasItem;
 class QLabel;
-enum class CanvasKind;
 
 // The view in which a canvas is read and worked on: text or the project's folders.
 class CanvasView : public SceneView {
@@ -29,13 +28,6 @@ class CanvasView : public SceneView {
   bool is_view_position_visible(const QPointF& view_pos) const;
   // Within 300 pixels of the middle, across and down together.
   bool point_in_center_aera(const QPoint& point) const;
-  bool point_in_center_aera_flag() const { return point_in_center_aera_flag_; }
-  // What is under the pointer here.
-  CanvasKind voice_scope() const;
-  // Whether the pointer was last seen near the windows of the voice input, which begin there in the
-  // main window.
-  bool letter_long(int text_edit2_x) const;
-  bool word_allowed() const { return pointer_.x() < 700; }
   void update_visible_region();
 
   void set_verticalScroll_value(int posh);
@@ -64,7 +56,6 @@ class CanvasView : public SceneView {
   void keyReleaseEvent(QKeyEvent* event) override;
   void mousePressEvent(QMouseEvent* event) override;
   void mouseDoubleClickEvent(QMouseEvent* event) override;
-  void mouseReleaseEvent(QMouseEvent* event) override;
   void mouseMoveEvent(QMouseEvent* event) override;
   void wheelEvent(QWheelEvent* event) override;
   void scroll_by_wheel(QWheelEvent* event) override;
@@ -73,16 +64,13 @@ class CanvasView : public SceneView {
   void scrollContentsBy(int dx, int dy) override;
 
  private:
-  void show_counts(const QString& mark, qsizetype error_count);
+  void show_counts(const QString& mark);
   void place_tip_label();
   bool is_on_tip_label(const QMouseEvent& event) const;
-  void note_pointer(const QPointF& place);
 
   CanvasHost& host_;
   QLabel* tip_label_;
   HeldSpace held_space_;
   QPoint small_turns_;
   int jump_count_ = 0;  // how far the wheel was turned at the right edge
-  QPointF pointer_;     // where it was last, in the viewport
-  bool point_in_center_aera_flag_ = false;
 };

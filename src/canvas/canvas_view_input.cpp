@@ -40,7 +40,6 @@ void CanvasView::focusOutEvent(QFocusEvent* event) {
 
 void CanvasView::mousePressEvent(QMouseEvent* event) {
   CanvasScene* scene = canvas_scene();
-  if (scene && std::exchange(scene->pointer().refuse_mouse_press, false)) return;
   // The hand takes hold of the canvas also where a line would keep the press for itself.
   const bool takes_hold = dragMode() == ScrollHandDrag && event->button() == Qt::LeftButton;
   if (scene && takes_hold) held_space_.take_back(*scene);
@@ -63,39 +62,11 @@ void CanvasView::mouseDoubleClickEvent(QMouseEvent* event) {
   is_press ? mousePressEvent(event) : SceneView::mouseDoubleClickEvent(event);
 }
 
-void CanvasView::mouseReleaseEvent(QMouseEvent* event) {
-  SceneView::mouseReleaseEvent(event);
-  CanvasScene* scene = canvas_scene();
-  if (scene && event->button() == Qt::MiddleButton) scene->pointer().dragging_scene = false;
-}
-
 void CanvasView::mouseMoveEvent(QMouseEvent* event) {
-  note_pointer(event->position());
+  if (CanvasScene* scene = canvas_scene(); scene && !scene->pointer().keypress_pos.isEmpty())
+    scene->pointer().keypress_pos += event->position().toPoint();
   SceneView::mouseMoveEvent(event);
-  CanvasScene* scene = canvas_scene();
-  if (scene && event->buttons() == Qt::MiddleButton) {
-    scene->pointer().dragging_scene = true;
-    show_tips_and_err();
-  }
-}
-
-void CanvasView::note_pointer(const QPointF& place) {
-  pointer_ = place;
-  host_.mouse_move_view = this;
-  const QPoint pos = place.toPoint();
-  CanvasScene* scene = canvas_scene();
-  if (scene && !scene->pointer().keypress_pos.isEmpty()) scene->pointer().keypress_pos += pos;
-  point_in_center_aera_flag_ = point_in_center_aera(pos);
-}
-
-CanvasKind CanvasView::voice_scope() const {
-  const CanvasScene* scene = canvas_scene();
-  return scene ? scene->kind() : CanvasKind::Folder;
-}
-
-bool CanvasView::letter_long(int text_edit2_x) const {
-  const QPoint place = viewport()->mapToGlobal(pointer_.toPoint());
-  return host_.window()->mapFromGlobal(place).x() > text_edit2_x - 150;
+  if (event->buttons() == Qt::MiddleButton) show_tips_and_err();
 }
 
 void CanvasView::wheelEvent(QWheelEvent* event) {

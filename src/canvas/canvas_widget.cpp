@@ -155,32 +155,6 @@ void CanvasWidget::show_image_source_window() {
   image_window()->show();
 }
 
-void CanvasWidget::renew_from_py(const QString& file_path) {
-  const QString path = file_path.isEmpty() ? widget_file_path : file_path;
-  const Result<> saved = canvas_scene_->saving().save_before_closing();
-  if (saved) return read_again(path);
-  const auto& [english, chinese] = saved.error();
-  host_.ask({english + "\n\nRead the text anew? What is not saved will be lost.",
-             chinese + "\n\n要重新读取文本吗？未保存的内容将会丢失。"},
-            ui_text("Read", "读取"), ui_text("Cancel", "取消"),
-            [this, guard = QPointer(this), path](bool reads) {
-              if (guard && reads) read_again(path);
-            });
-}
-
-void CanvasWidget::read_again(const QString& path) {
-  const QString old_text = canvas_scene_->document().text();
-  const auto read = [path] { return PyFileStore(path, {}).read(); };
-  in_background(this, read, [this, path, old_text](const Result<QString>& text) {
-    if (!text) return host_.message_box(text.error());
-    if (canvas_scene_->document().text() != old_text) return renew_from_py(path);  // still typing
-    if (path == widget_file_path) canvas_scene_->saving().take_file(path, *text);
-    canvas_scene_->create_canvas_scene_content_from_py(*text);
-    if (search_bar_) search_bar_->follow_edit();
-    canvas_scene_->saving().canvas_scene_to_py_complete(false);
-  });
-}
-
 void CanvasWidget::resize_canvas() {
   auto* dialog = new QDialog(this);
   dialog->setAttribute(Qt::WA_DeleteOnClose);

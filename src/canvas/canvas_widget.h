@@ -52,8 +52,6 @@ class CanvasWidget : public QWidget {
   CanvasImageWindow* image_window();
   void show_image_source_window();
 
-  // Shows what a file holds now, by default its own. The undo steps are gone then.
-  void renew_from_py(const QString& file_path = {});
   // Asks for the size of the scene.
   void resize_canvas();
 
@@ -65,7 +63,6 @@ class CanvasWidget : public QWidget {
  private:
   void add_shortcut(const char* keys, void (CanvasWidget::*operation)());
   void replace_pictures();
-  void read_again(const QString& path);
   void ask_before_leaving();
 
   CanvasHost& host_;

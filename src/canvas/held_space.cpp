@@ -27,7 +27,7 @@ void HeldSpace::release(const QKeyEvent& event) { released_at_ = event.timestamp
 void HeldSpace::remember(CanvasScene& scene) {
   item_ = scene.item_in_edit();
   if (!item_) return;
-  text_ = item_->toPlainText(false);
+  text_ = item_->toPlainText();
   anchor_ = item_->textCursor().anchor();
   position_ = item_->textCursor().position();
   replaces_lines_ = scene.inhighlight();
@@ -45,7 +45,7 @@ void HeldSpace::take_back(CanvasScene& scene) {
                         [&] { take_text(scene.document(), area_text_); });
   } else if (replaces_lines_) {
     while (steps.index() > *steps_) scene.undo().undo();
-  } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText(false) != text_) {
+  } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText() != text_) {
     item_->setPlainText(text_);
     QTextCursor cursor = item_->textCursor();
     cursor.setPosition(anchor_);

@@ -1,6 +1,5 @@
 #include "canvas/scene_view.h"
 
-#include <QAbstractItemView>
 #include <QMouseEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
@@ -13,9 +12,7 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
-#include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
-#include "canvas/search/scene_navigation.h"
 #include "canvas/widgets/linked_scroll_bar.h"
 
 using std::chrono_literals::operator""ms;
@@ -51,25 +48,7 @@ SceneView::SceneView(QWidget* parent) : QGraphicsView(parent) {
   viewport()->setAttribute(Qt::WA_OpaquePaintEvent);  // else all widgets behind it are painted, too
 }
 
-QCompleter* SceneView::completer() {
-  if (completer_) return completer_;
-  completer_ = new QCompleter(&completion_list_model_, this);
-  completer_->setWidget(this);
-  completer_->popup()->setWindowFlag(Qt::ToolTip);  // leaves the focus to the line
-  removeEventFilter(completer_);  // it would hide from the view that the focus went
-  connect(completer_, qOverload<const QString&>(&QCompleter::activated), this,
-          [this](const QString& word) {
-            CanvasScene* scene = canvas_scene();
-            if (scene && scene->item_in_edit())
-              scene->completion().insertCompletion(*scene->item_in_edit(), word);
-          });
-  return completer_;
-}
-
-bool SceneView::shows_completer() const { return completer_ && completer_->popup()->isVisible(); }
-
 void SceneView::hide_offered_words() {
-  if (completer_) completer_->popup()->hide();
   if (CanvasScene* scene = canvas_scene()) scene->completion().hide_words();
 }
 
@@ -149,7 +128,6 @@ std::optional<bool> SceneView::jump_to_item_line(const LinePtr& line) {
     ensureVisible(line->left(), line->top(), 10, line->h, 100, down);
     ensureVisible(block_beside(*line, visible_scene_rect().width() - 2), 0, 0);
   }
-  scene->navigation().jump_item_visible = visible;
   scene->add_line_to_past_line_list(line);
   scene->update();
   return visible;
@@ -192,21 +170,6 @@ void SceneView::wheelEvent(QWheelEvent* event) {
     return scroll_by_wheel(event);
   const int steps = wheel_steps_.take(*event);
   for (int step = 0; step < std::abs(steps); ++step) zoom_step(event->position(), steps > 0);
-}
-
-// The completer's list is open without the focus, so its keys come here.
-bool SceneView::event(QEvent* event) {
-  if (event->type() != QEvent::KeyPress || !shows_completer()) return QGraphicsView::event(event);
-  const int key = static_cast<QKeyEvent*>(event)->key();
-  if (key == Qt::Key_Up || key == Qt::Key_Down)
-    return QCoreApplication::sendEvent(completer_->popup(), event);
-  completer_->popup()->hide();  // other keys change what the words were meant for
-  if (key == Qt::Key_Escape) return true;
-  const QModelIndex word = completer_->popup()->currentIndex();
-  const bool is_pick = key == Qt::Key_Return || key == Qt::Key_Enter || key == Qt::Key_Tab;
-  if (!is_pick || !word.isValid()) return QGraphicsView::event(event);
-  emit completer_->activated(word.data().toString());
-  return true;
 }
 
 void SceneView::showEvent(QShowEvent* event) {

@@ -1,8 +1,6 @@
 #pragma once
 
-#include <QCompleter>
 #include <QGraphicsView>
-#include <QStringListModel>
 
 #include "canvas/document/canvas_boxes.h"
 #include "canvas/seen_rows.h"
@@ -11,19 +9,13 @@
 class CanvasScene;
 
 // What all views of a canvas scene have: they are dragged with the middle button and zoomed with
-// the wheel, hold still while a line of the same scene takes the focus in another view, and bring a
-// completer.
+// the wheel, and hold still while a line of the same scene takes the focus in another view.
 class SceneView : public QGraphicsView {
   Q_OBJECT
  public:
   explicit SceneView(QWidget* parent);
 
   CanvasScene* canvas_scene() const;  // none over the folders, or without a scene
-
-  // Made when it is first asked for, since its list takes as long as the whole view.
-  QCompleter* completer();
-  // What it offers.
-  QStringListModel* completion_list_model() { return &completion_list_model_; }
 
   void record_view_pos();
   virtual void go_back_view_pos_y();
@@ -50,7 +42,6 @@ class SceneView : public QGraphicsView {
   void wheelEvent(QWheelEvent* event) override;
   // A turn of the wheel that does not zoom.
   virtual void scroll_by_wheel(QWheelEvent* event) { QGraphicsView::wheelEvent(event); }
-  bool event(QEvent* event) override;
   void showEvent(QShowEvent* event) override;
   void focusInEvent(QFocusEvent* event) override;
   void focusOutEvent(QFocusEvent* event) override;
@@ -66,11 +57,8 @@ class SceneView : public QGraphicsView {
  private:
   void update_places(const QList<QRectF>& places);
   void prepare_letters_after(std::chrono::milliseconds time);
-  bool shows_completer() const;
   void hide_offered_words();
 
-  QCompleter* completer_ = nullptr;
-  QStringListModel completion_list_model_;
   ZoomCounter zoom_counter_;
   WheelSteps wheel_steps_;
   SeenRows seen_rows_;

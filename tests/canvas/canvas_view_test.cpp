@@ -268,7 +268,6 @@ class CanvasViewTest : public QObject {
     const QPoint before = bars(canvas.view());
     QCOMPARE(canvas.view().jump_to_item_line(canvas.line(2)), true);
     QCOMPARE(bars(canvas.view()), before);
-    QVERIFY(canvas.scene().navigation().jump_item_visible);
   }
 
   void other_views_hold_still_while_a_line_is_in_edit() {
@@ -329,15 +328,6 @@ class CanvasViewTest : public QObject {
     QTest::keyClicks(&canvas.view(), "c");
   }
 
-  void a_refused_press_is_the_only_one() {
-    ShownCanvas canvas;
-    canvas.scene().pointer().refuse_mouse_press = true;
-    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
-    QVERIFY(!canvas.scene().posline);
-    QTest::mouseClick(canvas.view().viewport(), Qt::LeftButton, {}, {300, 300});
-    QVERIFY(canvas.scene().posline);
-  }
-
   void tips_and_errors_are_counted_in_the_corner() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();
@@ -396,24 +386,8 @@ class CanvasViewTest : public QObject {
     for (int i = 0; i < 7; ++i) move_pointer(view, middle + QPoint(200, 97 + i));
     QCOMPARE(canvas.scene().pointer().keypress_pos.size(), 8);
     QCOMPARE(canvas.scene().pointer().keypress_pos.last(), middle + QPoint(200, 103));
-    QVERIFY(!view.point_in_center_aera_flag());
-    move_pointer(view, middle + QPoint(-200, 100));
-    QVERIFY(view.point_in_center_aera_flag());
-    const int x = view.viewport()->mapTo(&canvas.widget, middle).x() - 200;
-    QVERIFY(view.letter_long(x + 149) && !view.letter_long(x + 150));
-    QVERIFY(view.word_allowed());
-    move_pointer(view, {700, 100});
-    QVERIFY(!view.word_allowed());
-
-    const QPointer<CanvasView>& pointed = canvas.host().mouse_move_view;
-    QCOMPARE(pointed, &view);
-    QCOMPARE(pointed->voice_scope(), CanvasKind::Code);
-    CanvasView folders(canvas.host());
-    move_pointer(folders, middle);
-    QCOMPARE(pointed->voice_scope(), CanvasKind::Folder);
-    const CanvasWidget area(canvas.host(), CanvasKind::AiArea);
-    move_pointer(*area.canvas_view(), middle);
-    QCOMPARE(pointed->voice_scope(), CanvasKind::AiArea);
+    QVERIFY(!view.point_in_center_aera(middle + QPoint(200, 103)));
+    QVERIFY(view.point_in_center_aera(middle + QPoint(-200, 100)));
   }
 };
 

@@ -102,31 +102,6 @@ class CanvasWidgetTest : public QObject {
     QTRY_COMPARE(list.item(0)->text(), "No pictures are recorded for this file.");
   }
 
-  void reads_its_file_anew() {
-    FileCanvas canvas;
-    canvas.type("2");
-    const int load_number = canvas.scene().load_number;
-    canvas.widget.renew_from_py();
-    QTRY_COMPARE(canvas.scene().load_number, load_number + 1);
-    QCOMPARE(canvas.scene().document().text(), "if a<b and c>d: x = 12\n");
-    QVERIFY(!canvas.widget.undo_stack.canUndo());
-
-    QVERIFY(write_file(canvas.path, "y = 2\n"));
-    canvas.widget.renew_from_py();
-    QTRY_COMPARE(canvas.scene().document().text(), "y = 2\n");
-    canvas.type("3");
-    canvas.scene().edit().leave();
-    QTRY_COMPARE(*read_file(canvas.path), "y = 23\n");
-    QCOMPARE(canvas.messages, QStringList());
-  }
-
-  void keeps_its_text_when_a_file_does_not_open() {
-    FileCanvas canvas;
-    canvas.widget.renew_from_py(canvas.folder.filePath("gone.py"));
-    QTRY_COMPARE(canvas.messages.size(), 1);
-    QCOMPARE(canvas.scene().document().text(), canvas.text);
-  }
-
   void everything_speaks_the_users_language() {
     for (const Language language : {Language::English, Language::Chinese}) {
       TestCanvas host;

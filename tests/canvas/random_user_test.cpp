@@ -52,7 +52,7 @@ struct UsedFile {
     for (const LinePtr& line : scene.document().get_all_item_lines_from_canvas_scene(true)) {
       if (!LineItems::has_items(*line)) continue;
       QString shown;
-      for (const CanvasItem* item : scene.items_of(line)) shown += item->toPlainText(false);
+      for (const CanvasItem* item : scene.items_of(line)) shown += item->toPlainText();
       if (shown != line->text_find()) return "an item shows " + shown;
     }
     return fault_of(scene.document());

@@ -23,11 +23,11 @@ HousePtr edited_house(const CanvasScene& scene) {
 }
 
 QString code_of(const House& house) {
-  PyOutput output;
+  QString code;
   if (const LinePtr header = house.name_line()->line_mapping())
-    item_line_output_to_py_for_update_py_only(*header, output);
-  house_output_to_py_for_update_py_only(house, output);
-  return output.update_py_content.chopped(1);
+    item_line_output_to_py_for_update_py_only(*header, code);
+  house_output_to_py_for_update_py_only(house, code);
+  return code.chopped(1);
 }
 
 }  // namespace

@@ -1,6 +1,5 @@
 #include "canvas/completion/line_completion.h"
 
-#include <QAbstractItemView>
 #include <QKeyEvent>
 
 #include "base/completion_words.h"
@@ -9,7 +8,6 @@
 #include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_pictures.h"
-#include "canvas/scene_view.h"
 
 namespace {
 
@@ -27,14 +25,6 @@ bool types_name(const QKeyEvent& event) {
 bool can_have_name(const CanvasCodeLineItem& item) {
   const auto [text, index] = item.get_line_text_and_cursor_pos();
   return item.is_in_code() && (index == text.size() || !continues_name(text[index]));
-}
-
-// `foot` is the lower end of the text cursor in the scene.
-void open_completer(SceneView& view, const QStringList& words, const QPointF& foot) {
-  view.completion_list_model()->setStringList(words);
-  QCompleter& completer = *view.completer();
-  completer.complete({view.mapFromScene(foot) + QPoint(0, 16), QSize(121, 11)});
-  completer.popup()->setCurrentIndex(completer.completionModel()->index(0, 0));
 }
 
 }  // namespace
@@ -63,7 +53,7 @@ void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event)
 
 void LineCompletion::text_came_in(CanvasCodeLineItem& item) {
   if (!item.composed_text().isEmpty()) return hide_words();  // the input method has its own
-  if (middle_add_punc.isEmpty()) offer_soon(item, WordOffer::Suggestions);
+  offer_soon(item, WordOffer::Suggestions);
 }
 
 void LineCompletion::offer_soon(CanvasCodeLineItem& item, WordOffer::Kind kind) {
@@ -79,19 +69,12 @@ void LineCompletion::hide_words() {
 
 void LineCompletion::show_completions(CanvasCodeLineItem& item, const WordOffer& offer) {
   if (item.canvas_scene() != &scene_) return;  // its line went with the last character
-  CanvasHost& host = scene_.main_window();
-  if (host.shared_completion.take_refusal() || scene_.kind() == CanvasKind::AiArea ||
-      scene_.suggestion().is_shown())
+  if (!scene_.posline || scene_.kind() == CanvasKind::AiArea || scene_.suggestion().is_shown())
     return;
   if (offer.words.isEmpty() && !can_have_name(item)) return hide_words();
   const QStringList words = offer.words.isEmpty() ? words_to_offer(item, offer.kind) : offer.words;
-  if (scene_.posline) {
-    if (old_completer && scene_.canvas_view)
-      open_completer(*scene_.canvas_view, words, QPointF(item.get_cursor_pos_x(), item.bottom()));
-    const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
-    host.word_helpers().show_buquan_for_text_edit_2(item, words, no_del);
-  }
-  middle_add_punc.clear();
+  const bool no_del = offer.no_del || offer.kind == WordOffer::Statements;
+  scene_.main_window().word_helpers().show_buquan_for_text_edit_2(item, words, no_del);
 }
 
 QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
@@ -114,8 +97,4 @@ QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString&
   const SharedCompletion& shared = scene_.main_window().shared_completion;
   return completion_prefix_at(pyline, colno, shared.new_add_words_to_complete,
                               shared.all_words_to_complete);
-}
-
-void LineCompletion::insertCompletion(CanvasCodeLineItem& item, const QString& completion) {
-  put_in_word(item, completion);
 }

@@ -25,9 +25,6 @@ class LineCompletion {
  public:
   explicit LineCompletion(CanvasScene& scene);
 
-  QString middle_add_punc;     // while not empty, text that comes in brings no offer
-  bool old_completer = false;  // the toolkit's popup opens as well
-
   // From the items, when the document has followed.
   void key_typed(CanvasCodeLineItem& item, const QKeyEvent& event);
   void text_came_in(CanvasCodeLineItem& item);
@@ -36,8 +33,6 @@ class LineCompletion {
 
   void show_completions(CanvasCodeLineItem& item, const WordOffer& offer = {});
   QStringList get_autocomplete_suggestions_textitem(const QString& pyline, int colno) const;
-  // Puts a word in for the fragment before the cursor.
-  void insertCompletion(CanvasCodeLineItem& item, const QString& completion);
 
  private:
   void offer_soon(CanvasCodeLineItem& item, WordOffer::Kind kind);

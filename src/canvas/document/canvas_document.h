@@ -26,11 +26,6 @@ class CanvasDocument {
 
   // Replaces everything but the name.
   void create_canvas_scene_content_from_py(const QString& text);
-  void create_empty_canvas_scene_content() { create_canvas_scene_content_from_py({}); }
-  void clear() {
-    create_empty_canvas_scene_content();
-    set_name({});
-  }
   // As it belongs into the file, with its byte-order mark and line ends.
   QString text() const;
   // The part with the lines from `first` to `end` - 1, counted from 0.

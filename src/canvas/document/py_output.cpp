@@ -2,12 +2,11 @@
 
 #include "canvas/document/canvas_tree.h"
 
-void item_line_output_to_py_for_update_py_only(const CodeLine& line, PyOutput& output) {
-  output.update_py_content += line.source() + '\n';
-  output.update_py_linenos += line.codelineno_with_comment();
+void item_line_output_to_py_for_update_py_only(const CodeLine& line, QString& text) {
+  text += line.source() + '\n';
 }
 
-void house_output_to_py_for_update_py_only(const House& house, PyOutput& output) {
+void house_output_to_py_for_update_py_only(const House& house, QString& text) {
   for (const LinePtr& line : lines_in_file_order(house))
-    item_line_output_to_py_for_update_py_only(*line, output);
+    item_line_output_to_py_for_update_py_only(*line, text);
 }

@@ -2,7 +2,6 @@
 
 #include <QRegularExpression>
 
-#include "base/python_text.h"
 #include "canvas/document/line_indentation.h"
 
 namespace {

@@ -48,7 +48,7 @@ void CursorMoves::move_on(const Cursor& from, int key) {
   const QList<CanvasItem*> items = scene_.items_of(from.line);
   const qsizetype beside = items.indexOf(&item) + (is_back ? -1 : 1);
   if (is_across && beside >= 0 && beside < items.size()) {  // a picture
-    const int length = int(items[beside]->toPlainText(false).size());
+    const int length = int(items[beside]->toPlainText().size());
     return scene_.edit().enter({from.line, from.index + (is_back ? -length : length)});
   }
   const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);

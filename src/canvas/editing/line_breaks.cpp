@@ -99,7 +99,7 @@ LineBreaks::Cursor LineBreaks::remove_left_of(const Cursor& place) {
     const QList<CanvasItem*> items = scene_.items_of(line);
     const auto item = items.indexOf(scene_.line_items().code_item_at(line, place.index).first);
     if (item <= 0) return place;
-    return remove_picture(line, place.index - int(items[item - 1]->toPlainText(false).size()),
+    return remove_picture(line, place.index - int(items[item - 1]->toPlainText().size()),
                           place.index);
   }
   if (line->kind() == CodeLine::Kind::Placeholder) return leave_empty_house(place);
@@ -128,7 +128,7 @@ LineBreaks::Cursor LineBreaks::remove_right_of(const Cursor& place) {
   const QList<CanvasItem*> items = scene_.items_of(line);
   const auto item = items.indexOf(scene_.line_items().code_item_at(line, place.index).first);
   if (const CanvasItem* picture = items.value(item + 1))
-    return remove_picture(line, place.index, place.index + int(picture->toPlainText(false).size()));
+    return remove_picture(line, place.index, place.index + int(picture->toPlainText().size()));
   const bool is_name = line->kind() == CodeLine::Kind::Name;
   const LinePtr below = is_name ? neighbour_on_canvas(*line, 1) : neighbour(*line, 1);
   if (!below || below->kind() != CodeLine::Kind::Ordinary) return place;

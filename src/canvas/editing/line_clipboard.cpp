@@ -4,7 +4,6 @@
 #include <QGuiApplication>
 #include <QMimeData>
 
-#include "base/list_tools.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/completion/line_suggestion.h"
@@ -15,7 +14,6 @@
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_undo.h"
-#include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 
 namespace {

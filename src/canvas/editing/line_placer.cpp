@@ -31,7 +31,8 @@ QList<LinePtr> lines_to_place(const QString& text) {
 }  // namespace
 
 void LinePlacer::paste_stored_item_lines() {
-  take_text({});  // what is under way ends
+  cancel_action();
+  forget_lines();
   const QString text = QGuiApplication::clipboard()->text();
   if (text.isEmpty()) return;
   if (scene_.kind() == CanvasKind::AiArea) enter_text();
@@ -229,6 +230,7 @@ void LinePlacer::move_house(const HousePtr& house, const Placement& placement) {
 void LinePlacer::forget_lines() {
   items_followed.clear();
   inserted_lines.clear();
+  text_in_edit_.clear();
 }
 
 void LinePlacer::cancel_action() {

@@ -52,7 +52,6 @@ QList<ColumnPtr> SceneColumns::columns_for(Follow follow) const {
 void SceneColumns::start_fix_y_line_manual(Follow follow) {
   put_back();
   moving_ = columns_for(follow);
-  in_fix_y_line_manual = is_moving() ? follow : 0;
 }
 
 void SceneColumns::move_to_pointer(double y) {
@@ -70,7 +69,6 @@ void SceneColumns::keep() {
   moving_.clear();
   moved_ = 0;
   pointer_y_.reset();
-  in_fix_y_line_manual = 0;
   show_change();
 }
 

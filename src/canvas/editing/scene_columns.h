@@ -10,9 +10,6 @@ class SceneColumns {
  public:
   explicit SceneColumns(CanvasScene& scene) : scene_(scene) {}
 
-  int in_fix_y_line_manual = 0;  // 1 to 3 while columns follow the pointer
-  QList<LinePtr> no_item_lineY_column_first_lines;
-
   // The line and those below it go into a new column.
   void recreate_column_group_from_line(const LinePtr& line);
   // The current column goes below the one left of it.

@@ -90,7 +90,7 @@ void ScenePictures::recover_insert_pixmap_item(CanvasItemPtr item) {
 }
 
 void ScenePictures::insert(CanvasItemPtr picture, const LinePtr& line, qsizetype index) {
-  const QString name = picture->toPlainText(false);
+  const QString name = picture->toPlainText();
   QString text = line->text_find().toString();
   index = std::clamp<qsizetype>(index, 0, text.size());
   qsizetype grown = 0;
@@ -121,7 +121,7 @@ PicturePlaces ScenePictures::pictures_of(const CodeLine& line) {
   qsizetype start = 0;
   for (const CanvasItemPtr& item : find_record(line)->items) {
     if (item->item_type == CanvasItem::Picture) copies.emplace(start, deepcopy_item(*item));
-    start += item->toPlainText(false).size();
+    start += item->toPlainText().size();
   }
   return copies;
 }
@@ -195,7 +195,7 @@ void ScenePictures::show_instead_of_words(const FolderPictures& pictures) {
   const bool all_shown = std::all_of(lines.begin(), lines.end(), [&](const auto& entry) {
     const std::vector<CanvasItemPtr>& items = record_of(*entry.first).items;
     const auto is_shown = [&](const CanvasItemPtr& item) {
-      return item->item_type == CanvasItem::Picture && pictures.contains(item->toPlainText(false));
+      return item->item_type == CanvasItem::Picture && pictures.contains(item->toPlainText());
     };
     return std::count_if(items.begin(), items.end(), is_shown) == std::ssize(entry.second);
   });
@@ -230,7 +230,7 @@ CanvasItemPtr ScenePictures::deepcopy_item(const CanvasItem& item) {
     static_cast<PictureItem&>(*copy).set_color(static_cast<const PictureItem&>(item).color());
   } else {
     const auto& old_code = static_cast<const CanvasCodeLineItem&>(item);
-    auto* code = new CanvasCodeLineItem(old_code.toPlainText(false), old_code.fix_color);
+    auto* code = new CanvasCodeLineItem(old_code.toPlainText(), old_code.fix_color);
     copy.reset(code);
     code->setFont(old_code.font());
     if (const LinePtr line = item.line_belongto.lock()) code->set_lexer_state(line->lexer_state());

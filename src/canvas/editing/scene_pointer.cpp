@@ -207,7 +207,6 @@ void ScenePointer::note_press(const LinePtr& line, const QGraphicsSceneMouseEven
   activeline = is_name ? nullptr : line;
   housename_line_atpoint = is_name ? line : nullptr;
   last_clicked_position = event.scenePos().toPoint();
-  mouse_middle_pressed = event.button() == Qt::MiddleButton;
   if (event.button() != Qt::RightButton) return;
   right_click_line = line;
   right_press_position = last_clicked_position;
@@ -230,7 +229,7 @@ std::optional<ScenePointer::Cursor> ScenePointer::cursor_at(const QPointF& point
   const int start = item.get_pos_of_self(line).second;
   if (item.item_type == CanvasItem::Picture) {
     const bool is_behind = point.x() > item.x_with_offset() + item.w() / 2;
-    return Cursor{line, start + (is_behind ? int(item.toPlainText(false).size()) : 0)};
+    return Cursor{line, start + (is_behind ? int(item.toPlainText().size()) : 0)};
   }
   const auto& code = static_cast<const CanvasCodeLineItem&>(item);
   const QPointF place = code.mapFromScene(place_in(code, point.x()));
@@ -268,7 +267,6 @@ bool ScenePointer::begin_drag(const QGraphicsSceneMouseEvent& event) {
   const QPoint way = event.screenPos() - event.buttonDownScreenPos(Qt::LeftButton);
   if (way.manhattanLength() < shortest_way) return false;
   moving_state = true;
-  rect_select_state = drag_ == Drag::Box;
   const bool is_on_line = activeline || housename_line_atpoint;
   if (drag_ == Drag::Lines && scene_.kind() == CanvasKind::AiArea) {  // they stay in their order
     drag_ = Drag::Text;
@@ -305,7 +303,6 @@ void ScenePointer::scroll_beyond_edge(const QGraphicsSceneMouseEvent& event) {
 }
 
 void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit) {
-  mouse_middle_pressed = false;
   toolkit();
   if (event->button() != Qt::LeftButton) return;
   const Drag drag = drag_;
@@ -333,7 +330,7 @@ void ScenePointer::mark_text_to(const QPointF& point) {
 
 void ScenePointer::let_go() {
   drag_ = Drag::Nothing;
-  moving_state = rect_select_state = false;
+  moving_state = false;
   scroll_timer_.stop();
 }
 

@@ -20,15 +20,11 @@ struct PointerPlaces {
   std::optional<QPoint> right_press_position;
   bool right_cancel = false;  // the press has ended what was under way, and opens no menu
   std::optional<QPoint> last_clicked_position;
-  bool refuse_mouse_press = false;  // the next press is swallowed
 
   double mousepos_x = 0;
   double mousepos_y = 0;
   LinePtr pos_line_when_move;
-  bool mouse_middle_pressed = false;
-  bool dragging_scene = false;
-  bool moving_state = false;       // the left button drags
-  bool rect_select_state = false;  // it draws a box around lines
+  bool moving_state = false;  // the left button drags
 
   QList<QPoint> keypress_pos;  // the trail in the viewport while a letter is drawn
 };

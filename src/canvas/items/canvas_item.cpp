@@ -4,12 +4,6 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
 
-QString ItemProperties::value(QStringView key) const {
-  const auto found = std::find_if(texts.begin(), texts.end(),
-                                  [key](const auto& entry) { return entry.first == key; });
-  return found == texts.end() ? QString() : found->second;
-}
-
 CanvasItem::CanvasItem(Type type) : item_type(type) {
   QObject::connect(&effect.timer, &QTimer::timeout, &effect.timer, [this] { move_effect(*this); });
 }
@@ -32,16 +26,10 @@ bool CanvasItem::intersects(const QRectF& rect) const {
 
 void CanvasItem::setPos(const QPointF& place) {
   graphics().setPos(place);
-  xx = graphics().x();
-  yy = graphics().y();
   scene_store = canvas_scene();
 }
 
-void CanvasItem::moveBy(double dx, double dy) {
-  graphics().moveBy(dx, dy);
-  xx = graphics().x();
-  yy = graphics().y();
-}
+void CanvasItem::moveBy(double dx, double dy) { graphics().moveBy(dx, dy); }
 
 std::pair<QString, int> CanvasItem::get_pos_of_self(LinePtr line) const {
   if (!line) line = line_belongto.lock();
@@ -52,7 +40,7 @@ std::pair<QString, int> CanvasItem::get_pos_of_self(LinePtr line) const {
   std::optional<int> start;
   for (const CanvasItemPtr& item : find_record(*line)->items) {
     if (item.get() == this) start = text.size();
-    text += item->toPlainText(false);
+    text += item->toPlainText();
   }
   return {text, start.value_or(text.size())};
 }

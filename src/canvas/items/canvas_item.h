@@ -9,11 +9,7 @@
 class CanvasScene;
 
 // What the user can learn about an item, in the order in which it is shown.
-struct ItemProperties {
-  QList<std::pair<QString, QString>> texts;
-
-  QString value(QStringView key) const;
-};
+using ItemProperties = QList<std::pair<QString, QString>>;
 
 // The common face of what can stand in a line: code, a picture, a moving picture. The toolkit's
 // setPos(), moveBy() and toPlainText() are not virtual, so canvas items are moved and read through
@@ -44,14 +40,10 @@ class CanvasItem {
   void setPos(const QPointF& place);
   void setPos(double x, double y) { setPos({x, y}); }
   void moveBy(double dx, double dy);
-  // As last set through this class.
-  double xx = 0;
-  double yy = 0;
   QPointer<CanvasScene> scene_store;  // that showed the item when it was placed last
 
   // The text that it stands for in its line.
-  virtual QString toPlainText(bool show_or_comp = true) const = 0;
-  bool right_underline = false;  // the text is shown with a "_" behind it
+  virtual QString toPlainText() const = 0;
 
   // The line that holds it, also while both are off the canvas.
   std::weak_ptr<CodeLine> line_belongto;

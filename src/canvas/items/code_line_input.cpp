@@ -5,7 +5,6 @@
 #include <QTimer>
 
 #include "canvas/canvas_scene.h"
-#include "canvas/canvas_widget.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/long_line_layout.h"
 

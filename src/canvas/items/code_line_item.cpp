@@ -59,22 +59,22 @@ int CanvasCodeLineItem::w() const {
 int CanvasCodeLineItem::h() const { return int(std::nearbyint(boundingRect().height())); }
 
 ItemProperties CanvasCodeLineItem::output_property() {
-  ItemProperties properties{{{"x", float_text(scenePos().x() + left_and_right_backspace)},
-                             {"y", float_text(scenePos().y())},
-                             {"width", QString::number(w())},
-                             {"height", QString::number(h())},
-                             {"text", toPlainText()},
-                             {"rectcategory", "rect level: " + list_text(rectcategory())}}};
+  ItemProperties properties{{"x", float_text(scenePos().x() + left_and_right_backspace)},
+                            {"y", float_text(scenePos().y())},
+                            {"width", QString::number(w())},
+                            {"height", QString::number(h())},
+                            {"text", toPlainText()},
+                            {"rectcategory", "rect level: " + list_text(rectcategory())}};
   const CanvasScene* scene = canvas_scene();
   const LinePtr line = line_belongto.lock();
   if (!scene || scene->kind() == CanvasKind::AiArea || !line) return properties;
   if (const int number = line->codelineno_with_comment(); number > 0)
-    properties.texts.emplaceBack("lineno", "lineno: " + QString::number(number));
+    properties.emplaceBack("lineno", "lineno: " + QString::number(number));
   const LineRecord* record = find_record(*line_in_file(line));
   if (record && !record->tip_info.isEmpty())
-    properties.texts.emplaceBack("tip_info", "Tip: " + list_text(record->tip_info));
+    properties.emplaceBack("tip_info", "Tip: " + list_text(record->tip_info));
   if (record && !record->err_info.isEmpty())
-    properties.texts.emplaceBack("err_info", "err_info: " + list_text(record->err_info));
+    properties.emplaceBack("err_info", "err_info: " + list_text(record->err_info));
   return properties;
 }
 

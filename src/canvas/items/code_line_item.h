@@ -44,7 +44,7 @@ class CanvasCodeLineItem : public QGraphicsTextItem, public CanvasItem, public V
 
   // Text
   QString real_text() const;
-  QString toPlainText(bool show_or_comp = true) const override;
+  QString toPlainText() const override { return real_text(); }
   QString get_text_between_indexes(int start_index, int end_index) const;
   // The first `n` characters, by default those before the cursor.
   QString getTextBeforeCursor(int n = -1) const;

@@ -22,10 +22,6 @@ QString CanvasCodeLineItem::real_text() const {
   return layout ? layout->text() : text_of_paragraph(document()->toRawText());
 }
 
-QString CanvasCodeLineItem::toPlainText(bool show_or_comp) const {
-  return right_underline && show_or_comp ? real_text() + '_' : real_text();
-}
-
 QString CanvasCodeLineItem::get_text_between_indexes(int start_index, int end_index) const {
   return text_of_paragraph(cursor_over(start_index, end_index).selectedText());
 }

@@ -15,15 +15,7 @@ constexpr int items_kept = 6;
 
 CanvasCodeLineItem* make_code_item(const CodeLine& line) {
   const QString text = line.text_find().toString();
-  if (line.codelineno_with_comment() != 0) {
-    auto* item = new CanvasCodeLineItem(text);
-    if (const LineRecord* record = find_record(line)) {
-      for (const Highlight& highlight : record->highlights)
-        item->highlight_between_indices(highlight.start, highlight.end,
-                                        QColor::fromRgba(highlight.color));
-    }
-    return item;
-  }
+  if (line.codelineno_with_comment() != 0) return new CanvasCodeLineItem(text);
   // The name of the file, which is no code and can't be edited.
   auto* item = new CanvasCodeLineItem(text, QColor(strong_text_color));
   item->setTextInteractionFlags(Qt::NoTextInteraction);
@@ -95,7 +87,7 @@ std::pair<CanvasCodeLineItem*, int> LineItems::code_item_at(const LinePtr& line,
   std::pair<CanvasCodeLineItem*, int> place;
   int start = 0;
   for (CanvasItem* item : items_of(line)) {
-    const int end = start + int(item->toPlainText(false).size());
+    const int end = start + int(item->toPlainText().size());
     if (item->item_type == CanvasItem::Code) {
       if (place.first && index >= 0 && index < start) break;  // it was in a picture
       const int wanted = index < 0 ? end : std::clamp(index, start, end);
@@ -135,7 +127,7 @@ void LineItems::update_items_for_line_when_change(const LinePtr& line, const QSt
   std::vector<CanvasItemPtr>& items = record_of(*line).items;
   if (size_with_pictures(*line)) {
     set_items(line, items_for_text(text, std::move(items)));
-  } else if (items[0]->toPlainText(false) != text) {
+  } else if (items[0]->toPlainText() != text) {
     static_cast<CanvasCodeLineItem&>(*items[0]).setPlainText(text);
   }
 }

@@ -6,19 +6,9 @@
 class CanvasCodeLineItem;
 class CanvasScene;
 
-// Characters of a line that stand on another ground.
-struct Highlight {
-  int start = 0;
-  int end = 0;
-  QRgb color = 0;
-
-  bool operator==(const Highlight&) const = default;
-};
-
 // What few lines have. Everything else about a line is in the document.
 struct LineRecord : LineExtras {
   std::vector<CanvasItemPtr> items;  // from left to right
-  QList<Highlight> highlights;
   QStringList tip_info;
   QStringList err_info;
 };
@@ -34,7 +24,6 @@ class LineItems : public QObject {
  public:
   explicit LineItems(CanvasScene& scene);
 
-  bool finding_unuse = false;  // pictures are marked in grey
   // That got another text by a call. The document hears of it when the canvas settles.
   QList<QPointer<CanvasCodeLineItem>> changed_content_text_items;
 

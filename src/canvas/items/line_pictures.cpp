@@ -9,7 +9,7 @@ namespace {
 
 QString text_of(const std::vector<CanvasItemPtr>& items) {
   QString text;
-  for (const CanvasItemPtr& item : items) text += item->toPlainText(false);
+  for (const CanvasItemPtr& item : items) text += item->toPlainText();
   return text;
 }
 
@@ -45,7 +45,7 @@ std::vector<CanvasItemPtr> items_for_text(const QString& text,
   PicturePlaces pictures;
   qsizetype from = 0;
   for (auto& [start, picture] : take_pictures(old_items)) {
-    const QString name = picture->toPlainText(false);
+    const QString name = picture->toPlainText();
     const bool is_in_tail = start >= old_end;
     qsizetype at = is_in_tail ? start + text.size() - old_text.size() : start;
     if (!is_in_tail && start + name.size() > head) {
@@ -64,7 +64,7 @@ PicturePlaces take_pictures(std::vector<CanvasItemPtr>& items) {
   std::vector<CanvasItemPtr> code;
   qsizetype start = 0;
   for (CanvasItemPtr& item : items) {
-    const qsizetype end = start + item->toPlainText(false).size();
+    const qsizetype end = start + item->toPlainText().size();
     if (item->item_type == CanvasItem::Picture)
       pictures.emplace(start, std::move(item));
     else
@@ -86,13 +86,13 @@ std::vector<CanvasItemPtr> items_with_pictures(const QString& text, PicturePlace
       return;
     }
     CanvasItemPtr& item = items.emplace_back(std::move(*old++));
-    if (item->toPlainText(false) == piece) return;
+    if (item->toPlainText() == piece) return;
     item->line_belongto.reset();  // nobody has typed this
     static_cast<CanvasCodeLineItem&>(*item).setPlainText(piece);
   };
   qsizetype end = 0;
   for (auto& [start, picture] : pictures) {
-    const QString name = picture->toPlainText(false);
+    const QString name = picture->toPlainText();
     if (start < end || find_name(text, name, start) != start) continue;
     add_code(end, start);
     end = start + name.size();

@@ -6,7 +6,6 @@
 #include "base/paths.h"
 #include "base/python_text.h"
 #include "base/python_value.h"
-#include "canvas/canvas_scene.h"
 #include "canvas/drawing/painting.h"
 
 QString picture_name(const QString& file_path) {
@@ -24,20 +23,16 @@ PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap
   effect.move_effect_flag = ItemEffect::Unfold;
 }
 
-QString PictureItem::toPlainText(bool show_or_comp) const {
-  return right_underline && show_or_comp ? file_name + '_' : file_name;
-}
-
 ItemProperties PictureItem::output_property() {
   const QList<int> address = rectcategory();
-  return {{{"type", QString::number(item_type)},
-           {"x", float_text(x())},
-           {"y", float_text(y())},
-           {"width", QString::number(w())},
-           {"height", QString::number(h())},
-           {"represent", toPlainText()},
-           {"url", file_path},
-           {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}}};
+  return {{"type", QString::number(item_type)},
+          {"x", float_text(x())},
+          {"y", float_text(y())},
+          {"width", QString::number(w())},
+          {"height", QString::number(h())},
+          {"represent", toPlainText()},
+          {"url", file_path},
+          {"rectcategory", PythonValue::list({address.begin(), address.end()}).repr()}};
 }
 
 void PictureItem::highlight_itself(const QColor& color) {
@@ -67,8 +62,5 @@ void PictureItem::paint(QPainter* painter, const QStyleOptionGraphicsItem*, QWid
   glass.setAlphaF(color_.alphaF() / 2);
   fill_int_rect(*painter, 0, 0, w(), h(), glass);
   if (!highlighted_) return;
-  CanvasScene* scene = canvas_scene();
-  const QColor color =
-      scene && scene->line_items().finding_unuse ? QColor(128, 128, 128, 128) : highlight_color;
-  fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : color);
+  fill_int_rect(*painter, 0, 0, w(), h(), set_color_.isValid() ? set_color_ : highlight_color);
 }

@@ -22,7 +22,7 @@ class PictureItem : public QGraphicsItem, public CanvasItem {
   QGraphicsItem& graphics() override { return *this; }
   int w() const override { return size_.width(); }
   int h() const override { return size_.height(); }
-  QString toPlainText(bool show_or_comp = true) const override;
+  QString toPlainText() const override { return file_name; }
   int real_len() const { return toPlainText().size(); }
   // The edge of the picture at a text cursor that stands before it (0) or behind it, from the
   // item's place; and in the scene, where only 1 is behind it.

@@ -4,7 +4,6 @@
 #include "canvas/canvas_view.h"
 #include "canvas/drawing/code_painter.h"
 #include "canvas/drawing/painting.h"
-#include "canvas/items/code_line_item.h"
 #include "canvas/marks/scene_marks.h"
 
 namespace {

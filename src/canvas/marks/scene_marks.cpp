@@ -221,11 +221,6 @@ void SceneMarks::draw_selection_edge(QPainter& painter, const CodeLine& line) {
 }
 
 void SceneMarks::draw_grounds(QPainter& painter, CodeLine& line, const CodePainter& code) {
-  const LineRecord* record = find_record(line);
-  if (record && record->items.empty()) {  // an item paints them itself
-    for (const Highlight& highlight : record->highlights)
-      painter.fillRect(box_of(line, highlight.start, highlight.end, 2), QColor(highlight.color));
-  }
   if (code.shows_bars()) {
     for (const auto& range : highlighted_.find(scene_.highlighted_text().ranges(), line))
       painter.fillRect(ground_of(range, false), scene_.palette().highlight());

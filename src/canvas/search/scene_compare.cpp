@@ -7,7 +7,6 @@
 #include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_saving.h"
 #include "canvas/editing/text_change.h"
-#include "canvas/items/line_places.h"
 #include "canvas/scene_view.h"
 #include "canvas/search/compared_places.h"
 

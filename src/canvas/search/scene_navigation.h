@@ -16,7 +16,6 @@ class SceneNavigation {
   explicit SceneNavigation(CanvasScene& scene) : scene_(scene) {}
 
   LinePtr matched_item_need_show;  // found; it is marked until the next press
-  bool jump_item_visible = false;  // before the last jump to it
 
   // Shows a line of the file and marks it. False when the file has no such line.
   bool jump_to_pylineno(int number);

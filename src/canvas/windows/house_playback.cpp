@@ -3,7 +3,6 @@
 #include <QTextDocument>
 
 #include "canvas/canvas_scene.h"
-#include "canvas/document/canvas_tree.h"
 #include "canvas/drawing/canvas_colors.h"
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/windows/zoomable_canvas_view.h"

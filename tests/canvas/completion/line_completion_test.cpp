@@ -1,5 +1,3 @@
-#include <QAbstractItemView>
-
 #include "canvas/completion/picked_word.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/test_canvas.h"
@@ -38,7 +36,6 @@ class WordCanvas : public TestCanvas {
   void show_completions(const WordOffer& offer = {}) {
     scene().completion().show_completions(item(), offer);
   }
-  QAbstractItemView& list() { return *view().completer()->popup(); }
 
   NotedWords words;
 
@@ -79,6 +76,10 @@ class LineCompletionTest : public QObject {
       canvas.show_completions(offer);
       QCOMPARE(canvas.words.offer, words);
     }
+    canvas.scene().posline = nullptr;
+    canvas.words.offers = 0;
+    canvas.show_completions();
+    QCOMPARE(canvas.words.offers, 0);
   }
 
   void who_types_is_offered_words_once_he_pauses() {
@@ -163,23 +164,6 @@ class LineCompletionTest : public QObject {
     QCOMPARE(shared.voice_similar_words, letters("pay Add."));
   }
 
-  void can_be_kept_from_offering_words() {
-    WordCanvas canvas("x = pr\n");
-    LineCompletion& completion = canvas.scene().completion();
-    const auto offer = [&canvas] {
-      canvas.words.offer = "none";
-      canvas.show_completions();
-      return canvas.words.offer;
-    };
-    canvas.host().shared_completion.refuse_show_completions_once();
-    QCOMPARE(offer(), "none");
-    QCOMPARE(offer(), "print private Prime");
-    canvas.scene().posline = nullptr;
-    completion.middle_add_punc = ",";
-    QCOMPARE(offer(), "none");
-    QCOMPARE(completion.middle_add_punc, "");
-  }
-
   void a_picked_word_replaces_the_fragment_before_the_cursor() {
     const struct {
       QString before, word, after;  // "|" is the text cursor
@@ -207,62 +191,6 @@ class LineCompletionTest : public QObject {
       canvas.scene().undo().undo();
       QCOMPARE(canvas.scene().document().text(), old_text);
     }
-  }
-
-  void keys_pick_from_the_completer_data() {
-    QTest::addColumn<bool>("old_completer");
-    QTest::addColumn<QList<int>>("keys");
-    QTest::addColumn<QString>("expected");
-    const auto row = [](const char* name, bool old_completer, const QList<int>& keys,
-                        const char* expected) {
-      QTest::newRow(name) << old_completer << keys << expected;
-    };
-    row("it is off", false, {Qt::Key_Return}, "x = pr\n\n");
-    row("Return", true, {Qt::Key_Return}, "x = print\n");
-    row("Enter", true, {Qt::Key_Enter}, "x = print\n");
-    row("Tab", true, {Qt::Key_Tab}, "x = print\n");
-    row("another word", true, {Qt::Key_Down, Qt::Key_Down, Qt::Key_Up, Qt::Key_Return},
-        "x = private\n");
-    row("Escape", true, {Qt::Key_Escape, Qt::Key_Return}, "x = pr\n\n");
-    row("a letter closes it", true, {Qt::Key_I, Qt::Key_Return}, "x = pri\n\n");
-    row("a blank closes it", true, {Qt::Key_Space, Qt::Key_Return}, "x = pr \n\n");
-    row("twice", true, {Qt::Key_Return, Qt::Key_Backspace, Qt::Key_Return}, "x = print\n");
-  }
-
-  void keys_pick_from_the_completer() {
-    QFETCH(bool, old_completer);
-    QFETCH(QList<int>, keys);
-    WordCanvas canvas("x = pri\n");
-    canvas.scene().completion().old_completer = old_completer;
-    QWindow* window = canvas.widget.windowHandle();
-    const auto press = [&](int key) {
-      QTest::keyClick(window, Qt::Key(key));
-      if (key == Qt::Key_Backspace) QTRY_COMPARE(canvas.list().isVisible(), old_completer);
-    };
-    press(Qt::Key_Backspace);
-    for (const int key : keys) press(key);
-    QVERIFY(!canvas.list().isVisible());
-    QTEST(canvas.scene().document().text(), "expected");
-  }
-
-  void a_click_picks_from_the_completer() {
-    WordCanvas canvas("x = pr\n");
-    canvas.scene().completion().old_completer = true;
-    canvas.show_completions();
-    const QRect second = canvas.list().visualRect(canvas.list().model()->index(1, 0));
-    QTest::mouseClick(canvas.list().viewport(), Qt::LeftButton, {}, second.center());
-    QCOMPARE(canvas.scene().document().text(), "x = private\n");
-    QVERIFY(!canvas.list().isVisible());
-  }
-
-  void the_completer_closes_when_the_line_loses_the_focus() {
-    WordCanvas canvas("x = pr\n");
-    canvas.scene().completion().old_completer = true;
-    canvas.show_completions();
-    QVERIFY(canvas.list().isVisible());
-    canvas.view().clearFocus();
-    QVERIFY(!canvas.list().isVisible());
-    QVERIFY(!canvas.scene().edit().in_edit_text_item);
   }
 };
 

@@ -282,7 +282,6 @@ class MarkingTest : public QObject {
 
   void presses_select_lines() {
     UsedCanvas canvas;
-    CanvasScene& scene = canvas.scene();
     const auto select = [&](int line) {
       canvas.click(canvas.point({line, 2}), Qt::ControlModifier);
     };
@@ -304,7 +303,6 @@ class MarkingTest : public QObject {
     const QPoint beside = canvas.point({1, 9}) + QPoint(60, 0);
     drag(canvas.view(), beside, canvas.point({3, 4}), Qt::LeftButton, Qt::ControlModifier);
     QCOMPARE(canvas.selected_lines(), Lines({-2, 1, 2, 3, 5, 6}));
-    QVERIFY(!scene.pointer().rect_select_state);
     press_right({4, 1});
     QCOMPARE(canvas.selected_lines(), Lines({4}));
     canvas.click(canvas.point({1, 1}));

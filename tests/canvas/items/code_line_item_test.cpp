@@ -46,17 +46,15 @@ class CodeLineItemTest : public QObject {
     record_of(*canvas.line(2)).err_info = {"a", "b"};
     Item* item = canvas.scene().line_items().first_code_item(canvas.line(2));
     item->setPos(100, 20);
-    const ItemProperties properties = item->output_property();
-    const QList<std::pair<QString, QString>> expected = {
-        {"x", "104.0"},
-        {"y", "20.0"},
-        {"width", QString::number(item->w())},
-        {"height", QString::number(item->h())},
-        {"text", "b = 2"},
-        {"rectcategory", "rect level: [0, 0, 0, 0, 0, 1, 0]"},
-        {"lineno", "lineno: 2"},
-        {"err_info", "err_info: ['a', 'b']"}};
-    QCOMPARE(properties.texts, expected);
+    const ItemProperties expected = {{"x", "104.0"},
+                                     {"y", "20.0"},
+                                     {"width", QString::number(item->w())},
+                                     {"height", QString::number(item->h())},
+                                     {"text", "b = 2"},
+                                     {"rectcategory", "rect level: [0, 0, 0, 0, 0, 1, 0]"},
+                                     {"lineno", "lineno: 2"},
+                                     {"err_info", "err_info: ['a', 'b']"}};
+    QCOMPARE(item->output_property(), expected);
   }
 
   void a_double_click_selects_the_whole_line() {

@@ -35,11 +35,8 @@ class PictureItemsTest : public QObject {
         {".a.png", ".a"}};
     for (const auto& [path, name] : names) QCOMPARE(CanvasPixmapItem(path).toPlainText(), name);
     CanvasPixmapItem named("logo.png", "cat");
+    QCOMPARE(named.toPlainText(), "cat");
     QCOMPARE(named.real_len(), 3);
-    named.right_underline = true;
-    QCOMPARE(named.toPlainText(), "cat_");
-    QCOMPARE(named.toPlainText(false), "cat");
-    QCOMPARE(named.real_len(), 4);
   }
 
   void its_edges_are_whole_pixels() {
@@ -48,7 +45,7 @@ class PictureItemsTest : public QObject {
     QCOMPARE(item.bottom(), -5);
     QCOMPARE(item.right(), 10);
     item.moveBy(-0.5, 10.7);
-    QCOMPARE(QPointF(item.xx, item.yy), QPointF());
+    QCOMPARE(item.pos(), QPointF());
     const std::pair<QPointF, bool> points[] = {
         {{9.9, 4.9}, true}, {{10, 0}, false}, {{0, 5}, false}, {{-0.5, 0}, true}};
     for (const auto& [point, inside] : points) QCOMPARE(item.contains_point(point), inside);
@@ -107,27 +104,22 @@ class PictureItemsTest : public QObject {
       canvas.view().grab();
       const bool has_first_frame = content.size() >= 60;
       QCOMPARE(item.boundingRect().isEmpty(), !has_first_frame);
-      QCOMPARE(item.output_property().value(u"width"), has_first_frame ? "4" : "0");
+      QVERIFY(item.output_property().contains({"width", has_first_frame ? "4" : "0"}));
       canvas.scene().removeItem(&item);
     }
     QCOMPARE(CanvasPixmapItem("missing.png").boundingRect(), QRectF());
   }
 
   void a_highlight_is_a_veil_in_the_colour_that_fits() {
-    TestCanvas canvas;
     CanvasPixmapItem item("", "logo", plain_picture(3, 3, Qt::black));
     const auto color = [&item] { return painted(item).pixelColor(1, 1); };
     QCOMPARE(color(), QColor(Qt::black));
     item.highlight_itself();
     QCOMPARE(color(), QColor(120, 120, 120));  // 204 at an opacity of 150
-    canvas.scene().addItem(&item);
-    canvas.scene().line_items().finding_unuse = true;
-    QCOMPARE(color(), QColor(64, 64, 64));
     item.highlight_itself(Qt::yellow);
     QCOMPARE(color(), QColor(Qt::yellow));
     item.dis_high_light_itself();
     QCOMPARE(color(), QColor(Qt::black));
-    canvas.scene().removeItem(&item);
   }
 
   void opens_from_the_bottom() {
@@ -163,16 +155,15 @@ class PictureItemsTest : public QObject {
     QCOMPARE(picture->rectcategory(), (QList{0, 0, 0, 0, 0, 1, 1}));
 
     picture->setPos(12, 0.5);
-    const ItemProperties properties = picture->output_property();
-    const QList<std::pair<QString, QString>> texts{{"type", "1"},
-                                                   {"x", "12.0"},
-                                                   {"y", "0.5"},
-                                                   {"width", "30"},
-                                                   {"height", "20"},
-                                                   {"represent", "logo"},
-                                                   {"url", "/pics/logo.png"},
-                                                   {"rectcategory", "[0, 0, 0, 0, 0, 1, 1]"}};
-    QCOMPARE(properties.texts, texts);
+    const ItemProperties expected{{"type", "1"},
+                                  {"x", "12.0"},
+                                  {"y", "0.5"},
+                                  {"width", "30"},
+                                  {"height", "20"},
+                                  {"represent", "logo"},
+                                  {"url", "/pics/logo.png"},
+                                  {"rectcategory", "[0, 0, 0, 0, 0, 1, 1]"}};
+    QCOMPARE(picture->output_property(), expected);
   }
 };
 

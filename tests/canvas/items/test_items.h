@@ -14,7 +14,7 @@ class BoxItem : public QGraphicsRectItem, public CanvasItem {
   int w() const override { return int(rect().width()); }
   int h() const override { return int(rect().height()); }
   double x_with_offset() const override { return x() + (item_type == Code ? 4 : 0); }
-  QString toPlainText(bool = true) const override { return {}; }
+  QString toPlainText() const override { return {}; }
   ItemProperties output_property() override { return {}; }
   void highlight_itself(const QColor& = {}) override {}
   void dis_high_light_itself() override {}

@@ -54,10 +54,6 @@ const Mark marks[] = {
      }},
     {"error", danger_color, [](auto&, auto& line) { record_of(*line).err_info = {"wrong"}; }},
     {"tip", note_color, [](auto&, auto& line) { record_of(*line).tip_info = {"better"}; }},
-    {"highlighted text", 0xff123456,
-     [](auto&, auto& line) {
-       record_of(*line).highlights = {{0, 4, 0xff123456}};
-     }},
     {"marked text", 0xffffffff,
      [](auto& scene, auto& line) {
        scene.highlighted_text().mark({line, 0}, {line, 4});

@@ -166,8 +166,7 @@ class SyntaxTipsTest : public QObject {
     canvas.tips().set_tips(Pylint, {{1, false, "Missing docstring"}});
     for (const LinePtr& line : {canvas.line(1), canvas.line(1)->house()->name_line()}) {
       const auto properties = canvas.scene().line_items().first_code_item(line)->output_property();
-      QVERIFY(properties.texts.contains(
-          std::pair<QString, QString>("tip_info", "Tip: ['Missing docstring']")));
+      QVERIFY(properties.contains({"tip_info", "Tip: ['Missing docstring']"}));
     }
   }
 };

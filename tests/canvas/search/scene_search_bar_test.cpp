@@ -8,6 +8,7 @@
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/searched_canvas.h"
+#include "canvas/windows/canvas_program_window.h"
 #include "test_registry.h"
 
 class SceneSearchBarTest : public QObject {
@@ -208,14 +209,15 @@ class SceneSearchBarTest : public QObject {
     QVERIFY(!canvas.scene().inhighlight());
   }
 
-  void a_file_that_is_read_anew_is_searched_anew() {
-    const QTemporaryDir folder;
-    const QString path = folder.filePath("tide.py");
-    SearchedCanvas canvas("a = 1\n");
+  void a_canvas_that_is_made_anew_is_searched_anew() {
+    SearchedCanvas canvas("a = 1\nb = a\n");
+    canvas.widget.program_window()->setText(canvas.text());
     canvas.open("a");
-    QVERIFY(write_file(path, "a = 1\nb = a\n"));
-    canvas.widget.renew_from_py(path);
-    canvas.answer(true);  // the canvas had no file
+    canvas.replace_line().setText("c");
+    canvas.click("Replace All");
+    QCOMPARE(canvas.count(), "0  0 results");
+    canvas.widget.program_window()->create_canvas_scene_content_from_py();
+    canvas.answer(true);
     QTRY_COMPARE(canvas.count(), "0  2 results");
     QVERIFY(canvas.scene().search().draw_searched_lines_flag);
   }
