@@ -3,7 +3,7 @@
 #include "bench.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "open_editors.h"
 #include "paint_watch.h"
 #include "python_source.h"

@@ -14,7 +14,7 @@
 #include "base/background.h"
 #include "base/error_log.h"
 #include "base/files.h"
-#include "base/output.h"
+#include "base/printing.h"
 
 namespace {
 

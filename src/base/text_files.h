@@ -6,7 +6,7 @@
 
 #include "base/files.h"
 #include "base/ordered_json.h"
-#include "base/output.h"
+#include "base/printing.h"
 #include "base/python_value.h"
 
 // Small UTF-8 text files. Lines end at LF, CR LF or CR when reading and with LF when writing.

@@ -5,7 +5,7 @@
 #include <cstdlib>
 
 #include "base/app_state.h"
-#include "base/output.h"
+#include "base/printing.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <span>
 
-#include "base/output.h"
+#include "base/printing.h"
 #include "base/python_text.h"
 #include "base/python_value.h"
 #include "browser/html_tree.h"

@@ -3,7 +3,7 @@
 #include <QDir>
 #include <QLockFile>
 
-#include "base/output.h"
+#include "base/printing.h"
 
 namespace {
 

@@ -11,8 +11,8 @@
 #include <cerrno>
 
 #include "base/background.h"
-#include "base/output.h"
 #include "base/paths.h"
+#include "base/printing.h"
 #include "browser/browser_profile.h"
 #include "browser/cdp_client.h"
 

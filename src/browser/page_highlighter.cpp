@@ -5,7 +5,7 @@
 #include <limits>
 
 #include "base/files.h"
-#include "base/output.h"
+#include "base/printing.h"
 
 // Outside the anonymous namespace, where the toolkit's macro would not link.
 static const QString& page_highlight_script() {

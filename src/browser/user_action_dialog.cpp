@@ -6,7 +6,7 @@
 #include <QTimer>
 #include <QVBoxLayout>
 
-#include "base/output.h"
+#include "base/printing.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/search/scene_navigation.h"
 #include "run/processes/canvas_writing.h"
 #include "shell/ai/ai_area.h"

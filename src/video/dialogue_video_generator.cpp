@@ -8,7 +8,7 @@
 #include <QVBoxLayout>
 
 #include "base/background.h"
-#include "base/output.h"
+#include "base/printing.h"
 #include "base/system_opener.h"
 #include "video/dialogue_text.h"
 #include "video/picture_tools.h"

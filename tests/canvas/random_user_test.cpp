@@ -6,7 +6,7 @@
 
 #include "base/files.h"
 #include "canvas/document/document_check.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/line_pictures.h"
 #include "canvas/test_canvas.h"

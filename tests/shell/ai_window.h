@@ -5,7 +5,7 @@
 #include <QTextEdit>
 
 #include "canvas/canvas_widget.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/widgets/note_bar.h"
 #include "shell/look/main_menu_bar.h"
 #include "shell/look/toast_label.h"

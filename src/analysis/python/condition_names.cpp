@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "base/output.h"
+#include "base/printing.h"
 
 namespace {
 

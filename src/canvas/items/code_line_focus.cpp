@@ -1,7 +1,7 @@
 #include <QFocusEvent>
 
 #include "base/app_state.h"
-#include "base/output.h"
+#include "base/printing.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/items/code_line_item.h"
 

@@ -14,7 +14,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/note_bar.h"
 #include "shell/files/tool_request.h"

@@ -12,7 +12,7 @@
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/scene_saving.h"
 #include "shell/ai/ai_area_bars.h"

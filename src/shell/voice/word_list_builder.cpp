@@ -3,7 +3,7 @@
 #include <QProcess>
 
 #include "base/background.h"
-#include "base/output.h"
+#include "base/printing.h"
 #include "base/python_text.h"
 #include "shell/look/messenger.h"
 #include "voice/recognition_word_lists.h"

@@ -6,7 +6,7 @@
 #include <QWheelEvent>
 
 #include "canvas/document/document_check.h"
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_search_bar.h"

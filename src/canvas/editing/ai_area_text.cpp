@@ -1,4 +1,4 @@
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 
 #include <QScrollBar>
 #include <QStyle>

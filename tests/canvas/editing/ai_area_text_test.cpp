@@ -1,4 +1,4 @@
-#include "canvas/editing/ai_lines.h"
+#include "canvas/editing/ai_area_text.h"
 
 #include <QScrollBar>
 
@@ -30,7 +30,7 @@ struct TestArea {
 
 }  // namespace
 
-class AiLinesTest : public QObject {
+class AiAreaTextTest : public QObject {
   Q_OBJECT
 
  private slots:
@@ -115,5 +115,5 @@ class AiLinesTest : public QObject {
   }
 };
 
-const AddTest<AiLinesTest> add("ai_lines_test");
-#include "ai_lines_test.moc"
+const AddTest<AiAreaTextTest> add("ai_area_text_test");
+#include "ai_area_text_test.moc"

@@ -1,4 +1,4 @@
-#include "base/output.h"
+#include "base/printing.h"
 
 #include <sys/wait.h>
 #include <unistd.h>
@@ -25,7 +25,7 @@ void outer(std::optional<int> limit) {
 
 }  // namespace
 
-class OutputTest : public QObject {
+class PrintingTest : public QObject {
   Q_OBJECT
  private slots:
   void cleanup() {
@@ -45,7 +45,7 @@ class OutputTest : public QObject {
     const std::pair<std::optional<int>, int> cases[] = {{{}, 3}, {10, 3}, {2, 2}, {0, 0}, {-1, 2}};
     for (const auto& [limit, entries] : cases) {
       const QString text = printed([limit] { outer(limit); });
-      QCOMPARE(text.count("  File \"tests/base/output_test.cpp\", line "), entries);
+      QCOMPARE(text.count("  File \"tests/base/printing_test.cpp\", line "), entries);
       QCOMPARE(text.contains("in void {anonymous}::inner("), entries > 0);
     }
   }
@@ -106,5 +106,5 @@ class OutputTest : public QObject {
   }
 };
 
-const AddTest<OutputTest> add("output_test");
-#include "output_test.moc"
+const AddTest<PrintingTest> add("printing_test");
+#include "printing_test.moc"

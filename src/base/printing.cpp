@@ -1,4 +1,4 @@
-#include "base/output.h"
+#include "base/printing.h"
 
 #include <QDateTime>
 #include <chrono>
