@@ -12,6 +12,11 @@ QPoint within_picture(QPointF corner, const PictureSizes& sizes) {
 
 }  // namespace
 
+QPoint speaker_position(const PictureSizes& sizes, QPointF focus) {
+  const QPointF centre(sizes.picture.width() * focus.x(), sizes.picture.height() * focus.y());
+  return within_picture(centre - QPointF(sizes.video.width(), sizes.video.height()) / 2, sizes);
+}
+
 QPoint shaken_corner(const DialogueScene& scene, double film_time, const RenderJobParams& params,
                      const PictureSizes& sizes) {
   const double angle = film_time * params.shake_frequency;

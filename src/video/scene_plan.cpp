@@ -3,16 +3,7 @@
 #include <QRegularExpression>
 
 #include "base/python_text.h"
-
-namespace {
-
-// Where a window of `length` begins that has `focus` in its middle but stays on the picture.
-int window_start(int picture_length, int length, double focus) {
-  const double centred = picture_length * focus - length / 2.0;
-  return int(std::max(0.0, std::min<double>(centred, picture_length - length)));
-}
-
-}  // namespace
+#include "video/camera.h"
 
 QStringList split_into_clauses(const QString& text) {
   static const QRegularExpression behind_mark("(?<=[，。？！；、,.?!;])");
@@ -23,11 +14,6 @@ QStringList split_into_clauses(const QString& text) {
   for (QString& clause : clauses)
     if (QStringView(u"，。、,.;").contains(clause.back())) clause = strip(clause.chopped(1));
   return clauses;
-}
-
-QPoint speaker_position(const PictureSizes& sizes, QPointF focus) {
-  return {window_start(sizes.picture.width(), sizes.video.width(), focus.x()),
-          window_start(sizes.picture.height(), sizes.video.height(), focus.y())};
 }
 
 QList<DialogueScene> plan_line_scenes(const RecordedLine& line, const RenderJobParams& params,

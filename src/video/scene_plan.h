@@ -33,9 +33,6 @@ struct RecordedLine {
 // Cuts behind each mark of punctuation. There is always a clause, which may be empty.
 QStringList split_into_clauses(const QString& text);
 
-// The corner of the camera's window when it looks at `focus`, a place in fractions of the picture.
-QPoint speaker_position(const PictureSizes& sizes, QPointF focus);
-
 // A scene for each clause of the line, as long as its share of the characters.
 QList<DialogueScene> plan_line_scenes(const RecordedLine& line, const RenderJobParams& params,
                                       const PictureSizes& sizes);
