@@ -1,5 +1,7 @@
 #include "assist/server/agent_answers.h"
 
+#include <QAbstractEventDispatcher>
+
 #include "analysis/python/python_syntax.h"
 #include "assist/played_store.h"
 #include "base/background.h"
@@ -40,10 +42,8 @@ class Desk : public TestCanvas, private AgentWindow {
   QStringList take(const Json& told, const AgentRequest& request) {
     events.clear();
     emit relay.answered(told, request);
-    do {
-      waiting_threads().waitForDone();
-      QCoreApplication::processEvents();
-    } while (waiting_threads().activeThreadCount() > 0);
+    do waiting_threads().waitForDone();
+    while (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents));
     return events;
   }
   AgentRequest program_request() {
