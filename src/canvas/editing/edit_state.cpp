@@ -431,7 +431,10 @@ bool EditState::is_menu_command(QKeyEvent* event) {
   } else if (event->matches(QKeySequence::Paste)) {
     scene_.placer().paste_stored_item_lines();
   } else {
-    return false;
+    // To the toolkit these delete a letter and the rest of the line, in other editors they mean
+    // something else.
+    return event->modifiers() == Qt::ControlModifier &&
+           (event->key() == Qt::Key_D || event->key() == Qt::Key_K);
   }
   return true;
 }

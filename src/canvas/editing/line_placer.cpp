@@ -122,7 +122,8 @@ void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placemen
   fangzhi_items_followed(target);
 }
 
-LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
+LinePlacer::Spot LinePlacer::spot_of(const Placement& placement,
+                                     const QList<LinePtr>& placed) const {
   LinePtr line = placement.line;
   const bool is_name = line && line->kind() == CodeLine::Kind::Name;
   const bool goes_inside = is_name && placement.house == line->house();
@@ -137,6 +138,15 @@ LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<Lin
     spot.index = goes_inside ? 0 : int(spot.column->list0().size());
   }
   if (!spot.column || !spot.column->upitem()) return {};
+  // Nothing goes between a function and its decorators, which would decorate that then.
+  const QList<LinePtr>& rows = spot.column->list0();
+  const auto header = std::find_if(rows.begin() + spot.index, rows.end(),
+                                   [](const LinePtr& row) { return row->house() != nullptr; });
+  if (header != rows.end()) {
+    const LinePtr first = lines_of_file(scene_.document(), {*header}, Functions::Whole).first();
+    if (first->upitem() == spot.column)
+      spot.index = std::min(spot.index, spot.column->index_of(*first));
+  }
   // Code that is moved goes into no other statement. Pasted lines may belong there, but not into a
   // header, which can go on in the first lines of its house.
   const auto goes_on = [](const LinePtr& other) { return other->lexer_state().is_open(); };

@@ -98,6 +98,7 @@ class EditingTest : public QObject {
     row("and leaves the indentation", "if a:\n    \u00a0|\n", "<Backspace>", "if a:\n    |\n");
     row("behind characters that end paragraphs", "a = '🐀\u2029\ufdd0\ufdd1|c'\n", "d<End>e",
         "a = '🐀\u2029\ufdd0\ufdd1dc'e|\n");
+    row("keys of other editors", "ab|c\n", "<Ctrl+D><Ctrl+K>", "ab|c\n", 0);
     row("Backspace", "ab|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes a whole emoji", "a🙂|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes selected text at the start", "ab|c\n", "<Shift+Home><Backspace>", "|c\n");

@@ -251,6 +251,11 @@ class LinePlacerTest : public QObject {
     row("a method out of its class", "class A:\n§    def f():\n        a\n▼b\n", "",
         "class A:\nb\ndef f():\n    a\n");
     row("a function into itself", "§def f():\n▼    a\nb\n", "", "def f():\n    a\nb\n");
+    row("above a decorated function", "@x\n@y(\n    1)\n▲def f():\n    a\n§b\n", "",
+        "b\n@x\n@y(\n    1)\ndef f():\n    a\n");
+    row("a method between a method and its decorators",
+        "class A:\n    @x\n▼    @y\n    def f():\n        a\n§    def g():\n        b\n", "",
+        "class A:\n    def g():\n        b\n    @x\n    @y\n    def f():\n        a\n");
     row("behind a function", "§a\n▼def f():\n    b\nc\n", "", "def f():\n    b\na\nc\n");
     row("between tabs and blanks", "if a:\n    b\n§    c\nif d:\n▼\te\n", "",
         "if a:\n    b\nif d:\n\te\n\tc\n");
