@@ -122,8 +122,7 @@ void LinePlacer::insert_flow_houses3_into_canvas_scene(const Placement& placemen
   fangzhi_items_followed(target);
 }
 
-LinePlacer::Spot LinePlacer::spot_of(const Placement& placement,
-                                     const QList<LinePtr>& placed) const {
+LinePlacer::Spot LinePlacer::spot_of(const Placement& placement, const QList<LinePtr>& placed) {
   LinePtr line = placement.line;
   const bool is_name = line && line->kind() == CodeLine::Kind::Name;
   const bool goes_inside = is_name && placement.house == line->house();
@@ -138,15 +137,6 @@ LinePlacer::Spot LinePlacer::spot_of(const Placement& placement,
     spot.index = goes_inside ? 0 : int(spot.column->list0().size());
   }
   if (!spot.column || !spot.column->upitem()) return {};
-  // Nothing goes between a function and its decorators, which would decorate that then.
-  const QList<LinePtr>& rows = spot.column->list0();
-  const auto header = std::find_if(rows.begin() + spot.index, rows.end(),
-                                   [](const LinePtr& row) { return row->house() != nullptr; });
-  if (header != rows.end()) {
-    const LinePtr first = lines_of_file(scene_.document(), {*header}, Functions::Whole).first();
-    if (first->upitem() == spot.column)
-      spot.index = std::min(spot.index, spot.column->index_of(*first));
-  }
   // Code that is moved goes into no other statement. Pasted lines may belong there, but not into a
   // header, which can go on in the first lines of its house.
   const auto goes_on = [](const LinePtr& other) { return other->lexer_state().is_open(); };
@@ -156,11 +146,21 @@ LinePlacer::Spot LinePlacer::spot_of(const Placement& placement,
   const QList<LinePtr>& lines = spot.column->list0();
   const bool is_new = placed.first()->codelineno_with_comment() < 0;
   const bool may_enter = is_new && !std::all_of(lines.begin(), lines.begin() + spot.index, goes_on);
-  if (may_enter || std::ranges::none_of(placed, is_code)) return spot;
-  LinePtr next = spot.index > 0 ? neighbour_on_canvas(*lines[spot.index - 1], 1) : lines.value(0);
-  for (; next && goes_on(next); next = neighbour_on_canvas(*next, 1)) {
-    spot.column = std::static_pointer_cast<LineColumn>(next->upitem());
-    spot.index = spot.column->index_of(*next) + 1;
+  if (!may_enter && std::ranges::any_of(placed, is_code)) {
+    LinePtr next = spot.index > 0 ? neighbour_on_canvas(*lines[spot.index - 1], 1) : lines.value(0);
+    for (; next && goes_on(next); next = neighbour_on_canvas(*next, 1)) {
+      spot.column = std::static_pointer_cast<LineColumn>(next->upitem());
+      spot.index = spot.column->index_of(*next) + 1;
+    }
+  }
+  // Nothing goes between a function and its decorators, which would decorate that then.
+  const QList<LinePtr>& rows = spot.column->list0();
+  const bool is_in_statement = spot.index < rows.size() && goes_on(rows[spot.index]);
+  for (int above = spot.index - 1; above >= 0 && !is_in_statement; --above) {
+    const QStringView text = rows[above]->text_find();
+    if (goes_on(rows[above]) || text.startsWith(u'#')) continue;
+    if (!text.startsWith(u'@')) break;
+    spot.index = above;
   }
   return spot;
 }

@@ -53,7 +53,7 @@ class LinePlacer {
     int index = 0;
   };
 
-  Spot spot_of(const Placement& placement, const QList<LinePtr>& placed) const;
+  static Spot spot_of(const Placement& placement, const QList<LinePtr>& placed);
   void place(QList<LinePtr> lines, const Placement& placement);
   Placement place_beside(const QPointF& point) const;
   void move_house(const HousePtr& house, const Placement& placement);

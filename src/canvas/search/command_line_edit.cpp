@@ -4,6 +4,7 @@
 #include <QKeyEvent>
 #include <QValidator>
 
+#include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/scene_pointer.h"
@@ -11,12 +12,17 @@
 
 namespace {
 
-// The toolkit keeps the line ends of a pasted text, and no line of a file could match it.
+// The toolkit keeps the line ends of a pasted text, and no line of a file could match it. Of a whole
+// line its text is meant.
 class OneLine : public QValidator {
  public:
   using QValidator::QValidator;
 
   State validate(QString& text, int& cursor) const override {
+    if (const QString end = text.right(1); with_line_ends_as_blanks(end) != end) {
+      text = strip(text);
+      cursor = std::min(cursor, int(text.size()));
+    }
     cursor = with_line_ends_as_blanks(text.first(cursor)).size();
     text = with_line_ends_as_blanks(text);
     return Acceptable;

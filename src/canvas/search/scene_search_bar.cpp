@@ -407,7 +407,7 @@ bool SceneSearchBar::bring_into_sight(const Match& match) {
 std::optional<SceneSearchBar::Match> SceneSearchBar::match_to_replace() const {
   const QList<Match>& matches = search_.searched_item_lines_info;
   if (matches.isEmpty()) return {};
-  return matches[search_.current_match.value_or(int(matches.size()) - 1)];
+  return matches[search_.current_match.value_or(0)];
 }
 
 void SceneSearchBar::replace_searched_text() {

@@ -267,6 +267,10 @@ class LinePlacerTest : public QObject {
     row("a line between two that belong together", "▼a = b + \\\n    c\n§d\ne\n", "",
         "a = b + \\\n    c\nd\ne\n");
     row("entries into a list", "a = [\n▼    b,\n]\n", "    c,\n", "a = [\n    b,\n    c,\n]\n");
+    row("entries into a decorator", "@x(\n▼    1,\n)\ndef f():\n    a\n", "    2,\n",
+        "@x(\n    1,\n    2,\n)\ndef f():\n    a\n");
+    row("a line into a decorator", "@x(\n▼    1,\n)\ndef f():\n    a\n§b\n", "",
+        "b\n@x(\n    1,\n)\ndef f():\n    a\n");
     row("pasted lines", "a\ndef f():\n▲    b\n", "if x:\n\ty\r\n\n",
         "a\ndef f():\n    if x:\n        y\n\n    b\n");
     row("into a block of two blanks", "if a:\n▲  b\n", "c\n", "if a:\n  c\n  b\n");

@@ -277,6 +277,16 @@ class CommandLineEditTest : public QObject {
     QCOMPARE(searches.size(), 1);
   }
 
+  void a_pasted_line_is_its_text() {
+    Line line;
+    for (const char* copied : {"    return x\n", "return x \r\n", "return x"}) {
+      QGuiApplication::clipboard()->setText(copied);
+      line.edit->clear();
+      line.edit->paste();
+      QCOMPARE(text_with_cursor(*line.edit), "return x|");
+    }
+  }
+
   void shortcuts_are_left_to_the_window() {
     struct Window : QWidget {
       void keyPressEvent(QKeyEvent* event) override {

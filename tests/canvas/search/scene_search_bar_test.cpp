@@ -106,7 +106,7 @@ class SceneSearchBarTest : public QObject {
                           << QString(one) << QString(all);
     };
     row("the second in a line", "a + a\n", "a", "b", 2, "a + b\n", "b + b\n");
-    row("without a step the last", "a\na\n", "a", "b", 0, "a\nb\n", "b\nb\n");
+    row("without a step the first", "a\na\n", "a", "b", 0, "b\na\n", "b\nb\n");
     row("another letter case", "A\na\n", "a", "b", 1, "b\na\n", "A\nb\n");
     row("a whole line by nothing", "ab\nc\n", "ab", "", 1, " \nc\n", " \nc\n");
     row("a line of a string by nothing", "a = \"\"\"\nb\n\"\"\"\n", "b", "", 1,
