@@ -146,9 +146,12 @@ Result<QList<int>> find_variable_changes(const QStringList& code_lines,
                                          const QStringList& variable_names) {
   const Result<PartlyParsedLines> code = parse_with_blanked_lines(code_lines);
   if (!code) return Error{code.error()};
+  return code->module ? find_variable_changes(*code->module, variable_names) : QList<int>();
+}
+
+QList<int> find_variable_changes(const SyntaxNode& module, const QStringList& variable_names) {
   QList<int> changes;
-  if (!code->module) return changes;
-  for (const SyntaxNode& node : code->module->walk())
+  for (const SyntaxNode& node : module.walk())
     changes += QList<int>(count_changes(node, variable_names), node.lineno());
   return changes;
 }

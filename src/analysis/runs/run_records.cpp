@@ -16,9 +16,14 @@ void forget_targets(TraceTargets& targets) {
 
 }  // namespace
 
+QList<TracedValue> TracedValues::all() const {
+  QList<TracedValue> values = first;
+  for (const QList<TracedValue>& told : last) values += told.sliced(told[0].left_out > 0 ? 0 : 1);
+  return values;
+}
+
 void clear_trace_info(RunRecords& records, TraceTargets& targets) {
-  targets.sub_trace_info_dict.clear();
-  targets.trace_eval_info.clear();
+  targets.trace_eval_info = {};
   records.unfit_trace_item_list.clear();
 }
 

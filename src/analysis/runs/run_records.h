@@ -56,9 +56,19 @@ struct TracedValue {
   int line = 0;
   QString name;  // with " [FILE]" behind it in another file than the target
   QString value;
-  std::optional<int> left_out = {};  // stands for so many values that were not told
+  bool is_for_user = false;  // not for the agent alone
+  int left_out = 0;          // stands for so many values that were not told
 
   bool operator==(const TracedValue&) const = default;
+};
+
+struct TracedValues {
+  QList<TracedValue> first;  // as they came
+  // The last ones by line and name, behind the number of those left out.
+  QMap<std::pair<int, QString>, QList<TracedValue>> last;
+  qsizetype size = 0;  // of the first ones, in characters
+
+  QList<TracedValue> all() const;
 };
 
 // The values of type Json come from the agent: lists, objects or texts in any nesting, in which
@@ -84,8 +94,7 @@ struct TraceTargets {
   using Function = std::pair<QString, int>;
   QList<std::pair<Function, QList<int>>> trace_inside_line_dict;
   QStringList trace_functions_called_back_list_info;
-  QString trace_eval_info;
-  QList<TracedValue> sub_trace_info_dict;  // those that the user asked for, as they came
+  TracedValues trace_eval_info;
 };
 
 // One step of the story that a traced path tells.

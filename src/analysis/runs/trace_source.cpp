@@ -5,7 +5,6 @@
 
 #include "analysis/python/variable_usage.h"
 #include "base/list_tools.h"
-#include "base/python_text.h"
 
 QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
   if (name_or_line.isEmpty())
@@ -52,11 +51,7 @@ QList<int> TraceSource::lines_of_changes(const QString& name) {
   // A function that begins has its parameters, be they written on other lines.
   for (const BlockRecord& function : records().function_list)
     if (function.parameters.contains(name)) lines += function.first_line;
-  const Result<QList<int>> changes = find_variable_changes(file_lines(source_->text), {name});
-  if (changes)
-    lines += *changes;
-  else
-    note_failure(changes.error());
+  if (module_) lines += find_variable_changes(*module_, {name});
   std::ranges::sort(lines);
   return unique_in_order(lines);
 }
@@ -76,12 +71,13 @@ std::optional<QList<int>> TraceSource::find_class_attribute(const QString& name)
 }
 
 const DefinitionRecords& TraceSource::records() {
-  if (!source_) {
-    const Result<SourceDefinitionsPtr> source = definitions_in_file(path_);
-    if (!source) note_failure(source.error());
-    source_ = source.value_or(std::make_shared<const SourceDefinitions>());
+  if (!records_) {
+    const Result<PartlyParsedLines> code = parse_with_blanked_lines(read_code_lines(path_));
+    if (code)
+      module_ = code->module;
+    else
+      failures_ += code.error();
+    records_ = module_ ? DefinitionRecords(*module_) : DefinitionRecords();
   }
-  return source_->records;
+  return *records_;
 }
-
-void TraceSource::note_failure(const UiText& error) { append_unique_value(error, failures_); }
