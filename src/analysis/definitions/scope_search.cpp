@@ -1,9 +1,11 @@
 #include "analysis/definitions/scope_search.h"
 
 #include <QRegularExpression>
+#include <QSet>
 #include <algorithm>
 
 #include "analysis/definitions/module_lookup.h"
+#include "base/python_text.h"
 
 namespace {
 
@@ -11,19 +13,36 @@ using Place = std::optional<DefinitionPlace>;
 
 // What a line calls or names to give a variable its value or a parameter its type.
 QString value_of(const QString& name, int line_no, const SourceDefinitions& source) {
-  for (const BindingRecord& record : source.records.assign_list) {
-    if (record.line != line_no || record.values.size() < 2) continue;
+  for (const AssignmentRecord& record : source.records.assign_list) {
+    if (record.line != line_no) continue;
     const auto target = std::ranges::find(record.targets, name, &DefinedName::name);
-    return record.values.value(target - record.targets.begin());
+    const QString value = record.values.value(target - record.targets.begin());
+    if (record.values.size() > 1 || !value.isEmpty()) return value;
   }
   const QRegularExpression value("\\b" + name + R"(\s*[:=]+\s*["']?([\w.]+))",
                                  QRegularExpression::UseUnicodePropertiesOption);
   return value.match(source.text.section('\n', line_no - 1, line_no - 1)).captured(1);
 }
 
+// What the searches for one question share.
+struct Search {
+  QString folder_path;
+  QHash<QString, SourceDefinitionsPtr> sources;  // by path, each read once
+  QSet<QStringList> searched = {};               // file, line and name: rings of imports end
+  std::optional<Error> failure = {};             // Python can't be asked
+
+  SourceDefinitionsPtr source_of(const QString& file_path) {
+    SourceDefinitionsPtr& source = sources[file_path];
+    if (source) return source;
+    const Result<SourceDefinitionsPtr> read = definitions_in_file(file_path);
+    if (!read) failure = Error{read.error()};
+    return source = read.value_or(std::make_shared<SourceDefinitions>());
+  }
+};
+
 class ScopeSearch {
  public:
-  ScopeSearch(const QString& file_path, DefinitionSearch& search)
+  ScopeSearch(const QString& file_path, Search& search)
       : file_path_(file_path), search_(search), source_(search.source_of(file_path)) {}
 
   Place find(const UsedName& use) {
@@ -44,46 +63,90 @@ class ScopeSearch {
       // From a module without source this is all that there is to see.
       if (names.size() == 1 && import.name != "*") return here(import.line);
     }
-    return names.size() > 1 ? find_by_value(use, classes) : std::nullopt;
+    return names.size() > 1 ? find_by_object(use, classes) : std::nullopt;
+  }
+
+  // What only the running program would tell for certain.
+  Place guess(const UsedName& use) {
+    const DefinitionRecords& records = source_->records;
+    const QStringList& owners = use.attr_parent_list;
+    const QString whole_name = (owners + QStringList{use.name}).join('.');
+    const QList<BlockRecord> classes = records.locate_class(use.lineno);
+    int global_block = -1;
+    for (const ScopeRecord& record : records.scope_list) {
+      if (record.name != whole_name) continue;
+      // Functions can set names of the module, and methods attributes of what others get, too.
+      const bool is_set_in_class = !owners.isEmpty() && !classes.isEmpty() &&
+                                   classes.first().contains(record.line) &&
+                                   record.line < use.lineno;
+      if (record.line == 0)
+        global_block = record.block_line;
+      else if (record.block_line == global_block || is_set_in_class)
+        return here(record.line);
+    }
+    if (owners.size() != 1) return std::nullopt;
+    if (owners[0] == "other") return find_in_class({"self", use.name}, classes);
+    return find_method_of_same_class(use.name, owners[0], use.lineno);
   }
 
  private:
   Place here(int line) const { return DefinitionPlace{file_path_, line}; }
 
+  // What a method is given or goes through is often another object of its class.
+  Place find_method_of_same_class(const QString& method, const QString& object, int lineno) const {
+    const DefinitionRecords& records = source_->records;
+    const std::optional<int> line = records.find_in_scope({object, lineno, {}, true});
+    if (!line) return std::nullopt;
+    const auto is_there = [&](const AssignmentRecord& record) { return record.line == line; };
+    const auto has_parameter = [&](const BlockRecord& function) {
+      return function.parameters.contains(object);
+    };
+    const bool is_given = std::ranges::none_of(records.assign_list, is_there) &&
+                          std::ranges::any_of(records.locate_function(*line), has_parameter);
+    const QString text = source_->text.section('\n', *line - 1, *line - 1);
+    if (!is_given && !strip_left(text).startsWith("for ")) return std::nullopt;
+    for (const BlockRecord& around : records.locate_class(*line))
+      for (const BlockRecord& function : records.function_list)
+        if (function.name == method && around.contains(function.first_line))
+          return here(function.first_line);
+    return std::nullopt;
+  }
+
   // In the class around the use or that of the owner's name, and in what these inherit.
   Place find_in_class(const QStringList& names, const QList<BlockRecord>& classes_around) {
     const QString& owner = names.first();
     const bool is_own = owner == "self" || owner == "cls" || owner == "super";
-    QList<BlockRecord> classes = is_own ? classes_around : source_->records.class_list;
-    if (!is_own) classes.removeIf([&](const BlockRecord& each) { return each.name != owner; });
-    if (classes.isEmpty()) return std::nullopt;
-    const BlockRecord& found = classes.first();
     const QString member = names.sliced(1).join('.');
-    for (const ScopeRecord& record : source_->records.scope_list) {
-      if (owner == "super" || !found.contains(record.line)) continue;
-      const bool is_inside = record.name == member && record.block_line == found.first_line;
-      if (is_inside || record.name == "self." + member) return here(record.line);
+    for (const BlockRecord& found : is_own ? classes_around : source_->records.class_list) {
+      if (!is_own && found.name != owner) continue;
+      for (const ScopeRecord& record : source_->records.scope_list) {
+        if (owner == "super" || !found.contains(record.line)) continue;
+        const bool is_inside = record.name == member && record.block_line == found.first_line;
+        if (is_inside || record.name == "self." + member || record.name == owner + '.' + member)
+          return here(record.line);
+      }
+      for (const QString& base : found.bases)
+        if (const Place place = find_attribute(*here(found.first_line), base, member)) return place;
     }
-    for (const QString& base : found.bases)
-      if (const Place place = find_attribute(*here(found.first_line), base, member)) return place;
     return std::nullopt;
   }
 
-  // In the class of an object.
-  Place find_by_value(const UsedName& use, const QList<BlockRecord>& classes_around) {
+  // By what is known of the object that has it.
+  Place find_by_object(const UsedName& use, const QList<BlockRecord>& classes_around) {
     QStringList owners = use.attr_parent_list;
     const QString object = owners.join('.');
     const QString name = owners.takeLast();
+    // Any line of the function, or any method, can give it its value.
+    const QList<BlockRecord> blocks =
+        owners.isEmpty() ? source_->records.locate_function(use.lineno) : classes_around;
     QList<DefinitionPlace> places;
-    if (!owners.isEmpty() && !classes_around.isEmpty())  // any method can give it its value
-      for (const ScopeRecord& record : source_->records.scope_list)
-        if (record.name == object && classes_around.first().contains(record.line))
-          places += *here(record.line);
-    if (places.isEmpty())
-      if (const Place place = find_in(
-              file_path_,
-              {.name = name, .lineno = use.lineno, .attr_parent_list = owners, .is_read = true}))
-        places += *place;
+    for (const ScopeRecord& record : source_->records.scope_list)
+      if (record.name == object && !blocks.isEmpty() && blocks.first().contains(record.line))
+        places += *here(record.line);
+    if (const Place place = find_in(
+            file_path_,
+            {.name = name, .lineno = use.lineno, .attr_parent_list = owners, .is_read = true}))
+      places.insert(owners.isEmpty() ? 0 : places.size(), *place);
     for (const DefinitionPlace& place : places) {
       const QString value = value_of(name, place.line, *search_.source_of(place.file_path));
       if (const Place found = find_attribute(place, value, use.name)) return found;
@@ -133,20 +196,26 @@ class ScopeSearch {
 
   // Once for each question, or rings of imports would not end.
   Place find_in(const QString& file_path, const UsedName& use) {
-    const QStringList question = QStringList{file_path, "scope", use.name} + use.attr_parent_list;
+    const QStringList question =
+        QStringList{file_path, QString::number(use.lineno), use.name} + use.attr_parent_list;
     if (search_.searched.contains(question)) return std::nullopt;
     search_.searched += question;
     return ScopeSearch(file_path, search_).find(use);
   }
 
   const QString file_path_;
-  DefinitionSearch& search_;
+  Search& search_;
   const SourceDefinitionsPtr source_;
 };
 
 }  // namespace
 
-std::optional<DefinitionPlace> search_everywhere(const QString& file_path, const UsedName& use,
-                                                 DefinitionSearch& search) {
-  return ScopeSearch(file_path, search).find(use);
+DefinitionResult search_everywhere(const UsedName& use, const QString& file_path,
+                                   const SourceDefinitionsPtr& source, const QString& folder_path) {
+  Search search{.folder_path = folder_path, .sources = {{file_path, source}}};
+  ScopeSearch scopes(file_path, search);
+  Place place = scopes.find(use);
+  if (!place) place = scopes.guess(use);
+  if (!place && search.failure) return *search.failure;
+  return place;
 }

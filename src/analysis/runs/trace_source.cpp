@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 #include "analysis/python/variable_usage.h"
 #include "base/list_tools.h"
@@ -18,10 +19,10 @@ QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
 }
 
 QString TraceSource::function_name(int line) {
-  const QList<BlockRecord> functions = records().locate_function(line);
-  if (!functions.isEmpty()) return functions.first().name;
-  const QString class_name = class_around(line);
-  return class_name.isEmpty() ? "?" : class_name;
+  for (const QList<BlockRecord>& blocks : {records().function_list, records().class_list})
+    for (const BlockRecord& block : blocks | std::views::reverse)
+      if (block.contains(line)) return block.name;
+  return "?";
 }
 
 QString TraceSource::class_around(int line) {
