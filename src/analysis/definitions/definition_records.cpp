@@ -94,18 +94,19 @@ void DefinitionRecords::add_to_scope(const std::optional<QString>& name, const S
   scope_list += {*name, node.lineno(), inside ? inside->lineno() : 0};
 }
 
-std::optional<int> DefinitionRecords::find_in_scope(const UsedName& use) const {
-  QList<BlockRecord> blocks = locate_function(use.lineno);
+std::optional<int> DefinitionRecords::find_in_scope(const QString& name, int lineno,
+                                                    bool is_read) const {
+  QList<BlockRecord> blocks = locate_function(lineno);
   // A header knows its parameters and what is around the function.
-  const bool is_in_header = !blocks.isEmpty() && use.lineno < blocks.first().body_line;
+  const bool is_in_header = !blocks.isEmpty() && lineno < blocks.first().body_line;
   const int header = is_in_header ? blocks.takeFirst().first_line : -1;
   const auto defines_it = [&](const ScopeRecord& record) {
-    return record.name == use.name && record.line == use.lineno &&
-           (!use.is_read || record.block_line == header);
+    return record.name == name && record.line == lineno &&
+           (!is_read || record.block_line == header);
   };
-  if (std::ranges::any_of(scope_list, defines_it)) return use.lineno;
+  if (std::ranges::any_of(scope_list, defines_it)) return lineno;
   // The names of a class are known to its own lines alone.
-  const QList<BlockRecord> classes = locate_class(use.lineno);
+  const QList<BlockRecord> classes = locate_class(lineno);
   const bool is_in_class =
       !classes.isEmpty() &&
       (blocks.isEmpty() || blocks.first().first_line < classes.first().first_line);
@@ -116,11 +117,11 @@ std::optional<int> DefinitionRecords::find_in_scope(const UsedName& use) const {
     const bool is_around = block != blocks.first();
     std::optional<int> line;
     for (const ScopeRecord& record : scope_list) {
-      if (record.name != use.name || record.block_line != block.first_line) continue;
+      if (record.name != name || record.block_line != block.first_line) continue;
       if (record.line == 0) break;  // these come before what the block does to the name
-      const bool is_below = record.line > use.lineno;
+      const bool is_below = record.line > lineno;
       if (is_below && is_in_header && is_in_class && !is_around) break;  // not known there yet
-      if (!line || is_around || record.line < use.lineno) line = record.line;
+      if (!line || is_around || record.line < lineno) line = record.line;
     }
     if (line) return line;
   }

@@ -41,14 +41,6 @@ struct ImportRecord {
   QString bound_name() const { return asname.value_or(name.section('.', 0, 0)); }
 };
 
-// A name that is used somewhere in the file.
-struct UsedName {
-  QString name;
-  int lineno = 0;
-  QStringList attr_parent_list;  // self and a for self.a.name
-  bool is_read = false;          // what its own line defines is something else
-};
-
 class DefinitionRecords {
  public:
   DefinitionRecords() = default;
@@ -66,9 +58,9 @@ class DefinitionRecords {
   QList<BlockRecord> locate_function(int lineno) const;
   QList<BlockRecord> locate_class(int lineno) const;
 
-  // Where a name, without regard to its owners, becomes known to a line by Python's rules of scope,
-  // be it further below.
-  std::optional<int> find_in_scope(const UsedName& use) const;
+  // Where a name such as total or self.total becomes known to a line by Python's rules of scope, be
+  // it further below. When the line reads it, what the line itself defines is something else.
+  std::optional<int> find_in_scope(const QString& name, int lineno, bool is_read) const;
 
  private:
   void add_imports(const SyntaxNode& node);

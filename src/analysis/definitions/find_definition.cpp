@@ -85,8 +85,8 @@ bool is_defined(const QString& line, qsizetype end_of_name) {
 DefinitionResult find_definition(const SoughtName& sought) {
   const Result<SourceDefinitionsPtr> source = definitions_in_file(sought.file_path);
   if (!source) return Error{source.error()};
-  return search_everywhere({sought.name, sought.line_no, sought.parent_list}, sought.file_path,
-                           *source, sought.folder_path);
+  return search_everywhere({sought.parent_list + QStringList{sought.name}, sought.line_no},
+                           sought.file_path, *source, sought.folder_path);
 }
 
 DefinitionResult find_pointed_definition(const PointedName& pointed) {
@@ -101,7 +101,7 @@ DefinitionResult find_pointed_definition(const PointedName& pointed) {
 
   const Result<SourceDefinitionsPtr> source = definitions_in_text(pointed.file_path, pointed.text);
   if (!source) return Error{source.error()};
-  const UsedName use{word->word.word, pointed.line_no, word->word.owners,
+  const UsedName use{word->word.owners + QStringList{word->word.word}, pointed.line_no,
                      !is_defined(line, word->end)};
   return search_everywhere(use, pointed.file_path, *source, pointed.folder_path);
 }

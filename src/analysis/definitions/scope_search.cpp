@@ -21,7 +21,7 @@ QString value_of(const QString& name, int line_no, const SourceDefinitions& sour
   }
   const QRegularExpression value("\\b" + name + R"(\s*[:=]+\s*["']?([\w.]+))",
                                  QRegularExpression::UseUnicodePropertiesOption);
-  return value.match(source.text.section('\n', line_no - 1, line_no - 1)).captured(1);
+  return value.match(source.line(line_no)).captured(1);
 }
 
 // What the searches for one question share.
@@ -43,21 +43,23 @@ struct Search {
 class ScopeSearch {
  public:
   ScopeSearch(const QString& file_path, Search& search)
-      : file_path_(file_path), search_(search), source_(search.source_of(file_path)) {}
+      : file_path_(file_path),
+        search_(search),
+        source_(search.source_of(file_path)),
+        records_(source_->records) {}
 
   Place find(const UsedName& use) {
-    const QStringList names = use.attr_parent_list + QStringList{use.name};
-    const QList<BlockRecord> classes = source_->records.locate_class(use.lineno);
-    if (use.name == "self" && !classes.isEmpty()) return here(classes.first().first_line);
-    UsedName whole_name = use;
-    whole_name.name = names.join('.');
-    if (const std::optional<int> line = source_->records.find_in_scope(whole_name))
+    const QStringList& names = use.names;
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
+    if (names.last() == "self" && !classes.isEmpty()) return here(classes.first().first_line);
+    if (const std::optional<int> line =
+            records_.find_in_scope(names.join('.'), use.lineno, use.is_read))
       return here(*line);
     if (names.size() > 1)
       if (const Place place = find_in_class(names, classes)) return place;
 
-    for (const ImportRecord& import : source_->records.import_list) {
-      const bool is_pointed = import.line == use.lineno && import.name == use.name;
+    for (const ImportRecord& import : records_.import_list) {
+      const bool is_pointed = import.line == use.lineno && import.name == names.last();
       if (import.bound_name() != names.first() && import.name != "*" && !is_pointed) continue;
       if (const Place place = find_imported(import, names)) return place;
       // From a module without source this is all that there is to see.
@@ -68,48 +70,49 @@ class ScopeSearch {
 
   // What only the running program would tell for certain.
   Place guess(const UsedName& use) {
-    const DefinitionRecords& records = source_->records;
-    const QStringList& owners = use.attr_parent_list;
-    const QString whole_name = (owners + QStringList{use.name}).join('.');
-    const QList<BlockRecord> classes = records.locate_class(use.lineno);
+    const QString name = use.names.join('.');
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
     int global_block = -1;
-    for (const ScopeRecord& record : records.scope_list) {
-      if (record.name != whole_name) continue;
+    for (const ScopeRecord& record : records_.scope_list) {
+      if (record.name != name) continue;
       // Functions can set names of the module, and methods attributes of what others get, too.
-      const bool is_set_in_class = !owners.isEmpty() && !classes.isEmpty() &&
-                                   classes.first().contains(record.line) &&
-                                   record.line < use.lineno;
+      const bool is_set_by_method =
+          use.names.size() > 1 && is_inside(classes, record.line) && record.line < use.lineno;
       if (record.line == 0)
         global_block = record.block_line;
-      else if (record.block_line == global_block || is_set_in_class)
+      else if (record.block_line == global_block || is_set_by_method)
         return here(record.line);
     }
-    if (owners.size() != 1) return std::nullopt;
-    if (owners[0] == "other") return find_in_class({"self", use.name}, classes);
-    return find_method_of_same_class(use.name, owners[0], use.lineno);
+    if (use.names.size() != 2) return std::nullopt;
+    const QString& object = use.names[0];
+    if (object == "other") return find_in_class({"self", use.names[1]}, classes);
+    // What a method is given or goes through is often another object of its class.
+    const int line = records_.find_in_scope(object, use.lineno, true).value_or(0);
+    if (!is_given(object, line) && !strip_left(source_->line(line)).startsWith("for "))
+      return std::nullopt;
+    for (const BlockRecord& function : records_.function_list)
+      if (function.name == use.names[1] &&
+          is_inside(records_.locate_class(line), function.first_line))
+        return here(function.first_line);
+    return std::nullopt;
   }
 
  private:
   Place here(int line) const { return DefinitionPlace{file_path_, line}; }
 
-  // What a method is given or goes through is often another object of its class.
-  Place find_method_of_same_class(const QString& method, const QString& object, int lineno) const {
-    const DefinitionRecords& records = source_->records;
-    const std::optional<int> line = records.find_in_scope({object, lineno, {}, true});
-    if (!line) return std::nullopt;
+  // In the first of the blocks.
+  static bool is_inside(const QList<BlockRecord>& blocks, int line) {
+    return !blocks.isEmpty() && blocks.first().contains(line);
+  }
+
+  // Whether the line makes it known as a parameter.
+  bool is_given(const QString& object, int line) const {
     const auto is_there = [&](const AssignmentRecord& record) { return record.line == line; };
     const auto has_parameter = [&](const BlockRecord& function) {
       return function.parameters.contains(object);
     };
-    const bool is_given = std::ranges::none_of(records.assign_list, is_there) &&
-                          std::ranges::any_of(records.locate_function(*line), has_parameter);
-    const QString text = source_->text.section('\n', *line - 1, *line - 1);
-    if (!is_given && !strip_left(text).startsWith("for ")) return std::nullopt;
-    for (const BlockRecord& around : records.locate_class(*line))
-      for (const BlockRecord& function : records.function_list)
-        if (function.name == method && around.contains(function.first_line))
-          return here(function.first_line);
-    return std::nullopt;
+    return std::ranges::none_of(records_.assign_list, is_there) &&
+           std::ranges::any_of(records_.locate_function(line), has_parameter);
   }
 
   // In the class around the use or that of the owner's name, and in what these inherit.
@@ -117,14 +120,15 @@ class ScopeSearch {
     const QString& owner = names.first();
     const bool is_own = owner == "self" || owner == "cls" || owner == "super";
     const QString member = names.sliced(1).join('.');
-    for (const BlockRecord& found : is_own ? classes_around : source_->records.class_list) {
+    const QStringList set_by_methods{"self." + member, names.join('.')};
+    for (const BlockRecord& found : is_own ? classes_around : records_.class_list) {
       if (!is_own && found.name != owner) continue;
-      for (const ScopeRecord& record : source_->records.scope_list) {
+      for (const ScopeRecord& record : records_.scope_list) {
         if (owner == "super" || !found.contains(record.line)) continue;
-        const bool is_inside = record.name == member && record.block_line == found.first_line;
-        if (is_inside || record.name == "self." + member || record.name == owner + '.' + member)
-          return here(record.line);
+        const bool is_in_body = record.name == member && record.block_line == found.first_line;
+        if (is_in_body || set_by_methods.contains(record.name)) return here(record.line);
       }
+      if (names.size() > 2) continue;  // what is inherited is looked for name by name
       for (const QString& base : found.bases)
         if (const Place place = find_attribute(*here(found.first_line), base, member)) return place;
     }
@@ -133,35 +137,32 @@ class ScopeSearch {
 
   // By what is known of the object that has it.
   Place find_by_object(const UsedName& use, const QList<BlockRecord>& classes_around) {
-    QStringList owners = use.attr_parent_list;
-    const QString object = owners.join('.');
-    const QString name = owners.takeLast();
+    const QStringList object = use.names.first(use.names.size() - 1);
+    const QString whole_name = object.join('.');
+    const bool is_attribute = object.size() > 1;
     // Any line of the function, or any method, can give it its value.
     const QList<BlockRecord> blocks =
-        owners.isEmpty() ? source_->records.locate_function(use.lineno) : classes_around;
+        is_attribute ? classes_around : records_.locate_function(use.lineno);
     QList<DefinitionPlace> places;
-    for (const ScopeRecord& record : source_->records.scope_list)
-      if (record.name == object && !blocks.isEmpty() && blocks.first().contains(record.line))
-        places += *here(record.line);
-    if (const Place place = find_in(
-            file_path_,
-            {.name = name, .lineno = use.lineno, .attr_parent_list = owners, .is_read = true}))
-      places.insert(owners.isEmpty() ? 0 : places.size(), *place);
+    for (const ScopeRecord& record : records_.scope_list)
+      if (record.name == whole_name && is_inside(blocks, record.line)) places += *here(record.line);
+    if (const Place place = find_in(file_path_, {object, use.lineno, true}))
+      places.insert(is_attribute ? places.size() : 0, *place);
     for (const DefinitionPlace& place : places) {
-      const QString value = value_of(name, place.line, *search_.source_of(place.file_path));
-      if (const Place found = find_attribute(place, value, use.name)) return found;
+      const QString value =
+          value_of(object.last(), place.line, *search_.source_of(place.file_path));
+      if (const Place found = find_attribute(place, value, use.names.last())) return found;
       // Functions of a class mostly make an object of it.
       const QString maker = value.section('.', 0, -2);
       if (!maker.section('.', -1).left(1).isUpper()) continue;
-      if (const Place found = find_attribute(place, maker, use.name)) return found;
+      if (const Place found = find_attribute(place, maker, use.names.last())) return found;
     }
     return std::nullopt;
   }
 
   Place find_attribute(const DefinitionPlace& from, const QString& owner, const QString& name) {
     if (owner.isEmpty()) return std::nullopt;
-    return find_in(from.file_path,
-                   {.name = name, .lineno = from.line, .attr_parent_list = owner.split('.')});
+    return find_in(from.file_path, {owner.split('.') + QStringList{name}, from.line});
   }
 
   // The first name is the one that the import has made known.
@@ -184,10 +185,7 @@ class ScopeSearch {
     }
     if (!file || file->isEmpty()) return std::nullopt;
     if (names.isEmpty()) return DefinitionPlace{*file, 1};
-    const QString name = names.takeLast();
-    return find_in(*file, {.name = name,
-                           .lineno = int(search_.source_of(*file)->line_count) + 1,
-                           .attr_parent_list = names});
+    return find_in(*file, {names, int(search_.source_of(*file)->line_count) + 1});
   }
 
   std::optional<QString> file_of(const QString& module, int level) const {
@@ -196,8 +194,7 @@ class ScopeSearch {
 
   // Once for each question, or rings of imports would not end.
   Place find_in(const QString& file_path, const UsedName& use) {
-    const QStringList question =
-        QStringList{file_path, QString::number(use.lineno), use.name} + use.attr_parent_list;
+    const QStringList question = QStringList{file_path, QString::number(use.lineno)} + use.names;
     if (search_.searched.contains(question)) return std::nullopt;
     search_.searched += question;
     return ScopeSearch(file_path, search_).find(use);
@@ -206,6 +203,7 @@ class ScopeSearch {
   const QString file_path_;
   Search& search_;
   const SourceDefinitionsPtr source_;
+  const DefinitionRecords& records_;
 };
 
 }  // namespace

@@ -178,6 +178,8 @@ class FindDefinitionTest : public QObject {
         "main.py:3");
     row("base class that nobody knows", "class A:\n  def g(self):\n    class C(self.b|): pass\n",
         "nothing");
+    row("class named like its module",
+        "import tools\nclass tools(tools.Box): pass\ntools.close|()\n", "tools.py:7");
     row("class in itself", "class A:\n  def f(self): return A|()\n", "main.py:1");
     row("decorator", "def d(f): pass\n@d|\ndef g(): pass\n", "main.py:1");
     row("formatted string", "a = 1\nprint(f'{a|} b')\n", "main.py:1");
