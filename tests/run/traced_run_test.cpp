@@ -66,19 +66,19 @@ class Cart:
         return self
 )";
 
-constexpr const char* cart_values = R"(eval expresstion: lineno 2 rates value:{'tea': 2}
-After line local value: lineno 11 self.total value:0
-After line local value: lineno 11 name value:'tea'
-After line local value: lineno 5 price value:3
-After line local value: lineno 6 price value:6
-eval expresstion: lineno 6 price > 5 value:True
-After line local value: lineno 12 self.total value:6
-After line local value: lineno 11 self.total value:6
-After line local value: lineno 11 name value:'milk'
-After line local value: lineno 5 price value:4
-After line local value: lineno 6 price value:4
-eval expresstion: lineno 6 price > 5 value:False
-After line local value: lineno 12 self.total value:10
+constexpr const char* cart_values = R"(2 rates value:{'tea': 2}
+11 self.total value:0
+11 name value:'tea'
+5 price value:3
+6 price value:6
+6 price > 5 value:True
+12 self.total value:6
+11 self.total value:6
+11 name value:'milk'
+5 price value:4
+6 price value:4
+6 price > 5 value:False
+12 self.total value:10
 )";
 
 }  // namespace
@@ -125,8 +125,12 @@ class TracedRunTest : public QObject {
     targets.eval_expression_list_dict =
         json(R"({"4": [6, ["price > 5", "prise"], -1], "0": [2, ["rates"], -1]})");
     const PreparedTrace trace = run(wishes);
-    QCOMPARE(trace.targets.trace_eval_info, cart_values);
-    QVERIFY(trace.targets.sub_trace_info_dict.isEmpty());  // the user has not asked for them
+    QString values;
+    for (const TracedValue& value : trace.targets.trace_eval_info.all())
+      values += QString("%1 %2 value:%3\n").arg(value.line).arg(value.name, value.value);
+    QCOMPARE(values, cart_values);
+    // The user has not asked for them.
+    QCOMPARE(collect_trace_value_info(trace.records, trace.targets, Language::English), "");
     const QList<std::pair<TraceTargets::Function, QList<int>>> inside{
         {{"__init__", 9}, {10}}, {{"price_of", 4}, {5, 6, 7, 5, 6, 7}}};
     QCOMPARE(trace.targets.trace_inside_line_dict, inside);

@@ -1,6 +1,7 @@
 #include "analysis/definitions/definition_records.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "analysis/python/name_visitors.h"
 
@@ -10,7 +11,9 @@ using enum SyntaxNode::Kind;
 namespace {
 
 BlockRecord block_record(const SyntaxNode& node) {
-  BlockRecord record{*node.text(Field::name), node.lineno(), node.end_lineno(), node.col_offset()};
+  const SyntaxNode body = *node.child(Field::body);
+  BlockRecord record{*node.text(Field::name), node.lineno(), node.end_lineno(),
+                     body.child(Field::decorator_list).value_or(body).lineno()};
   if (node.kind() != ClassDef) record.parameters = get_parameter_names(node);
   for (const SyntaxNode& base : node.children(Field::bases))
     if (const QString name = get_full_attribute_name(base); !name.isEmpty()) record.bases += name;
@@ -19,36 +22,9 @@ BlockRecord block_record(const SyntaxNode& node) {
 
 QList<BlockRecord> blocks_around(const QList<BlockRecord>& blocks, int lineno) {
   QList<BlockRecord> around;
-  std::ranges::copy_if(blocks, std::back_inserter(around),
+  std::ranges::copy_if(blocks | std::views::reverse, std::back_inserter(around),
                        [lineno](const BlockRecord& block) { return block.contains(lineno); });
-  std::ranges::stable_sort(around, std::ranges::greater(), &BlockRecord::column);
   return around;
-}
-
-bool is_inside(const QList<BlockRecord>& blocks, int line) {
-  return std::ranges::any_of(blocks,
-                             [line](const BlockRecord& block) { return block.contains(line); });
-}
-
-template <typename Test>
-QList<BindingRecord> select(const QList<BindingRecord>& records, Test test) {
-  QList<BindingRecord> selected;
-  std::ranges::copy_if(records, std::back_inserter(selected), test);
-  return selected;
-}
-
-bool binds(const BindingRecord& record, const UsedName& use) {
-  return has_name(record, use.name) && has_owners(record, use.target_type, use.attr_parent_list);
-}
-
-// In the order of DefinedName::owners.
-QStringList in_written_order(const QStringList& owners) {
-  QStringList turned;
-  for (const QString& owner : owners) {
-    std::reverse(turned.begin(), turned.end());
-    turned += owner;
-  }
-  return turned;
 }
 
 }  // namespace
@@ -92,14 +68,7 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
         break;
       case Assign:
         assign_list += {get_names_from_targets(node.children(Field::targets)), node.lineno(),
-                        node.col_offset(), get_all_right_values(*node.child(Field::value))};
-        break;
-      case For:
-      case AsyncFor:
-        for_list += {get_names_from_targets(node.children(Field::target)),
-                     node.lineno(),
-                     node.col_offset(),
-                     {}};
+                        get_all_right_values(*node.child(Field::value))};
         break;
       default:
         break;
@@ -125,26 +94,34 @@ void DefinitionRecords::add_to_scope(const std::optional<QString>& name, const S
   scope_list += {*name, node.lineno(), inside ? inside->lineno() : 0};
 }
 
-std::optional<int> DefinitionRecords::find_in_scope(const UsedName& use) const {
-  const auto defines_it = [&use](const ScopeRecord& record) {
-    return record.name == use.name && record.line == use.lineno;
+std::optional<int> DefinitionRecords::find_in_scope(const QString& name, int lineno,
+                                                    bool is_read) const {
+  QList<BlockRecord> blocks = locate_function(lineno);
+  // A header knows its parameters and what is around the function.
+  const bool is_in_header = !blocks.isEmpty() && lineno < blocks.first().body_line;
+  const int header = is_in_header ? blocks.takeFirst().first_line : -1;
+  const auto defines_it = [&](const ScopeRecord& record) {
+    return record.name == name && record.line == lineno &&
+           (!is_read || record.block_line == header);
   };
-  if (!use.is_read && std::ranges::any_of(scope_list, defines_it)) return use.lineno;
-  QList<BlockRecord> blocks = locate_function(use.lineno);
+  if (std::ranges::any_of(scope_list, defines_it)) return lineno;
   // The names of a class are known to its own lines alone.
-  const QList<BlockRecord> classes = locate_class(use.lineno);
-  if (!classes.isEmpty() &&
-      (blocks.isEmpty() || blocks.first().first_line < classes.first().first_line))
-    blocks.prepend(classes.first());
+  const QList<BlockRecord> classes = locate_class(lineno);
+  const bool is_in_class =
+      !classes.isEmpty() &&
+      (blocks.isEmpty() || blocks.first().first_line < classes.first().first_line);
+  if (is_in_class) blocks.prepend(classes.first());
   blocks += BlockRecord();  // the module
   for (const BlockRecord& block : blocks) {
     // What is around a function has its last value when the function runs.
     const bool is_around = block != blocks.first();
     std::optional<int> line;
     for (const ScopeRecord& record : scope_list) {
-      if (record.name != use.name || record.block_line != block.first_line) continue;
+      if (record.name != name || record.block_line != block.first_line) continue;
       if (record.line == 0) break;  // these come before what the block does to the name
-      if (!line || is_around || record.line < use.lineno) line = record.line;
+      const bool is_below = record.line > lineno;
+      if (is_below && is_in_header && is_in_class && !is_around) break;  // not known there yet
+      if (!line || is_around || record.line < lineno) line = record.line;
     }
     if (line) return line;
   }
@@ -156,59 +133,9 @@ QList<BlockRecord> DefinitionRecords::locate_function(int lineno) const {
 }
 
 QList<BlockRecord> DefinitionRecords::locate_class(int lineno) const {
-  return blocks_around(class_list, lineno);
-}
-
-QList<BindingRecord> DefinitionRecords::check_assign_in_func(const BlockRecord& func_info,
-                                                             const UsedName& use) const {
-  return select(assign_list, [&](const BindingRecord& record) {
-    return (func_info.contains(record.line) || record.line == use.lineno) &&
-           record.line <= use.lineno && binds(record, use);
-  });
-}
-
-QList<BindingRecord> DefinitionRecords::check_for_in_func(const BlockRecord& func_info,
-                                                          const UsedName& use) const {
-  if (use.target_type == DefinedName::Kind::Attr) return {};
-  return select(for_list, [&](const BindingRecord& record) {
-    return func_info.contains(record.line) && record.line < use.lineno &&
-           record.column < use.col_offset && has_name(record, use.name);
-  });
-}
-
-QList<BindingRecord> DefinitionRecords::check_global_assign(const UsedName& use) const {
-  return select(assign_list, [&](const BindingRecord& record) {
-    return binds(record, use) && !is_inside(function_list, record.line) &&
-           !is_inside(class_list, record.line);
-  });
-}
-
-QList<BindingRecord> DefinitionRecords::check_global_for(const UsedName& use) const {
-  if (use.target_type == DefinedName::Kind::Attr) return {};
-  return select(for_list, [&](const BindingRecord& record) {
-    return record.line < use.lineno && record.column < use.col_offset &&
-           has_name(record, use.name) && !is_inside(function_list, record.line);
-  });
-}
-
-bool check_func_arg(const BlockRecord& func_info, const UsedName& use) {
-  return use.target_type == DefinedName::Kind::Var && func_info.parameters.contains(use.name);
-}
-
-bool has_name(const BindingRecord& record, const QString& name) {
-  return std::ranges::find(record.targets, name, &DefinedName::name) != record.targets.end();
-}
-
-bool has_owners(const BindingRecord& record, DefinedName::Kind kind, const QStringList& owners) {
-  const QStringList written = in_written_order(owners);
-  return std::ranges::any_of(record.targets, [&](const DefinedName& target) {
-    return target.kind == kind && (target.owners == owners || target.owners == written);
-  });
-}
-
-std::optional<int> latest_line(const QList<BindingRecord>& records) {
-  if (records.isEmpty()) return std::nullopt;
-  return std::ranges::max(records, {}, &BindingRecord::line).line;
+  QList<BlockRecord> classes = blocks_around(class_list, lineno);
+  classes.removeIf([lineno](const BlockRecord& each) { return each.first_line == lineno; });
+  return classes;
 }
 
 QStringList get_all_right_values(const SyntaxNode& value) {

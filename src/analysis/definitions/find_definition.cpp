@@ -2,8 +2,6 @@
 
 #include <QRegularExpression>
 
-#include "analysis/definitions/cross_file_definition_finder.h"
-#include "analysis/definitions/local_definition_finder.h"
 #include "analysis/definitions/module_lookup.h"
 #include "analysis/definitions/scope_search.h"
 #include "analysis/python/code_line_words.h"
@@ -13,17 +11,6 @@
 namespace {
 
 using Place = std::optional<DefinitionPlace>;
-
-UsedName used_name(const SoughtName& sought) {
-  const bool is_attribute = sought.typea == SoughtKind::Attr;
-  return {sought.name, sought.line_no, sought.line_indent,
-          is_attribute ? DefinedName::Kind::Attr : DefinedName::Kind::Var, sought.parent_list};
-}
-
-DefinitionResult result_of(const Place& place, const DefinitionSearch& search) {
-  if (!place && search.failure) return *search.failure;
-  return place;
-}
 
 // The line without what keeps tokenize_code_line() from seeing the code at a column, each character
 // of which stays at its place.
@@ -93,28 +80,13 @@ bool is_defined(const QString& line, qsizetype end_of_name) {
   return false;
 }
 
-// What Python's own rules leave open, such as the methods of a parameter.
-Place search_by_rules(const UsedName& use, bool is_called, const QString& file_path,
-                      DefinitionSearch& search) {
-  CrossFileDefinitionFinder finder(file_path, search);
-  if (!is_called) {
-    const SourceDefinitionsPtr source = search.source_of(file_path);
-    if (const std::optional<int> line = find_local_definition(source->records, use))
-      return DefinitionPlace{file_path, *line};
-    if (const Place place = finder.search_var_attr(use)) return place;
-  }
-  return finder.search_func_class(use);
-}
-
 }  // namespace
 
 DefinitionResult find_definition(const SoughtName& sought) {
-  DefinitionSearch search{.folder_path = sought.folder_path};
-  CrossFileDefinitionFinder finder(sought.file_path, search);
-  const UsedName use = used_name(sought);
-  return result_of(sought.typea == SoughtKind::Func ? finder.search_func_class(use)
-                                                    : finder.search_var_attr(use),
-                   search);
+  const Result<SourceDefinitionsPtr> source = definitions_in_file(sought.file_path);
+  if (!source) return Error{source.error()};
+  return search_everywhere({sought.parent_list + QStringList{sought.name}, sought.line_no},
+                           sought.file_path, *source, sought.folder_path);
 }
 
 DefinitionResult find_pointed_definition(const PointedName& pointed) {
@@ -129,22 +101,7 @@ DefinitionResult find_pointed_definition(const PointedName& pointed) {
 
   const Result<SourceDefinitionsPtr> source = definitions_in_text(pointed.file_path, pointed.text);
   if (!source) return Error{source.error()};
-  DefinitionSearch search{.folder_path = pointed.folder_path,
-                          .sources = {{pointed.file_path, *source}}};
-  const bool is_called = strip_left(line.sliced(word->end)).startsWith('(');
-  const QStringList& owners = word->word.owners;
-  const UsedName use{
-      .name = word->word.word,
-      .lineno = pointed.line_no,
-      .col_offset = int(indentation_size(line)),
-      .target_type = owners.isEmpty() ? DefinedName::Kind::Var : DefinedName::Kind::Attr,
-      .attr_parent_list = owners,
-      .is_read = !is_defined(line, word->end)};
-  Place place = search_everywhere(pointed.file_path, use, search);
-  if (!place) {
-    place = search_by_rules(use, is_called, pointed.file_path, search);
-    // The rules take a line that defines something for the definition of all that it names.
-    if (use.is_read && place == DefinitionPlace{pointed.file_path, pointed.line_no}) place.reset();
-  }
-  return result_of(place, search);
+  const UsedName use{word->word.owners + QStringList{word->word.word}, pointed.line_no,
+                     !is_defined(line, word->end)};
+  return search_everywhere(use, pointed.file_path, *source, pointed.folder_path);
 }

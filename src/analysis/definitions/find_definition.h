@@ -18,14 +18,10 @@ struct DefinitionPlace {
 // An Error says that Python can't be run or does not answer.
 using DefinitionResult = Result<std::optional<DefinitionPlace>>;
 
-enum class SoughtKind { Var, Attr, Func };  // functions, methods and classes are Func
-
 struct SoughtName {
   QString file_path;  // where the name is used
   QString name;
-  int line_no = 0;      // from 1
-  int line_indent = 0;  // of that line
-  SoughtKind typea = SoughtKind::Var;
+  int line_no = 0;          // from 1
   QStringList parent_list;  // os and path in os.path.join
   QString folder_path;      // the project
 };

@@ -3,7 +3,6 @@
 #include <QDir>
 #include <QHash>
 #include <QProcess>
-#include <algorithm>
 #include <mutex>
 
 #include "analysis/python/python_syntax.h"

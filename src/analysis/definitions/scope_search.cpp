@@ -1,9 +1,11 @@
 #include "analysis/definitions/scope_search.h"
 
 #include <QRegularExpression>
+#include <QSet>
 #include <algorithm>
 
 #include "analysis/definitions/module_lookup.h"
+#include "base/python_text.h"
 
 namespace {
 
@@ -11,94 +13,156 @@ using Place = std::optional<DefinitionPlace>;
 
 // What a line calls or names to give a variable its value or a parameter its type.
 QString value_of(const QString& name, int line_no, const SourceDefinitions& source) {
-  for (const BindingRecord& record : source.records.assign_list) {
-    if (record.line != line_no || record.values.size() < 2) continue;
+  for (const AssignmentRecord& record : source.records.assign_list) {
+    if (record.line != line_no) continue;
     const auto target = std::ranges::find(record.targets, name, &DefinedName::name);
-    return record.values.value(target - record.targets.begin());
+    const QString value = record.values.value(target - record.targets.begin());
+    if (record.values.size() > 1 || !value.isEmpty()) return value;
   }
   const QRegularExpression value("\\b" + name + R"(\s*[:=]+\s*["']?([\w.]+))",
                                  QRegularExpression::UseUnicodePropertiesOption);
-  return value.match(source.text.section('\n', line_no - 1, line_no - 1)).captured(1);
+  return value.match(source.line(line_no)).captured(1);
 }
+
+// What the searches for one question share.
+struct Search {
+  QString folder_path;
+  QHash<QString, SourceDefinitionsPtr> sources;  // by path, each read once
+  QSet<QStringList> searched = {};               // file, line and name: rings of imports end
+  std::optional<Error> failure = {};             // Python can't be asked
+
+  SourceDefinitionsPtr source_of(const QString& file_path) {
+    SourceDefinitionsPtr& source = sources[file_path];
+    if (source) return source;
+    const Result<SourceDefinitionsPtr> read = definitions_in_file(file_path);
+    if (!read) failure = Error{read.error()};
+    return source = read.value_or(std::make_shared<SourceDefinitions>());
+  }
+};
 
 class ScopeSearch {
  public:
-  ScopeSearch(const QString& file_path, DefinitionSearch& search)
-      : file_path_(file_path), search_(search), source_(search.source_of(file_path)) {}
+  ScopeSearch(const QString& file_path, Search& search)
+      : file_path_(file_path),
+        search_(search),
+        source_(search.source_of(file_path)),
+        records_(source_->records) {}
 
   Place find(const UsedName& use) {
-    const QStringList names = use.attr_parent_list + QStringList{use.name};
-    const QList<BlockRecord> classes = source_->records.locate_class(use.lineno);
-    if (use.name == "self" && !classes.isEmpty()) return here(classes.first().first_line);
-    UsedName whole_name = use;
-    whole_name.name = names.join('.');
-    if (const std::optional<int> line = source_->records.find_in_scope(whole_name))
+    const QStringList& names = use.names;
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
+    if (names.last() == "self" && !classes.isEmpty()) return here(classes.first().first_line);
+    if (const std::optional<int> line =
+            records_.find_in_scope(names.join('.'), use.lineno, use.is_read))
       return here(*line);
     if (names.size() > 1)
       if (const Place place = find_in_class(names, classes)) return place;
 
-    for (const ImportRecord& import : source_->records.import_list) {
-      const bool is_pointed = import.line == use.lineno && import.name == use.name;
+    for (const ImportRecord& import : records_.import_list) {
+      const bool is_pointed = import.line == use.lineno && import.name == names.last();
       if (import.bound_name() != names.first() && import.name != "*" && !is_pointed) continue;
       if (const Place place = find_imported(import, names)) return place;
       // From a module without source this is all that there is to see.
       if (names.size() == 1 && import.name != "*") return here(import.line);
     }
-    return names.size() > 1 ? find_by_value(use, classes) : std::nullopt;
+    return names.size() > 1 ? find_by_object(use, classes) : std::nullopt;
+  }
+
+  // What only the running program would tell for certain.
+  Place guess(const UsedName& use) {
+    const QString name = use.names.join('.');
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
+    int global_block = -1;
+    for (const ScopeRecord& record : records_.scope_list) {
+      if (record.name != name) continue;
+      // Functions can set names of the module, and methods attributes of what others get, too.
+      const bool is_set_by_method =
+          use.names.size() > 1 && is_inside(classes, record.line) && record.line < use.lineno;
+      if (record.line == 0)
+        global_block = record.block_line;
+      else if (record.block_line == global_block || is_set_by_method)
+        return here(record.line);
+    }
+    if (use.names.size() != 2) return std::nullopt;
+    const QString& object = use.names[0];
+    if (object == "other") return find_in_class({"self", use.names[1]}, classes);
+    // What a method is given or goes through is often another object of its class.
+    const int line = records_.find_in_scope(object, use.lineno, true).value_or(0);
+    if (!is_given(object, line) && !strip_left(source_->line(line)).startsWith("for "))
+      return std::nullopt;
+    for (const BlockRecord& function : records_.function_list)
+      if (function.name == use.names[1] &&
+          is_inside(records_.locate_class(line), function.first_line))
+        return here(function.first_line);
+    return std::nullopt;
   }
 
  private:
   Place here(int line) const { return DefinitionPlace{file_path_, line}; }
 
+  // In the first of the blocks.
+  static bool is_inside(const QList<BlockRecord>& blocks, int line) {
+    return !blocks.isEmpty() && blocks.first().contains(line);
+  }
+
+  // Whether the line makes it known as a parameter.
+  bool is_given(const QString& object, int line) const {
+    const auto is_there = [&](const AssignmentRecord& record) { return record.line == line; };
+    const auto has_parameter = [&](const BlockRecord& function) {
+      return function.parameters.contains(object);
+    };
+    return std::ranges::none_of(records_.assign_list, is_there) &&
+           std::ranges::any_of(records_.locate_function(line), has_parameter);
+  }
+
   // In the class around the use or that of the owner's name, and in what these inherit.
   Place find_in_class(const QStringList& names, const QList<BlockRecord>& classes_around) {
     const QString& owner = names.first();
     const bool is_own = owner == "self" || owner == "cls" || owner == "super";
-    QList<BlockRecord> classes = is_own ? classes_around : source_->records.class_list;
-    if (!is_own) classes.removeIf([&](const BlockRecord& each) { return each.name != owner; });
-    if (classes.isEmpty()) return std::nullopt;
-    const BlockRecord& found = classes.first();
     const QString member = names.sliced(1).join('.');
-    for (const ScopeRecord& record : source_->records.scope_list) {
-      if (owner == "super" || !found.contains(record.line)) continue;
-      const bool is_inside = record.name == member && record.block_line == found.first_line;
-      if (is_inside || record.name == "self." + member) return here(record.line);
+    const QStringList set_by_methods{"self." + member, names.join('.')};
+    for (const BlockRecord& found : is_own ? classes_around : records_.class_list) {
+      if (!is_own && found.name != owner) continue;
+      for (const ScopeRecord& record : records_.scope_list) {
+        if (owner == "super" || !found.contains(record.line)) continue;
+        const bool is_in_body = record.name == member && record.block_line == found.first_line;
+        if (is_in_body || set_by_methods.contains(record.name)) return here(record.line);
+      }
+      if (names.size() > 2) continue;  // what is inherited is looked for name by name
+      for (const QString& base : found.bases)
+        if (const Place place = find_attribute(*here(found.first_line), base, member)) return place;
     }
-    for (const QString& base : found.bases)
-      if (const Place place = find_attribute(*here(found.first_line), base, member)) return place;
     return std::nullopt;
   }
 
-  // In the class of an object.
-  Place find_by_value(const UsedName& use, const QList<BlockRecord>& classes_around) {
-    QStringList owners = use.attr_parent_list;
-    const QString object = owners.join('.');
-    const QString name = owners.takeLast();
+  // By what is known of the object that has it.
+  Place find_by_object(const UsedName& use, const QList<BlockRecord>& classes_around) {
+    const QStringList object = use.names.first(use.names.size() - 1);
+    const QString whole_name = object.join('.');
+    const bool is_attribute = object.size() > 1;
+    // Any line of the function, or any method, can give it its value.
+    const QList<BlockRecord> blocks =
+        is_attribute ? classes_around : records_.locate_function(use.lineno);
     QList<DefinitionPlace> places;
-    if (!owners.isEmpty() && !classes_around.isEmpty())  // any method can give it its value
-      for (const ScopeRecord& record : source_->records.scope_list)
-        if (record.name == object && classes_around.first().contains(record.line))
-          places += *here(record.line);
-    if (places.isEmpty())
-      if (const Place place = find_in(
-              file_path_,
-              {.name = name, .lineno = use.lineno, .attr_parent_list = owners, .is_read = true}))
-        places += *place;
+    for (const ScopeRecord& record : records_.scope_list)
+      if (record.name == whole_name && is_inside(blocks, record.line)) places += *here(record.line);
+    if (const Place place = find_in(file_path_, {object, use.lineno, true}))
+      places.insert(is_attribute ? places.size() : 0, *place);
     for (const DefinitionPlace& place : places) {
-      const QString value = value_of(name, place.line, *search_.source_of(place.file_path));
-      if (const Place found = find_attribute(place, value, use.name)) return found;
+      const QString value =
+          value_of(object.last(), place.line, *search_.source_of(place.file_path));
+      if (const Place found = find_attribute(place, value, use.names.last())) return found;
       // Functions of a class mostly make an object of it.
       const QString maker = value.section('.', 0, -2);
       if (!maker.section('.', -1).left(1).isUpper()) continue;
-      if (const Place found = find_attribute(place, maker, use.name)) return found;
+      if (const Place found = find_attribute(place, maker, use.names.last())) return found;
     }
     return std::nullopt;
   }
 
   Place find_attribute(const DefinitionPlace& from, const QString& owner, const QString& name) {
     if (owner.isEmpty()) return std::nullopt;
-    return find_in(from.file_path,
-                   {.name = name, .lineno = from.line, .attr_parent_list = owner.split('.')});
+    return find_in(from.file_path, {owner.split('.') + QStringList{name}, from.line});
   }
 
   // The first name is the one that the import has made known.
@@ -121,10 +185,7 @@ class ScopeSearch {
     }
     if (!file || file->isEmpty()) return std::nullopt;
     if (names.isEmpty()) return DefinitionPlace{*file, 1};
-    const QString name = names.takeLast();
-    return find_in(*file, {.name = name,
-                           .lineno = int(search_.source_of(*file)->line_count) + 1,
-                           .attr_parent_list = names});
+    return find_in(*file, {names, int(search_.source_of(*file)->line_count) + 1});
   }
 
   std::optional<QString> file_of(const QString& module, int level) const {
@@ -133,20 +194,26 @@ class ScopeSearch {
 
   // Once for each question, or rings of imports would not end.
   Place find_in(const QString& file_path, const UsedName& use) {
-    const QStringList question = QStringList{file_path, "scope", use.name} + use.attr_parent_list;
+    const QStringList question = QStringList{file_path, QString::number(use.lineno)} + use.names;
     if (search_.searched.contains(question)) return std::nullopt;
     search_.searched += question;
     return ScopeSearch(file_path, search_).find(use);
   }
 
   const QString file_path_;
-  DefinitionSearch& search_;
+  Search& search_;
   const SourceDefinitionsPtr source_;
+  const DefinitionRecords& records_;
 };
 
 }  // namespace
 
-std::optional<DefinitionPlace> search_everywhere(const QString& file_path, const UsedName& use,
-                                                 DefinitionSearch& search) {
-  return ScopeSearch(file_path, search).find(use);
+DefinitionResult search_everywhere(const UsedName& use, const QString& file_path,
+                                   const SourceDefinitionsPtr& source, const QString& folder_path) {
+  Search search{.folder_path = folder_path, .sources = {{file_path, source}}};
+  ScopeSearch scopes(file_path, search);
+  Place place = scopes.find(use);
+  if (!place) place = scopes.guess(use);
+  if (!place && search.failure) return *search.failure;
+  return place;
 }

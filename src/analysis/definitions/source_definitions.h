@@ -10,6 +10,8 @@ struct SourceDefinitions {
   QString text;
   qsizetype line_count = 0;
   DefinitionRecords records;
+
+  QString line(int number) const { return text.section('\n', number - 1, number - 1); }
 };
 using SourceDefinitionsPtr = std::shared_ptr<const SourceDefinitions>;
 

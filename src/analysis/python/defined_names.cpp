@@ -40,9 +40,11 @@ QStringList get_parameter_names(const SyntaxNode& function) {
 }
 
 QStringList get_name_attribute_value_id(const SyntaxNode& value) {
+  if (value.kind() == Attribute) {
+    QStringList names = get_name_attribute_value_id(*value.child(Field::value));
+    std::reverse(names.begin(), names.end());
+    return names << *value.text(Field::attr);
+  }
   if (value.kind() == Name) return {*value.text(Field::id)};
-  if (value.kind() != Attribute) return {};
-  QStringList names = get_name_attribute_value_id(*value.child(Field::value));
-  std::reverse(names.begin(), names.end());
-  return names << *value.text(Field::attr);
+  return {};  // nobody can tell the name of what a call or subscript gives
 }

@@ -7,21 +7,13 @@ using enum SyntaxNode::Kind;
 
 namespace {
 
-constexpr QStringView builtin_call_names[] = {
-    // sorted
-    u"abs",         u"all",          u"any",        u"append",  u"ascii",    u"bin",
-    u"bool",        u"breakpoint",   u"bytearray",  u"bytes",   u"callable", u"chr",
-    u"classmethod", u"compile",      u"complex",    u"delattr", u"dict",     u"dir",
-    u"divmod",      u"endswith",     u"enumerate",  u"eval",    u"exec",     u"filter",
-    u"float",       u"format",       u"frozenset",  u"getattr", u"globals",  u"group",
-    u"hasattr",     u"hash",         u"help",       u"hex",     u"id",       u"input",
-    u"int",         u"isinstance",   u"issubclass", u"iter",    u"len",      u"list",
-    u"locals",      u"lstrip",       u"map",        u"match",   u"max",      u"memoryview",
-    u"min",         u"next",         u"object",     u"oct",     u"open",     u"ord",
-    u"pow",         u"print",        u"property",   u"range",   u"repr",     u"reversed",
-    u"round",       u"set",          u"setattr",    u"slice",   u"sorted",   u"split",
-    u"startswith",  u"staticmethod", u"str",        u"strip",   u"sum",      u"super",
-    u"tuple",       u"type",         u"vars",       u"zip"};
+constexpr QStringView builtin_call_names =
+    u" abs all any append ascii bin bool breakpoint bytearray bytes callable chr classmethod "
+    u"compile complex delattr dict dir divmod endswith enumerate eval exec filter float "
+    u"format frozenset getattr globals group hasattr hash help hex id input int isinstance "
+    u"issubclass iter len list locals lstrip map match max memoryview min next object oct "
+    u"open ord pow print property range repr reversed round set setattr slice sorted split "
+    u"startswith staticmethod str strip sum super tuple type vars zip ";
 
 QList<UsageRecord> import_records(const SyntaxNode& import) {
   const std::optional<QString> module =
@@ -50,8 +42,7 @@ std::optional<LineCall> handler_name(const SyntaxNode& argument) {
 
 QList<UsageRecord> call_records(const SyntaxNode& call) {
   const std::optional<LineCall> called = called_name(*call.child(Field::func));
-  if (!called || std::ranges::binary_search(builtin_call_names, QStringView(called->name)))
-    return {};
+  if (!called || builtin_call_names.contains(' ' + called->name + ' ')) return {};
   QList<UsageRecord> records = {*called};
   if (called != LineCall{"connect", true}) return records;
   for (const SyntaxNode& argument : call.children(Field::args))
@@ -146,9 +137,12 @@ Result<QList<int>> find_variable_changes(const QStringList& code_lines,
                                          const QStringList& variable_names) {
   const Result<PartlyParsedLines> code = parse_with_blanked_lines(code_lines);
   if (!code) return Error{code.error()};
+  return code->module ? find_variable_changes(*code->module, variable_names) : QList<int>();
+}
+
+QList<int> find_variable_changes(const SyntaxNode& module, const QStringList& variable_names) {
   QList<int> changes;
-  if (!code->module) return changes;
-  for (const SyntaxNode& node : code->module->walk())
+  for (const SyntaxNode& node : module.walk())
     changes += QList<int>(count_changes(node, variable_names), node.lineno());
   return changes;
 }

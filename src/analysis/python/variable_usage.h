@@ -60,3 +60,4 @@ Result<VariableUsageAnalyzer> analyze_file_variables(const QStringList& code_lin
 // The line of each statement or call that changes one of the variables, once for every change.
 Result<QList<int>> find_variable_changes(const QStringList& code_lines,
                                          const QStringList& variable_names);
+QList<int> find_variable_changes(const SyntaxNode& module, const QStringList& variable_names);

@@ -60,15 +60,24 @@ struct TracedValue {
   int line = 0;
   QString name;  // with " [FILE]" behind it in another file than the target
   QString value;
-  std::optional<int> left_out = {};  // stands for so many values that were not told
+  bool is_for_user = false;  // not for the agent alone
+  int left_out = 0;          // stands for so many values that were not told
 
   bool operator==(const TracedValue&) const = default;
 };
 
-// The values of type Json come from the agent: lists, objects or texts in any nesting, in which
-// numbers are the first lines of functions and other texts their names.
-struct TraceTargets {
-  QString trace_target_file;
+struct TracedValues {
+  QList<TracedValue> first;  // as they came
+  // The last ones by line and name, behind the number of those left out.
+  QMap<std::pair<int, QString>, QList<TracedValue>> last;
+  qsizetype size = 0;  // of the first ones, in characters
+
+  QList<TracedValue> all() const;
+};
+
+// What the agent asks for. The values of type Json are lists, objects or texts in any nesting, in
+// which numbers are the first lines of functions and other texts their names.
+struct AgentTargets {
   bool runed_times = false;  // whether it has taken part in a run since the agent asked for one
   Json trace_shortest_path;  // null: no path is followed
   int trace_start_lineno = 0;
@@ -78,6 +87,10 @@ struct TraceTargets {
   Json trace_functions_called_back_list;  // whose callers are told
   Json func_lineno_var_trace_dict;        // names by the line of a function
   Json eval_expression_list_dict;         // flat lists: line, expressions, -1
+};
+
+struct TraceTargets : AgentTargets {
+  QString trace_target_file;
 
   // From the ticked rows, and the lines on which these names change.
   QStringList trace_var_list;
@@ -88,8 +101,7 @@ struct TraceTargets {
   using Function = std::pair<QString, int>;
   QList<std::pair<Function, QList<int>>> trace_inside_line_dict;
   QStringList trace_functions_called_back_list_info;
-  QString trace_eval_info;
-  QList<TracedValue> sub_trace_info_dict;  // those that the user asked for, as they came
+  TracedValues trace_eval_info;
 };
 
 // One step of the story that a traced path tells.
@@ -112,9 +124,8 @@ struct PathRecord {
   bool operator==(const PathRecord&) const = default;
 };
 
-// What the last run has told.
-struct RunRecords {
-  PrintedText printed_info;
+// What the last run has told of its lines, which mean nothing in another file.
+struct LineRecords {
   std::optional<ControlFlowGraph> cfg;
   QList<GraphEdge> runed_edges;  // calls: from line to line, -1 from elsewhere
   QSet<GraphEdge> runed_edges_set;
@@ -129,16 +140,20 @@ struct RunRecords {
   QList<int> wait_for_trace_other_start_linenos;  // start lines that were reached
   QList<int> out_paths;                           // that the run left
 
-  QString target_file;                         // whose calls are told
-  QString awaited_file;                        // without it the run doesn't count for the agent
-  QHash<int, QString> traced_files;            // by the numbers in the reports
-  QMap<QString, QList<int>> trace_line_dict;   // lines that ran, ascending, by file
-  bool marks_are_incomplete = false;           // a busy part went on untraced
+  QMap<QString, QList<int>> trace_line_dict;  // lines that ran, ascending, by file
+  QString awaited_file;                       // without which the run doesn't count for the agent
+  bool is_told = false;                       // the agent hears of the run
+};
+
+struct RunRecords : LineRecords {
+  PrintedText printed_info;
+  QString target_file;                // whose calls are told
+  QHash<int, QString> traced_files;   // by the numbers in the reports, also of those to come
+  bool marks_are_incomplete = false;  // a busy part went on untraced
   QSet<std::pair<int, QString>> agent_values;  // line and name, asked for by the agent alone
   QStringList eval_expresstion_err_list;
   QString class_attribute_trace_target;
   QStringList unfit_trace_item_list;  // what the user wants to see and the file does not have
-  bool is_told = false;               // the agent hears of the run
 };
 
 // Forgets the values that were told.

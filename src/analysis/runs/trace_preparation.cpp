@@ -122,10 +122,7 @@ TracePreparation::TracePreparation(const TraceWishes& wishes)
       source_(target_) {
   trace_.records.target_file = target_;
   trace_.targets = wishes.targets;
-  trace_.targets.trace_inside_line_dict.clear();
-  trace_.targets.trace_functions_called_back_list_info.clear();
-  trace_.targets.trace_eval_info.clear();
-  trace_.targets.sub_trace_info_dict.clear();
+  clear_trace_record(trace_.records, trace_.targets);
 }
 
 PreparedTrace TracePreparation::run() {

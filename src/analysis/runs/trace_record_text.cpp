@@ -66,13 +66,12 @@ QStringList value_lines(const RunRecords& records, const TraceTargets& targets, 
       ui_text("... %1 values left out ...", "... 省略了 %1 个值 ...").in(language);
   QStringList names;
   QHash<QString, QStringList> lines_by_name;
-  for (const auto& [line, name, value, left_out] : targets.sub_trace_info_dict) {
+  for (const auto& [line, name, value, is_for_user, left_out] : targets.trace_eval_info.all()) {
+    if (!is_for_user) continue;
     QStringList& lines = lines_by_name[name];
     if (lines.isEmpty()) names += name;
-    if (!left_out)
-      lines += value_text.arg(name, QString::number(line), value);
-    else if (*left_out > 0)
-      lines += left_out_text.arg(*left_out);
+    lines +=
+        left_out ? left_out_text.arg(left_out) : value_text.arg(name, QString::number(line), value);
   }
   QStringList lines;
   for (const QString& name : names) lines += lines_by_name[name];

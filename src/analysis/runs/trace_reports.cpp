@@ -17,8 +17,8 @@ struct Report {
   QList<int> numbers() const { return parse_int_list(rest).value_or(QList<int>()); }
 };
 
-// A program that prints such lines itself may never stop.
-constexpr qsizetype max_eval_info = 32'000'000;
+// Of values: a program can start others without end.
+constexpr qsizetype most_characters = 32'000'000;
 
 // A number and the text behind the blank that follows it.
 std::optional<std::pair<int, QString>> numbered_text(const QString& text) {
@@ -82,10 +82,6 @@ void take_call_chain(const Report& report) {
   report.targets.trace_functions_called_back_list_info += report.rest;
 }
 
-constexpr QStringView expression_value = u"eval expresstion:";
-constexpr QStringView local_value = u"After line local value:";
-constexpr QStringView left_out_values = u"left_out ";
-
 // " lineno 5 total value:3"
 std::optional<TracedValue> read_value(const QString& text) {
   constexpr QStringView before_line = u" lineno ", before_value = u" value:";
@@ -97,65 +93,35 @@ std::optional<TracedValue> read_value(const QString& text) {
                      strip(QStringView(named->second).sliced(end + before_value.size()))};
 }
 
-// "7 lineno 5 total"
-std::optional<TracedValue> read_left_out(const QString& text) {
-  constexpr QStringView before_line = u"lineno ";
-  const auto count = numbered_text(text);
-  if (!count || !count->second.startsWith(before_line)) return std::nullopt;
-  const auto place = numbered_text(count->second.sliced(before_line.size()));
-  if (!place) return std::nullopt;
-  return TracedValue{place->first, place->second, {}, count->first};
+void take_value(const Report& report, bool is_name) {
+  std::optional<TracedValue> value = read_value(report.rest);
+  if (!value) return;
+  const std::pair place(value->line, value->name);
+  value->is_for_user = is_name && !report.records.agent_values.contains(place);
+  TracedValues& values = report.targets.trace_eval_info;
+  if (const auto last = values.last.find(place); last != values.last.end()) {
+    last->first().is_for_user = value->is_for_user;
+    *last += *value;
+  } else if (values.size < most_characters) {
+    values.first += *value;
+    values.size += report.line.size();
+  }
 }
 
-std::optional<TracedValue> take_value(const Report& report) {
-  QString& info = report.targets.trace_eval_info;
-  const std::optional<TracedValue> value = read_value(report.rest);
-  if (!value || info.size() >= max_eval_info) return std::nullopt;
-  info += report.line + '\n';
-  return value;
-}
+void take_expression(const Report& report) { take_value(report, false); }
 
-void take_expression(const Report& report) { take_value(report); }
+void take_local_value(const Report& report) { take_value(report, true); }
 
-void take_local_value(const Report& report) {
-  const std::optional<TracedValue> value = take_value(report);
-  if (value && !report.records.agent_values.contains({value->line, value->name}))
-    report.targets.sub_trace_info_dict += *value;
-}
-
-// `place` is "lineno 5 total".
-void remove_last_values(const QString& place, QString& info) {
-  const qsizetype end = info.lastIndexOf(' ' + place + '\n');
-  const qsizetype start = end < 0 ? 0 : info.lastIndexOf('\n', end) + 1;
-  const auto has_line = [&info](qsizetype at, const QString& beginning) {
-    return QStringView(info).sliced(at).startsWith(beginning);
-  };
-  if (end < 0 || !has_line(start, "left_out ")) return;
-  qsizetype next = end + place.size() + 2;
-  while (has_line(next, "After line local value: " + place + " value:") ||
-         has_line(next, "eval expresstion: " + place + " value:"))
-    next = info.indexOf('\n', next) + 1;
-  info.remove(start, next - start);
-}
-
-// The last values of a name follow. While the program runs they come again and again, each time in
-// place of those told before.
+// "7 lineno 5 total": the last values of the name follow. While the program runs they come again
+// and again, each time in place of those told before.
 void take_left_out(const Report& report) {
-  const std::optional<TracedValue> left_out = read_left_out(report.rest);
-  if (!left_out) return;
-  QString& info = report.targets.trace_eval_info;
-  remove_last_values(report.rest.sliced(report.rest.indexOf(' ') + 1), info);
-  info += report.line + '\n';
-
-  const auto is_same = [&left_out](const TracedValue& value) {
-    return value.line == left_out->line && value.name == left_out->name;
-  };
-  QList<TracedValue>& values = report.targets.sub_trace_info_dict;
-  if (std::ranges::none_of(values, is_same)) return;  // the user has not asked for it
-  const auto last = std::ranges::find_if(
-      values, [&](const TracedValue& value) { return value.left_out && is_same(value); });
-  values.erase(std::remove_if(last, values.end(), is_same), values.end());
-  values += *left_out;
+  constexpr QStringView before_line = u"lineno ";
+  const auto count = numbered_text(report.rest);
+  if (!count || !count->second.startsWith(before_line)) return;
+  const auto place = numbered_text(count->second.sliced(before_line.size()));
+  if (!place) return;
+  report.targets.trace_eval_info.last[*place] = {
+      {place->first, place->second, {}, false, count->first}};
 }
 
 void take_expression_error(const Report& report) {
@@ -209,9 +175,9 @@ struct Form {
 };
 constexpr Form forms[] = {{u"ran ", take_line},
                           {u"settrace_call", take_call},
-                          {local_value, take_local_value},
-                          {expression_value, take_expression},
-                          {left_out_values, take_left_out},
+                          {u"After line local value:", take_local_value},
+                          {u"eval expresstion:", take_expression},
+                          {u"left_out ", take_left_out},
                           {u"eval err: ", take_expression_error},
                           {u"inside_line ", take_inside_line},
                           {u"call_chain ", take_call_chain},
@@ -231,12 +197,4 @@ void take_trace_report(const QString& report, RunRecords& records, TraceTargets&
     if (report.startsWith(form.beginning))
       return form.take({report, report.sliced(form.beginning.size()), records, targets});
   }
-}
-
-std::optional<TracedValue> read_traced_value(const QString& line) {
-  for (const QStringView beginning : {expression_value, local_value}) {
-    if (line.startsWith(beginning)) return read_value(line.sliced(beginning.size()));
-  }
-  if (line.startsWith(left_out_values)) return read_left_out(line.sliced(left_out_values.size()));
-  return std::nullopt;
 }

@@ -4,6 +4,3 @@
 
 // Takes in one line of what the launcher reports. One that does not fit its form is skipped.
 void take_trace_report(const QString& report, RunRecords& records, TraceTargets& targets);
-
-// What a line of `trace_eval_info` tells.
-std::optional<TracedValue> read_traced_value(const QString& line);

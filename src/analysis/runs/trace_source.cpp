@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <limits>
+#include <ranges>
 
 #include "analysis/python/variable_usage.h"
 #include "base/list_tools.h"
-#include "base/python_text.h"
 
 QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
   if (name_or_line.isEmpty())
@@ -19,10 +19,10 @@ QList<BlockRecord> TraceSource::find_functions(const QString& name_or_line) {
 }
 
 QString TraceSource::function_name(int line) {
-  const QList<BlockRecord> functions = records().locate_function(line);
-  if (!functions.isEmpty()) return functions.first().name;
-  const QString class_name = class_around(line);
-  return class_name.isEmpty() ? "?" : class_name;
+  for (const QList<BlockRecord>& blocks : {records().function_list, records().class_list})
+    for (const BlockRecord& block : blocks | std::views::reverse)
+      if (block.contains(line)) return block.name;
+  return "?";
 }
 
 QString TraceSource::class_around(int line) {
@@ -52,11 +52,7 @@ QList<int> TraceSource::lines_of_changes(const QString& name) {
   // A function that begins has its parameters, be they written on other lines.
   for (const BlockRecord& function : records().function_list)
     if (function.parameters.contains(name)) lines += function.first_line;
-  const Result<QList<int>> changes = find_variable_changes(file_lines(source_->text), {name});
-  if (changes)
-    lines += *changes;
-  else
-    note_failure(changes.error());
+  if (module_) lines += find_variable_changes(*module_, {name});
   std::ranges::sort(lines);
   return unique_in_order(lines);
 }
@@ -76,12 +72,13 @@ std::optional<QList<int>> TraceSource::find_class_attribute(const QString& name)
 }
 
 const DefinitionRecords& TraceSource::records() {
-  if (!source_) {
-    const Result<SourceDefinitionsPtr> source = definitions_in_file(path_);
-    if (!source) note_failure(source.error());
-    source_ = source.value_or(std::make_shared<const SourceDefinitions>());
+  if (!records_) {
+    const Result<PartlyParsedLines> code = parse_with_blanked_lines(read_code_lines(path_));
+    if (code)
+      module_ = code->module;
+    else
+      failures_ += code.error();
+    records_ = module_ ? DefinitionRecords(*module_) : DefinitionRecords();
   }
-  return source_->records;
+  return *records_;
 }
-
-void TraceSource::note_failure(const UiText& error) { append_unique_value(error, failures_); }

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "analysis/definitions/source_definitions.h"
+#include "analysis/definitions/definition_records.h"
+#include "base/result.h"
 
 // The file whose functions and names are traced. It is read with the first question; all of them
 // wait for Python.
@@ -20,16 +21,16 @@ class TraceSource {
   // when the class does not have it.
   std::optional<QList<int>> find_class_attribute(const QString& name);
 
-  // Each thing that went wrong, once.
+  // Why Python did not read the file, if it could not.
   const QList<UiText>& failures() const { return failures_; }
 
  private:
   const DefinitionRecords& records();
   QList<int> lines_of_changes(const QString& name);
   QString class_around(int line);
-  void note_failure(const UiText& error);
 
   const QString path_;
-  SourceDefinitionsPtr source_;
+  std::optional<SyntaxNode> module_;
+  std::optional<DefinitionRecords> records_;
   QList<UiText> failures_;
 };

@@ -64,7 +64,7 @@ std::function<JsonObject()> run_information(const DebugRecords& records, Languag
   information.set("some_codes", "");
   information.set("run_complete", "Yes");
   return [information, values = targets.trace_eval_info]() mutable {
-    if (!values.isEmpty()) information.set("eval_info", simplify_trace_log(values));
+    if (!values.all().isEmpty()) information.set("eval_info", simplify_trace_log(values));
     return information;
   };
 }

@@ -1,6 +1,5 @@
 #include "assist/debugging/trace_log.h"
 
-#include "analysis/runs/trace_reports.h"
 #include "base/python_text.h"
 
 namespace {
@@ -33,7 +32,7 @@ QString TraceLog::symbol_of(int line, const QString& expression) {
 
 void TraceLog::add(const TracedValue& value) {
   const QString text =
-      value.left_out ? QString("... %1 values left out ...").arg(*value.left_out) : value.value;
+      value.left_out ? QString("... %1 values left out ...").arg(value.left_out) : value.value;
   const QString line = symbol_of(value.line, strip(value.name)) + ": " + text;
   if (line != last_value_) {
     end_repeats();
@@ -62,11 +61,8 @@ QString TraceLog::text() {
 
 }  // namespace
 
-QString simplify_trace_log(const QString& trace_eval_info) {
+QString simplify_trace_log(const TracedValues& trace_eval_info) {
   TraceLog log;
-  for (const QStringView line : QStringView(trace_eval_info).tokenize(u'\n')) {
-    const std::optional<TracedValue> value = read_traced_value(strip(line));
-    if (value && value->left_out != 0) log.add(*value);
-  }
+  for (const TracedValue& value : trace_eval_info.all()) log.add(value);
   return log.text();
 }

@@ -443,13 +443,9 @@ void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLi
   QMenu& menu = make_menu();
   menu.setTitle(ui_text("24 Search result", "24 搜索结果").in(host.state.language));
   for (const auto& [text, owners] : result) {
-    const auto [name, kind] = remove_suffix(text);
-    const bool is_attribute = kind == SoughtKind::Var && !owners.isEmpty();
     const SoughtName sought{.file_path = path_file,
-                            .name = name,
+                            .name = remove_suffix(text),
                             .line_no = item_line.codelineno_with_comment(),
-                            .line_indent = item_line.indent(),
-                            .typea = is_attribute ? SoughtKind::Attr : kind,
                             .parent_list = owners,
                             .folder_path = host.state.folder_path};
     const QString around = owners.isEmpty() ? QString() : "    /" + owners.join('.') + '.';
@@ -460,10 +456,8 @@ void CanvasMenu::show_search_results_menu(const QString& path_file, const CodeLi
   host.context_menu.popup(menu, scene.scene_point_to_screen_point(place.x(), place.y()), false);
 }
 
-std::pair<QString, SoughtKind> remove_suffix(const QString& text) {
-  for (const auto& [suffix, kind] : {std::pair(QStringView(u"(class)"), SoughtKind::Var),
-                                     {QStringView(u"(function)"), SoughtKind::Func},
-                                     {QStringView(u"(variable)"), SoughtKind::Var}})
-    if (text.endsWith(suffix)) return {text.chopped(suffix.size()).trimmed(), kind};
-  return {text, SoughtKind::Var};
+QString remove_suffix(const QString& text) {
+  for (const QStringView suffix : {u"(class)", u"(function)", u"(variable)"})
+    if (text.endsWith(suffix)) return text.chopped(suffix.size()).trimmed();
+  return text;
 }

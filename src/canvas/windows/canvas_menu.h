@@ -43,5 +43,5 @@ class CanvasMenu : public QObject {
   LineNumberBox* line_number_box_ = nullptr;  // in it
 };
 
-// The name in a search result, and how it is looked for.
-std::pair<QString, SoughtKind> remove_suffix(const QString& text);
+// The name in a search result such as "total(function)".
+QString remove_suffix(const QString& text);

@@ -4,8 +4,6 @@
 
 #include <QTemporaryDir>
 
-#include "analysis/definitions/local_definition_finder.h"
-#include "analysis/definitions/source_definitions.h"
 #include "analysis/python/python_syntax.h"
 #include "base/files.h"
 #include "python.h"
@@ -150,12 +148,38 @@ class FindDefinitionTest : public QObject {
         "main.py:3");
     row("method of an object like this one", "class A:\n  def f(self, a):\n    a.f|()\n",
         "main.py:2");
+    row("attribute of another object of the class",
+        "class A:\n  def f(self):\n    self.n = 1\n  def __eq__(self, other):\n"
+        "    return other.n|\n",
+        "main.py:3");
+    row("attribute that another method sets",
+        "class A:\n  def f(self, a):\n    a.n = 1\n  def g(self, a):\n    print(a.n|)\n",
+        "main.py:3");
+    row("method of an object that is made late",
+        "class A:\n  def f(self): pass\na = None\ndef g():\n  global a\n  if not a: a = A()\n"
+        "  a.f|()\n",
+        "main.py:2");
+    row("set by another function", "def f():\n  global a\n  a = 1\ndef g():\n  print(a|)\n",
+        "main.py:3");
     row("function above", "def f(): pass\nf|()\n", "main.py:1");
     row("function below", "def g():\n  f|()\ndef f(): pass\n", "main.py:3");
     row("variable of a class", "class A:\n  n: int = 1\nprint(A.n|)\n", "main.py:2");
     row("base class", "class A: pass\nclass B(A|): pass\n", "main.py:1");
     row("built-in base class", "class A(Exception|): pass\n", "nothing");
     row("unknown value in a header", "def f(a=g|): pass\n", "nothing");
+    row("value from the class in a header",
+        "n = 1\nclass A:\n  n = 2\n  def f(self, a=n|):\n    n = 3\n  n = 4\n", "main.py:3");
+    row("not what the class defines further below",
+        "class A:\n  def f(self, a: list|):\n    pass\n  def list(self): pass\n", "nothing");
+    row("parameter in its header", "a = 1\ndef f(a|, b):\n  pass\n", "main.py:2");
+    row("parameter in an inner decorator", "def f(a):\n  @g(a|)\n  def h(): pass\n", "main.py:1");
+    row("base class that an object knows",
+        "class A:\n  def f(self):\n    self.b = B\n  def g(self):\n    class C(self.b|): pass\n",
+        "main.py:3");
+    row("base class that nobody knows", "class A:\n  def g(self):\n    class C(self.b|): pass\n",
+        "nothing");
+    row("class named like its module",
+        "import tools\nclass tools(tools.Box): pass\ntools.close|()\n", "tools.py:7");
     row("class in itself", "class A:\n  def f(self): return A|()\n", "main.py:1");
     row("decorator", "def d(f): pass\n@d|\ndef g(): pass\n", "main.py:1");
     row("formatted string", "a = 1\nprint(f'{a|} b')\n", "main.py:1");
@@ -223,28 +247,6 @@ class FindDefinitionTest : public QObject {
     QCOMPARE((*result)->file_path, folder_.filePath("pkg/__init__.py"));
   }
 
-  void a_name_is_found_in_its_own_file() {
-    const SourceDefinitionsPtr source = *definitions_in_text("main.py",
-                                                             "n = 1\n"                  // 1
-                                                             "class A:\n"               // 2
-                                                             "  c = 1\n"                // 3
-                                                             "  def f(self, a):\n"      // 4
-                                                             "    self.m = 1\n"         // 5
-                                                             "    def g(b):\n"          // 6
-                                                             "      for i in a:\n"      // 7
-                                                             "        a, b, i, c, n\n"  // 8
-                                                             "n = 2\n");                // 9
-    using enum DefinedName::Kind;
-    const std::pair<UsedName, std::optional<int>> rows[] = {
-        {{"i", 8, 8, Var, {}}, 7},  {{"b", 8, 8, Var, {}}, 6},        {{"a", 8, 8, Var, {}}, 4},
-        {{"c", 8, 8, Var, {}}, 3},  {{"n", 8, 8, Var, {}}, 9},        {{"self", 8, 8, Var, {}}, 4},
-        {{"x", 8, 8, Var, {}}, {}}, {{"m", 8, 8, Attr, {"self"}}, 5}, {{"a", 8, 8, Attr, {}}, {}},
-    };
-    for (const auto& [use, line] : rows)
-      QCOMPARE(std::pair(use.name, find_local_definition(source->records, use)),
-               std::pair(use.name, line));
-  }
-
   // By name and line alone, as a list of results knows them.
   void a_name_on_a_line_leads_to_its_definition() {
     const QString file = folder_.filePath("used.py");
@@ -268,25 +270,20 @@ class FindDefinitionTest : public QObject {
     // Reading it would not end.
     QCOMPARE(mkfifo(qPrintable(folder_.filePath("pipe.py")), 0600), 0);
     struct Row {
-      SoughtKind kind;
       const char* name;
       int line;
-      int indent;
       QStringList owners;
       const char* place;
     };
-    using enum SoughtKind;
-    const Row rows[] = {
-        {Func, "compute", 6, 4, {}, "used.py:5"},      {Func, "compute", 6, 8, {}, "used.py:3"},
-        {Func, "compute", 10, 0, {}, "used.py:3"},     {Func, "late", 6, 4, {}, "nothing"},
-        {Func, "build", 7, 4, {"tools"}, "nothing"},   {Var, "w", 6, 4, {}, "nothing"},
-        {Attr, "size", 7, 4, {"w"}, "used.py:7"},      {Var, "total", 10, 0, {}, "used.py:11"},
-        {Func, "close", 10, 0, {"box"}, "tools.py:7"}, {Func, "leak", 17, 0, {}, "nothing"},
-        {Func, "go", 17, 0, {"Last"}, "used.py:16"},
-    };
+    const Row rows[] = {{"compute", 6, {}, "used.py:5"}, {"compute", 10, {}, "used.py:3"},
+                        {"late", 6, {}, "used.py:8"},    {"build", 7, {"tools"}, "tools.py:1"},
+                        {"w", 6, {}, "used.py:4"},       {"size", 7, {"w"}, "used.py:7"},
+                        {"total", 10, {}, "used.py:9"},  {"close", 10, {"box"}, "tools.py:7"},
+                        {"leak", 17, {}, "used.py:14"},  {"go", 17, {"Last"}, "used.py:16"},
+                        {"x", 17, {}, "nothing"}};
     for (const Row& row : rows) {
-      const DefinitionResult result = find_definition(
-          {file, row.name, row.line, row.indent, row.kind, row.owners, folder_.path()});
+      const DefinitionResult result =
+          find_definition({file, row.name, row.line, row.owners, folder_.path()});
       const QString question = QString("%1 in line %2: ").arg(row.name).arg(row.line);
       QCOMPARE(question + written(result, folder_.path()), question + row.place);
     }

@@ -48,7 +48,7 @@ class TracePreparationTest : public QObject {
     wishes_.targets.trace_shortest_path = *parse_json(QString(R"([[2], ["4"], [8]])"));
     wishes_.targets.trace_start_lineno = 2;
     wishes_.targets.trace_inside_chain_functions = "check";  // left from an earlier question
-    wishes_.targets.trace_eval_info = "of the last run";
+    wishes_.targets.trace_eval_info.first = {{5, "of", "the last run"}};
     wishes_.analyzer.defined_func_and_class_name_lineno = {{2, "check"}};
     const PreparedTrace trace = prepare_trace(wishes_);
     QCOMPARE(trace.failures, QList<UiText>());
@@ -59,7 +59,7 @@ class TracePreparationTest : public QObject {
              settings.arg(file_, wishes_.folder_path));
     QCOMPARE(trace.trace_key, "2 4 8 check");
     QCOMPARE(trace.targets.trace_end_lineno, 8);
-    QCOMPARE(trace.targets.trace_eval_info, "");
+    QVERIFY(trace.targets.trace_eval_info.all().isEmpty());
     // No index knows the function of the last line, but the file does.
     const QList<QList<PathStep>> target_paths{{{2, {}, {"check"}}, {4, {}, {}}, {8, {}, {"load"}}}};
     QVERIFY(trace.records.target_paths == target_paths);

@@ -63,7 +63,7 @@ class TraceRecordTextTest : public QObject {
   void what_was_cleared_is_gone() {
     clear_trace_info(records_, targets_);
     QCOMPARE(collect_trace_value_info(records_, targets_, Language::English), "");
-    QCOMPARE(targets_.trace_eval_info, "");
+    QVERIFY(targets_.trace_eval_info.all().isEmpty());
     QVERIFY(text().contains("load (line 8)"));
 
     clear_trace_record(records_, targets_);

@@ -24,8 +24,8 @@ struct Run {
                   << records.out_paths << records.eval_expresstion_err_list
                   << records.marks_are_incomplete << records.store_trace_info.size()
                   << records.store_trace_info_finished.size() << targets.trace_inside_line_dict
-                  << targets.trace_functions_called_back_list_info << targets.trace_eval_info
-                  << targets.sub_trace_info_dict.size();
+                  << targets.trace_functions_called_back_list_info
+                  << targets.trace_eval_info.first.size() << targets.trace_eval_info.last.size();
     return text;
   }
 };
@@ -82,16 +82,17 @@ class TraceReportsTest : public QObject {
   void values_go_to_who_asked_for_them() {
     Run run({});
     run.records.agent_values = {{5, "total"}};
-    const QStringList values{"After line local value: lineno 5 total value:1",
-                             "After line local value: lineno 6 total value: a value:'2' ",
-                             "After line local value: lineno 5 total [b.py] value:",
-                             "eval expresstion: lineno 7 x in [1, 2] value:True"};
-    run.take(values);
+    run.take({"After line local value: lineno 5 total value:1",
+              "After line local value: lineno 6 total value: a value:'2' ",
+              "After line local value: lineno 5 total [b.py] value:",
+              "eval expresstion: lineno 7 x in [1, 2] value:True"});
     run.take({"eval err: lineno 7 y + 1 error:NameError: y", "inside_line 2 3 check",
               "inside_line 8 9 load", "inside_line 2 5 check", "call_chain main(40) -> load(8)"});
-    QCOMPARE(run.targets.trace_eval_info, values.join('\n') + '\n');
-    const QList<TracedValue> user_values{{6, "total", "a value:'2'"}, {5, "total [b.py]", ""}};
-    QVERIFY(run.targets.sub_trace_info_dict == user_values);
+    const QList<TracedValue> values{{5, "total", "1"},
+                                    {6, "total", "a value:'2'", true},
+                                    {5, "total [b.py]", "", true},
+                                    {7, "x in [1, 2]", "True"}};
+    QVERIFY(run.targets.trace_eval_info.all() == values);
     QCOMPARE(run.records.eval_expresstion_err_list,
              QStringList("lineno 7 y + 1 error:NameError: y"));
     const QList<std::pair<TraceTargets::Function, QList<int>>> inside{{{"check", 2}, {3, 5}},
@@ -105,10 +106,9 @@ class TraceReportsTest : public QObject {
              "eval expresstion: lineno 7 x + 1 value:2", "eval expresstion: lineno 7 x + 1 value:3",
              "eval expresstion: lineno 8 x value:1"});
     run.take({"left_out 6 lineno 7 x + 1", "eval expresstion: lineno 7 x + 1 value:9"});
-    QCOMPARE(run.targets.trace_eval_info,
-             "eval expresstion: lineno 7 x + 1 value:1\neval expresstion: lineno 8 x value:1\n"
-             "left_out 6 lineno 7 x + 1\neval expresstion: lineno 7 x + 1 value:9\n");
-    QVERIFY(run.targets.sub_trace_info_dict.isEmpty());
+    const QList<TracedValue> values{
+        {7, "x + 1", "1"}, {8, "x", "1"}, {7, "x + 1", "", false, 6}, {7, "x + 1", "9"}};
+    QVERIFY(run.targets.trace_eval_info.all() == values);
   }
 
   void reports_that_do_not_fit_change_nothing() {
@@ -155,9 +155,8 @@ class TraceReportsTest : public QObject {
     Run run({});
     const QString value = "After line local value: lineno 5 total value:" + QString(99'000, 'x');
     for (int i = 0; i < 1000; ++i) run.take({value});
-    QCOMPARE_LT(run.targets.trace_eval_info.size(), 33'000'000);
-    QCOMPARE_GT(run.targets.sub_trace_info_dict.size(), 300);
-    QCOMPARE_LT(run.targets.sub_trace_info_dict.size(), 400);
+    QCOMPARE_GT(run.targets.trace_eval_info.all().size(), 300);
+    QCOMPARE_LT(run.targets.trace_eval_info.all().size(), 400);
   }
 };
 

@@ -1,5 +1,6 @@
 #include "assist/debugging/trace_log.h"
 
+#include "analysis/runs/trace_reports.h"
 #include "test_registry.h"
 
 namespace {
@@ -49,7 +50,7 @@ class TraceLogTest : public QObject {
         "eval expresstion: lineno 10 i value:2\neval expresstion: lineno 10 i value:1",
         simplified({"10 i"}, {"@1: 1  (x2 times)", "@1: 2", "@1: 1"}));
     add("the same expression in both forms and on another line",
-        "eval expresstion: lineno 007 i value:1\r\n  After line local value: lineno 7 i value:2\n"
+        "eval expresstion: lineno 007 i value:1\nAfter line local value: lineno 7 i value:2\n"
         "printed in between\neval expresstion: lineno 8 i value:2",
         simplified({"7 i", "8 i"}, {"@1: 1", "@1: 2", "@2: 2"}));
     add("texts that look like a part of the form",
@@ -64,7 +65,10 @@ class TraceLogTest : public QObject {
   void values_are_told_by_symbols() {
     QFETCH(QString, log);
     QFETCH(QString, text);
-    QCOMPARE(simplify_trace_log(log), text);
+    RunRecords records;
+    TraceTargets targets;
+    for (const QString& report : log.split('\n')) take_trace_report(report, records, targets);
+    QCOMPARE(simplify_trace_log(targets.trace_eval_info), text);
   }
 };
 

@@ -105,8 +105,7 @@ class SceneNavigationTest : public QObject {
     QVERIFY(write_file(path, "tide = 1\nprint(tide)\n"));
     ShownCanvas canvas("tide = 1\nprint(tide)|\n");
     canvas.scene().pyfile_path = path;
-    canvas.scene().navigation().get_and_show_define_position(
-        {path, "tide", 2, 0, SoughtKind::Var, {}, {}});
+    canvas.scene().navigation().get_and_show_define_position({path, "tide", 2, {}, {}});
     QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
   }
 

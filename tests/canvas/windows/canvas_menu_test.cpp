@@ -438,9 +438,9 @@ class CanvasMenuTest : public QObject {
   }
 
   void results_of_a_search_lead_to_definitions() {
-    QCOMPARE(remove_suffix("Sea (class)"), std::pair(QString("Sea"), SoughtKind::Var));
-    QCOMPARE(remove_suffix("level(function)"), std::pair(QString("level"), SoughtKind::Func));
-    QCOMPARE(remove_suffix(" tide "), std::pair(QString(" tide "), SoughtKind::Var));
+    QCOMPARE(remove_suffix("Sea (class)"), "Sea");
+    QCOMPARE(remove_suffix("level(function)"), "level");
+    QCOMPARE(remove_suffix(" tide "), " tide ");
     CanvasWithMenu canvas;
     QTemporaryDir folder;
     canvas.scene().pyfile_path = folder.filePath("a.py");

@@ -551,7 +551,7 @@ print([read_answer()])
     trace.agent.debug_agent_stage = DebugAgentState::Stage::ValueRun;
     trace.targets.eval_expression_list_dict = *parse_json(QString(R"({"0": [1, ["price"], -1]})"));
     QTRY_COMPARE(project.output(), "[Finished, exit code 0]\n");
-    QCOMPARE(trace.targets.trace_eval_info, "eval expresstion: lineno 1 price value:2\n");
+    QVERIFY(trace.targets.trace_eval_info.all() == QList{TracedValue({1, "price", "2"})});
   }
 
   void other_programs_need_no_browser_and_get_no_answers_data() {
