@@ -74,7 +74,7 @@ class ConversationTest : public QObject {
     add("goes on below a function", "L10 输入 换行 退格 def dock ( ) : 换行 pass",
         {{"return hours\n", "return hours\ndef dock():\n    pass\n"}});
     add("replaces by the numbers in the bar", "L6 点击 M:Search name 完成 输入 title #95 #95 退出",
-        {{"self.name = name", "self.title = title"}});
+        {{"name):\n        self.name", "title):\n        self.title"}});
     add("leaves a search for a place", "L6 点击 M:Search name 完成 #72 old",
         {{"self.draught", "self.old draught"}});
     add("edits a line while a search is open", "L6 点击 M:Search name 完成 L6 编辑 5 完成 退出",
