@@ -657,6 +657,7 @@ class EnduranceTest : public QObject {
       ::prctl(PR_SET_PDEATHSIG, SIGKILL);
     });
     user.start(QCoreApplication::applicationFilePath(), {"endurance_test"});
+    if (!user.waitForStarted()) QSKIP("Others can't enter this folder, such as one below /root.");
     QVERIFY(user.waitForFinished(-1));
     QCOMPARE(user.exitStatus(), QProcess::NormalExit);
     QCOMPARE(user.exitCode(), 0);

@@ -144,8 +144,9 @@ class CodeWalker {
   qsizetype position_;
 };
 
-// Where the code before the next string or comment ends. Counts its brackets.
-qsizetype skip_code(QStringView line, qsizetype position, quint16& open_brackets) {
+// Where the code before the next string or comment ends, or the field that it is in. Counts its
+// brackets.
+qsizetype skip_code(QStringView line, qsizetype position, LexerState& state) {
   enum Step : qint8 { Close = -1, None, Open, Stop };
   static constexpr std::array<qint8, 128> steps = [] {
     std::array<qint8, 128> all{};
@@ -154,15 +155,16 @@ qsizetype skip_code(QStringView line, qsizetype position, quint16& open_brackets
     for (const char other : {'"', '\'', '#'}) all[other] = Stop;
     return all;
   }();
-  int brackets = open_brackets;
+  int brackets = state.brackets;
+  const int least = state.field.quote ? state.field.brackets + 1 : -1;
   const char16_t* text = line.utf16();
   for (; position < line.size(); ++position) {
     if (text[position] >= steps.size()) continue;
     const int step = steps[text[position]];
-    if (step == Stop) break;
+    if (step == Stop || brackets + step < least) break;
     brackets = std::max(brackets + step, 0);  // without a jump, which would cost more
   }
-  open_brackets = quint16(brackets);
+  state.brackets = quint16(brackets);
   return position;
 }
 
@@ -213,12 +215,13 @@ bool begins_fields(QStringView code) {
   return code.last(prefix_length(code)).contains(u'f', Qt::CaseInsensitive);
 }
 
-// Where the f-string around `position` ends, 0 when not in this line. Since Python 3.12 its fields
-// may hold strings in its own quotes.
-qsizetype end_of_fields(QStringView line, qsizetype position, char16_t quote) {
+// Where the f-string around `position` ends, 0 when it is unfinished. Since Python 3.12 its fields
+// may hold strings in its own quotes and go on in the next line.
+qsizetype end_of_fields(QStringView line, qsizetype position, char quote, LexerState& state) {
   constexpr qsizetype deepest = 150;  // as in Python
   // What is open: quotes of f-strings, { for a field, : for its format and ( for any bracket in it.
-  QVarLengthArray<char16_t, deepest> open{quote};
+  QVarLengthArray<char16_t, deepest> open{char16_t(quote)};
+  qsizetype field = position;
   const auto at = [&line](qsizetype place) {
     return place < line.size() ? line[place].unicode() : u'\0';
   };
@@ -236,6 +239,7 @@ qsizetype end_of_fields(QStringView line, qsizetype position, char16_t quote) {
       } else if (letter == '{' ? next == '{' : letter == '\\' && next != '{') {
         ++position;
       } else if (letter == '{') {
+        if (open.size() == 1) field = position;
         open += letter;
       }
     } else if (letter == '}' || (around == '(' && (letter == ')' || letter == ']'))) {
@@ -252,9 +256,37 @@ qsizetype end_of_fields(QStringView line, qsizetype position, char16_t quote) {
       open += u'(';
     } else if (letter == ':' && around == '{') {
       open.back() = letter;
+    } else if (letter == '#') {
+      break;
     }
   }
-  return 0;
+  // A quote behind the field would rather end the string, whose field is unfinished.
+  const auto is_bracket = [](char16_t letter) { return letter == '{' || letter == '('; };
+  if (state.field.quote || open.size() == 1 ||
+      !std::all_of(open.begin() + 1, open.end(), is_bracket) ||
+      line.sliced(field).contains(QLatin1Char(quote)))
+    return 0;
+  state.field = {quote, state.brackets, quint16(indentation_size(line))};
+  state.brackets += quint16(open.size() - 1);
+  return line.size();
+}
+
+// Where the f-string ends whose field is closed at `position`; 0 when that was left unfinished, and
+// the bracket closes one around the string.
+qsizetype end_behind_field(QStringView line, qsizetype position, LexerState& state) {
+  const OpenField field = std::exchange(state.field, {});
+  state.brackets = field.brackets;
+  const qsizetype end =
+      line[position] == u'}' ? end_of_fields(line, position + 1, field.quote, state) : 0;
+  if (state.field.quote) state.field.indent = field.indent;
+  return end;
+}
+
+// A field that somebody is typing has no end yet, and the lines below are others.
+bool may_stand_in(const OpenField& field, QStringView line) {
+  const qsizetype indent = indentation_size(line);
+  return indent > field.indent || indent == line.size() ||
+         QStringView(u")]}").contains(line[indent]);
 }
 
 // Divides the line into strings, a comment and the code between them, which is handed on whole:
@@ -269,7 +301,7 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
   }
   while (position < line.size()) {
     const qsizetype start = position;
-    position = skip_code(line, start, state.brackets);
+    position = skip_code(line, start, state);
     if (position == line.size()) {
       state.backslash = line.back() == u'\\';
       parts.add_code(start, position - (state.backslash ? 1 : 0));
@@ -277,6 +309,12 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
       parts.add_code(start, position);
       parts.add_comment(position, line.size());
       break;
+    } else if (line[position] != u'"' && line[position] != u'\'') {
+      parts.add_code(start, position);
+      if (const qsizetype end = end_behind_field(line, position, state)) {
+        parts.add_string(position, end);
+        position = end;
+      }
     } else {
       const qsizetype quotes = position;
       const qsizetype prefix = prefix_length(line.sliced(start, quotes - start));
@@ -284,7 +322,7 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
       state.quote = char(line[quotes].unicode());
       state.triple = has_three(line, quotes);
       const bool has_fields = !state.triple && begins_fields(line.sliced(start, quotes - start));
-      position = has_fields ? end_of_fields(line, quotes + 1, line[quotes].unicode()) : 0;
+      position = has_fields ? end_of_fields(line, quotes + 1, state.quote, state) : 0;
       if (position > 0)
         state.quote = 0;
       else
@@ -333,6 +371,11 @@ struct ShapeParts {
 
 }  // namespace
 
+size_t qHash(const LexerState& state, size_t seed) {
+  return qHashMulti(seed, state.brackets, state.quote, state.triple, state.backslash,
+                    state.field.quote, state.field.brackets);
+}
+
 LineTokens tokenize_line(QStringView line, LexerState start) {
   TokenParts parts{line, {}};
   parts.tokens.reserve(line.size() / 3);
@@ -371,5 +414,9 @@ LexerState state_before(QStringView line, LexerState end_of_previous, HeaderLine
       !end_of_previous.quote ||
       (end_of_previous.triple && header_lines == HeaderLines::EndBracketsAndStrings);
   const bool ends = end_of_previous.is_open() && can_end && begins_like_header(line);
-  return ends ? LexerState{} : end_of_previous;
+  if (ends) return {};
+  const OpenField& field = end_of_previous.field;
+  return field.quote && !end_of_previous.quote && !may_stand_in(field, line)
+             ? LexerState{.brackets = field.brackets}
+             : end_of_previous;
 }

@@ -6,17 +6,29 @@
 // The tokens of Python lines, one line at a time, so that an edit costs no more than the lines that
 // it changes. Lines come without their line ends; positions are UTF-16 units.
 
+// A field of an f-string, such as {a}, that goes on in the next line. With three quotes it is part
+// of the string instead.
+struct OpenField {
+  char quote = 0;        // of the string, 0 when there is no such field
+  quint16 brackets = 0;  // that are open around the string
+  quint16 indent = 0;    // of the line in which the string begins
+
+  bool operator==(const OpenField&) const = default;
+};
+
 // What a line hands to the next one.
 struct LexerState {
-  quint16 brackets = 0;    // how many are open
+  quint16 brackets = 0;    // how many are open, also in a field
   char quote = 0;          // ' or " while a string is open
   bool triple = false;     // it has three quotes
   bool backslash = false;  // the line ended in one outside strings
+  OpenField field = {};
 
   bool operator==(const LexerState&) const = default;
   // Whether the next line continues this one.
   bool is_open() const { return brackets > 0 || quote || backslash; }
 };
+size_t qHash(const LexerState& state, size_t seed = 0);
 
 enum class TokenKind : quint8 { Name, Number, String, Operator, Comment, Unknown };
 
@@ -49,6 +61,7 @@ bool begins_like_header(QStringView line);
 
 enum class HeaderLines { EndBrackets, EndBracketsAndStrings };
 // The state in which a line really begins: unfinished code above ends before a line that begins
-// like a header, or it would swallow the blocks below.
+// like a header, or it would swallow the blocks below. An unfinished field ends before any line
+// that is not indented more.
 LexerState state_before(QStringView line, LexerState end_of_previous,
                         HeaderLines header_lines = HeaderLines::EndBrackets);

@@ -73,8 +73,7 @@ const ColorSpans& kept_spans(QStringView text, LexerState start) {
   static QCache<size_t, ColorSpans> lines(1'000'000);  // bytes
   static QCache<size_t, ColorSpans> long_lines(64'000'000);
   QCache<size_t, ColorSpans>& kept = text.size() < long_line ? lines : long_lines;
-  const size_t key =
-      qHashMulti(0, text, start.brackets, start.quote, start.triple, start.backslash);
+  const size_t key = qHashMulti(0, text, start);
   if (const ColorSpans* found = kept.object(key)) return *found;
   auto* spans = new ColorSpans(color_spans(text, start));
   const qsizetype bytes = sizeof(ColorSpans) + spans->size() * sizeof(ColorSpan);

@@ -160,10 +160,8 @@ void SceneMarks::draw_under(QPainter& painter, CodePainter& code, const QList<Co
 
 size_t SceneMarks::look_of(const CodeLine& line) {
   const bool is_current = &line == current_line().get();
-  const LexerState start = line.lexer_state();
-  size_t look = qHashMulti(0, line.source(), line.white_space().size(), start.brackets, start.quote,
-                           start.triple, start.backslash, line.left(), line.house().get(),
-                           line.line_mapping().get(), is_current,
+  size_t look = qHashMulti(0, line.source(), line.white_space().size(), line.lexer_state(),
+                           line.left(), line.house().get(), line.line_mapping().get(), is_current,
                            has_number(line, is_current) ? line.codelineno_with_comment() : 0);
   for (const SceneSearch::Match& match : matches_.same_words_in(line))
     look = qHashMulti(look, match.start, match.end);

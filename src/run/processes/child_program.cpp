@@ -53,17 +53,25 @@ void ChildProgram::start(const Command& command) {
   if (!command.takes_input) process_.setStandardInputFile(QProcess::nullDevice());
   // QProcess would read only when the window has time.
   process_.setProcessChannelMode(QProcess::ForwardedChannels);
-  process_.setChildProcessModifier([output = ends[1]] {
+  sigset_t end_signal;
+  ::sigemptyset(&end_signal);
+  ::sigaddset(&end_signal, SIGTERM);
+  process_.setChildProcessModifier([output = ends[1], end_signal] {
     ::setsid();  // with a terminal, a question for a password would stop the program for good
     ::dup2(output, STDOUT_FILENO);
     ::dup2(output, STDERR_FILENO);
+    std::signal(SIGTERM, SIG_DFL);
+    ::pthread_sigmask(SIG_UNBLOCK, &end_signal, nullptr);
   });
   const auto tell = [this] {
     QMetaObject::invokeMethod(this, &ChildProgram::take_output, Qt::QueuedConnection);
   };
   reader_ = std::make_unique<ProgramOutputReader>(ends[0], command.report_file,
                                                   command.asks_questions, tell);
+  // Who ends the program now must not reach our own handler, which the new process has at first.
+  ::pthread_sigmask(SIG_BLOCK, &end_signal, nullptr);
   process_.start(command.program, command.arguments);
+  ::pthread_sigmask(SIG_UNBLOCK, &end_signal, nullptr);
   group_ = pid_t(process_.processId());
   ::close(ends[1]);
 }

@@ -16,25 +16,38 @@ import io, sys, tokenize, unicodedata
 KINDS = {tokenize.NAME: "name", tokenize.NUMBER: "number", tokenize.STRING: "string",
          tokenize.OP: "operator", tokenize.COMMENT: "comment"}
 
-# Since Python 3.12 the parts of an f-string are tokens of their own. A field may then go on in the
-# next line, which is not known here.
+# Since Python 3.12 the parts of an f-string are tokens of their own. Here it is one, but for fields
+# that go on in the next line without three quotes: only the line in which they begin is text.
+def text_and_code(tokens):
+    text, brackets = tokens[0], 0
+    for token in tokens:
+        if token.type == tokenize.OP:
+            brackets += (token.string in "([{") - (token.string in ")]}")
+        if text and token.type == tokenize.NL and len(tokens[-1].string) == 1:
+            yield text._replace(type=tokenize.STRING, end=token.start)
+            text = None
+        elif not text and brackets:
+            yield token
+        elif not text:
+            text = token
+    yield text._replace(type=tokenize.STRING, end=tokens[-1].end)
+
 def whole_strings(tokens):
-    beginnings = []
-    for kind, string, start, end, _ in tokens:
-        name = tokenize.tok_name[kind]
+    parts = [[]]
+    for token in tokens:
+        name = tokenize.tok_name[token.type]
         if name == "FSTRING_START":
-            beginnings.append(start)
-        elif name == "FSTRING_END":
-            start, kind = beginnings.pop(), tokenize.STRING
-            if len(string) == 1 and start[0] < end[0]:
-                raise SyntaxError
-        if not beginnings:
-            yield kind, string, start, end
+            parts.append([])
+        parts[-1].append(token)
+        if name == "FSTRING_END":
+            string = parts.pop()
+            parts[-1] += text_and_code(string)
+    return parts[0]
 
 def tokens_of_lines(text):
     lines = text.split("\n")
     result = [[] for _ in lines]
-    for kind, string, (row, start), (end_row, end) in whole_strings(tokenize.generate_tokens(
+    for kind, string, (row, start), (end_row, end), _ in whole_strings(tokenize.generate_tokens(
             io.StringIO(text, newline="\n").readline)):
         # A combining mark in a name is an error to this module, but not to Python.
         if kind == tokenize.ERRORTOKEN and unicodedata.category(string[0]) in ("Mn", "Mc"):
@@ -140,6 +153,12 @@ class PythonLexerTest : public QObject {
     row("strings in a string", "f\"{a[\"}\"]:'>{b}} {{\" + rf'\\{f'{c}'}\\''",
         "string:0-20 operator:21-22 string:23-38");
     row("its unfinished field", "f\"{a[\"k\"] c", "string:0-6 name:6-7 string:7-11");
+    row("field over three lines", "[f\"{a  # it's\n (b, '}')\n}{c[\"k\"]}\" + d]",
+        "string:0-10 operator:11-12 name:13-14 operator:14-15");
+    row("its lines between", "f'{a} {\n b, # c}'", "name:1-2 operator:2-3 comment:4-9",
+        {1, 0, false, false, {'\'', 0, 0}});
+    row("unfinished field over other code", "[f'{a\n b]", "name:1-2 operator:2-3");
+    row("unfinished field over a line indented alike", " f'{a(\n b", "name:1-2");
     row("stray characters", "a ?\\ b! \U0001F600",
         "name:0-1 unknown:2-3 unknown:3-4 name:5-6 unknown:6-7 unknown:8-10");
     row("stray closing brackets", ")]\n}(", "operator:0-1 operator:1-2", {1});
@@ -155,7 +174,8 @@ class PythonLexerTest : public QObject {
   void finds_tokens_in_broken_code() {
     QFETCH(const QString, lines);
     LineTokens found;
-    for (const QString& line : lines.split('\n')) found = tokenize_line(line, found.end);
+    for (const QString& line : lines.split('\n'))
+      found = tokenize_line(line, state_before(line, found.end));
     QTEST(written(found.tokens), "tokens");
     QTEST(found.end, "end");
   }

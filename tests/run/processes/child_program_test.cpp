@@ -217,10 +217,14 @@ class ChildProgramTest : public QObject {
   }
 
   void a_program_can_be_ended_before_it_has_begun() {
-    const Program program("sleep 100");
-    program.child->end();
-    QTRY_VERIFY_WITH_TIMEOUT(program.is_finished, 2000);
-    QCOMPARE(program.signal, SIGTERM);
+    const auto old_handler = std::signal(SIGTERM, [](int) {});  // ours, which no other may run
+    for (int i = 0; i < 20; ++i) {
+      const Program program("sleep 100");
+      program.child->end();
+      QTRY_VERIFY_WITH_TIMEOUT(program.is_finished, 2000);
+      QCOMPARE(program.signal, SIGTERM);
+    }
+    std::signal(SIGTERM, old_handler);
   }
 
   void several_end_side_by_side() {
