@@ -58,8 +58,7 @@ const AddBenchmark start({.name = "shell/start",
                           .reference = start_empty_window,
                           .at_most = 2});
 const AddBenchmark start_with_folder({.name = "shell/start with a folder",
-                                      .work =
-                                          [] { start_until_painted("AutoHideFileDock", {"."}); },
+                                      .work = [] { start_until_painted("ToolRequest", {"."}); },
                                       .reference_name = "empty window",
                                       .reference = start_empty_window});
 
