@@ -12,8 +12,8 @@
 
 namespace {
 
-// The toolkit keeps the line ends of a pasted text, and no line of a file could match it. Of a whole
-// line its text is meant.
+// The toolkit keeps the line ends of a pasted text, and no line of a file could match it. Of a
+// whole line its text is meant.
 class OneLine : public QValidator {
  public:
   using QValidator::QValidator;
