@@ -56,6 +56,7 @@ class BrowserAreaTest : public QObject {
     test.area->open_chromium();
     QTRY_COMPARE(test.toast(), "Opening the browser...");
     test.area->open_chromium();
+    QTRY_VERIFY(other_program.hasPendingConnections());
     QTcpSocket* connection = other_program.nextPendingConnection();
     connection->write("HTTP/1.0 200 OK\r\n\r\nno browser");
     connection->disconnectFromHost();
