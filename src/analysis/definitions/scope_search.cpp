@@ -52,8 +52,7 @@ class ScopeSearch {
     const QStringList& names = use.names;
     const QList<BlockRecord> classes = records_.locate_class(use.lineno);
     if (names.last() == "self" && !classes.isEmpty()) return here(classes.first().first_line);
-    if (const std::optional<int> line =
-            records_.find_in_scope(names.join('.'), use.lineno, use.is_read))
+    if (const std::optional<int> line = records_.find_in_scope(names.join('.'), use.place()))
       return here(*line);
     if (names.size() > 1)
       if (const Place place = find_in_class(names, classes)) return place;
@@ -68,26 +67,28 @@ class ScopeSearch {
     return names.size() > 1 ? find_by_object(use, classes) : std::nullopt;
   }
 
+  // Where the called function takes it.
+  Place find_parameter(const ArgumentRecord& argument) {
+    if (argument.function.isEmpty()) return std::nullopt;
+    const auto& [line, column] = argument.start;
+    const Place function = find({argument.function, line, column});
+    if (!function) return std::nullopt;
+    return ScopeSearch(function->file_path, search_).parameter_of(function->line, argument.name);
+  }
+
   // What only the running program would tell for certain.
   Place guess(const UsedName& use) {
     const QString name = use.names.join('.');
     const QList<BlockRecord> classes = records_.locate_class(use.lineno);
-    int global_block = -1;
-    for (const ScopeRecord& record : records_.scope_list) {
-      if (record.name != name) continue;
-      // Functions can set names of the module, and methods attributes of what others get, too.
-      const bool is_set_by_method =
-          use.names.size() > 1 && is_inside(classes, record.line) && record.line < use.lineno;
-      if (record.line == 0)
-        global_block = record.block_line;
-      else if (record.block_line == global_block || is_set_by_method)
-        return here(record.line);
-    }
+    if (use.names.size() > 1)  // methods can set attributes of what others get, too
+      for (const ScopeRecord& record : records_.scope_list)
+        if (record.name == name && is_inside(classes, record.line) && record.line < use.lineno)
+          return here(record.line);
     if (use.names.size() != 2) return std::nullopt;
     const QString& object = use.names[0];
     if (object == "other") return find_in_class({"self", use.names[1]}, classes);
     // What a method is given or goes through is often another object of its class.
-    const int line = records_.find_in_scope(object, use.lineno, true).value_or(0);
+    const int line = records_.find_in_scope(object, use.place()).value_or(0);
     if (!is_given(object, line) && !strip_left(source_->line(line)).startsWith("for "))
       return std::nullopt;
     for (const BlockRecord& function : records_.function_list)
@@ -103,6 +104,18 @@ class ScopeSearch {
   // In the first of the blocks.
   static bool is_inside(const QList<BlockRecord>& blocks, int line) {
     return !blocks.isEmpty() && blocks.first().contains(line);
+  }
+
+  // Of the function or class that begins there.
+  Place parameter_of(int line, const QString& name) {
+    for (const ScopeRecord& record : records_.scope_list)
+      if (record.is_parameter && record.name == name && record.scope.first == line)
+        return here(record.line);
+    const auto found = std::ranges::find(records_.class_list, line, &BlockRecord::first_line);
+    if (found == records_.class_list.end()) return std::nullopt;
+    const Place maker = find_in_class({found->name, "__init__"}, {});
+    if (!maker) return find_in_class({found->name, name}, {});  // as dataclasses take it
+    return ScopeSearch(maker->file_path, search_).parameter_of(maker->line, name);
   }
 
   // Whether the line makes it known as a parameter.
@@ -124,8 +137,8 @@ class ScopeSearch {
     for (const BlockRecord& found : is_own ? classes_around : records_.class_list) {
       if (!is_own && found.name != owner) continue;
       for (const ScopeRecord& record : records_.scope_list) {
-        if (owner == "super" || !found.contains(record.line)) continue;
-        const bool is_in_body = record.name == member && record.block_line == found.first_line;
+        if (owner == "super" || record.is_change || !found.contains(record.line)) continue;
+        const bool is_in_body = record.name == member && record.scope == found.start();
         if (is_in_body || set_by_methods.contains(record.name)) return here(record.line);
       }
       if (names.size() > 2) continue;  // what is inherited is looked for name by name
@@ -146,7 +159,7 @@ class ScopeSearch {
     QList<DefinitionPlace> places;
     for (const ScopeRecord& record : records_.scope_list)
       if (record.name == whole_name && is_inside(blocks, record.line)) places += *here(record.line);
-    if (const Place place = find_in(file_path_, {object, use.lineno, true}))
+    if (const Place place = find_in(file_path_, {object, use.lineno, use.column}))
       places.insert(is_attribute ? places.size() : 0, *place);
     for (const DefinitionPlace& place : places) {
       const QString value =
@@ -212,8 +225,11 @@ DefinitionResult search_everywhere(const UsedName& use, const QString& file_path
                                    const SourceDefinitionsPtr& source, const QString& folder_path) {
   Search search{.folder_path = folder_path, .sources = {{file_path, source}}};
   ScopeSearch scopes(file_path, search);
-  Place place = scopes.find(use);
-  if (!place) place = scopes.guess(use);
+  const QList<ArgumentRecord>& arguments = source->records.argument_list;
+  const auto argument = std::ranges::find(arguments, use.place(), &ArgumentRecord::start);
+  const bool is_argument = argument != arguments.end();
+  Place place = is_argument ? scopes.find_parameter(*argument) : scopes.find(use);
+  if (!place && !is_argument) place = scopes.guess(use);
   if (!place && search.failure) return *search.failure;
   return place;
 }
