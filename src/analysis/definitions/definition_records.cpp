@@ -134,11 +134,13 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
 }
 
 void DefinitionRecords::add_imports(const SyntaxNode& node) {
+  const std::optional<SyntaxNode> scope = scope_of(node);
   for (const SyntaxNode& alias : node.children(Field::names))
     import_list.prepend({*alias.text(Field::name), alias.text(Field::asname),
                          node.text(Field::module).value_or(QString()),
                          std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
-                         node.text(Field::level).value_or("0").toInt()});
+                         node.text(Field::level).value_or("0").toInt(),
+                         scope ? start_of(*scope) : CodePlace()});
 }
 
 void DefinitionRecords::add_scope(const SyntaxNode& node) {
@@ -197,6 +199,7 @@ QList<ScopePart> DefinitionRecords::scopes_around(CodePlace place) const {
     else
       around += part;
   }
+  std::ranges::reverse(around);
   return around;
 }
 
@@ -209,13 +212,14 @@ std::optional<int> DefinitionRecords::find_in_scope(const QString& name, CodePla
   for (const ScopeRecord& record : scope_list)
     if (record.start == place && record.name == name && !record.is_change) return record.line;
 
+  const QString first_name = name.section('.', 0, 0);
   const QList<ScopePart> scopes = scopes_around(place);
   bool runs_later = false;  // when what is around has its last value
   bool is_global = false;
-  for (const ScopePart& scope : scopes | std::views::reverse) {
+  for (const ScopePart& scope : scopes) {
     const bool is_class = scope.kind == ScopePart::Kind::Class;
     // The names of a class are known to its own lines alone.
-    if ((is_class && scope.scope != scopes.last().scope) || (is_global && scope.scope.first > 0))
+    if ((is_class && scope.scope != scopes.first().scope) || (is_global && scope.scope.first > 0))
       continue;
     const ScopeRecord* found = nullptr;
     for (const ScopeRecord& record : scope_list) {
@@ -228,6 +232,10 @@ std::optional<int> DefinitionRecords::find_in_scope(const QString& name, CodePla
       if (!found || is_better) found = &record;
     }
     if (found) return found->line;
+    const auto is_import = [&](const ImportRecord& import) {
+      return import.scope == scope.scope && import.bound_name() == first_name;
+    };
+    if (std::ranges::any_of(import_list, is_import)) break;
     runs_later |= scope.kind == ScopePart::Kind::Function;
     is_global |= std::ranges::any_of(outer_names_, [&](const OuterName& outer) {
       return outer.is_global && outer.scope == scope.scope && outer.name == name;

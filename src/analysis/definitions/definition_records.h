@@ -65,7 +65,8 @@ struct ImportRecord {
   std::optional<QString> asname;
   QString module;  // empty for "import name" and "from . import name"
   int line = 0;
-  int level = 0;  // the dots in front of the module
+  int level = 0;    // the dots in front of the module
+  CodePlace scope;  // see ScopeRecord
 
   // By which the file knows it: "os" after "import os.path".
   QString bound_name() const { return asname.value_or(name.section('.', 0, 0)); }
@@ -89,6 +90,8 @@ class DefinitionRecords {
   QList<BlockRecord> locate_function(int lineno) const;
   QList<BlockRecord> locate_class(int lineno) const;
 
+  // From the inside out, with the module.
+  QList<ScopePart> scopes_around(CodePlace place) const;
   // Whether a name is defined there, or an argument has it.
   bool has_name_at(CodePlace place) const;
 
@@ -100,7 +103,6 @@ class DefinitionRecords {
   void add_imports(const SyntaxNode& node);
   void add_scope(const SyntaxNode& node);
   void add_name(const std::optional<QString>& name, const SyntaxNode& node);
-  QList<ScopePart> scopes_around(CodePlace place) const;
 
   QList<ScopePart> scope_parts_;  // what is around a part before it
   struct OuterName {              // that a scope takes from outside

@@ -57,12 +57,15 @@ class ScopeSearch {
     if (names.size() > 1)
       if (const Place place = find_in_class(names, classes)) return place;
 
-    for (const ImportRecord& import : records_.import_list) {
-      const bool is_pointed = import.line == use.lineno && import.name == names.last();
-      if (import.bound_name() != names.first() && import.name != "*" && !is_pointed) continue;
-      if (const Place place = find_imported(import, names)) return place;
-      // From a module without source this is all that there is to see.
-      if (names.size() == 1 && import.name != "*") return here(import.line);
+    for (const ScopePart& scope : records_.scopes_around(use.place())) {
+      for (const ImportRecord& import : records_.import_list) {
+        const bool is_pointed = import.line == use.lineno && import.name == names.last();
+        const bool is_known = import.bound_name() == names.first() || import.name == "*";
+        if (import.scope != scope.scope || !(is_known || is_pointed)) continue;
+        if (const Place place = find_imported(import, names)) return place;
+        // From a module without source this is all that there is to see.
+        if (names.size() == 1 && import.name != "*") return here(import.line);
+      }
     }
     return names.size() > 1 ? find_by_object(use, classes) : std::nullopt;
   }

@@ -128,6 +128,9 @@ class FindDefinitionTest : public QObject {
         "timeout = 1\ndef f(**a): pass\nf(timeout|=5)\n", "nothing");
     row("argument in an unfinished line", "timeout = 1\ndef f(timeout): pass\nf(timeout|=5\n",
         "nothing");
+    row("unfinished last line of a function", "def f(a):\n  b = 1\n  print(a|\na = 1\n",
+        "main.py:1");
+    row("unfinished only line of a function", "a = 1\ndef f(a):\n  print(a|\n", "main.py:2");
     row("argument of a method",
         "class A:\n  def f(self, b): pass\n  def g(self, b): self.f(b|=1)\n", "main.py:2");
     row("argument of a class", "class A:\n  def __init__(self, b): pass\nb = A(b|=1)\n",
@@ -231,6 +234,8 @@ class FindDefinitionTest : public QObject {
     row("in a module", "import tools\ntools.build|(1)\n", "tools.py:1");
     row("a module", "import tools as t\nt|.build(1)\n", "tools.py:1");
     row("a module in an import", "tools = 1\nfrom tools| import build\n", "tools.py:1");
+    row("imported by the function itself",
+        "def tools(): pass\ndef f():\n  import tools\n  tools|.build(1)\n", "tools.py:1");
     row("one of several modules", "import os, pkg.models| as m\n", "pkg/models.py:1");
     row("a missing module in an import", "nope = 1\nfrom nope| import f\n", "nothing");
     row("a name in an import", "from tools import build| as make\n", "tools.py:1");

@@ -15,7 +15,6 @@ import ast, random, symtable, sys, warnings
 warnings.simplefilter("ignore")
 sys.setrecursionlimit(10000)
 comprehensions = ast.ListComp, ast.SetComp, ast.DictComp, ast.GeneratorExp
-functions = ast.FunctionDef, ast.AsyncFunctionDef, ast.Lambda
 
 class Scope:
     def __init__(self, table, around=None):
@@ -60,7 +59,9 @@ class Names(ast.NodeVisitor):
             case ast.Import(names=names) | ast.ImportFrom(names=names):
                 for alias in names:
                     if alias.name != "*":
-                        self.define(alias.asname or alias.name.split(".")[0], "import")
+                        name = alias.asname or alias.name.split(".")[0]
+                        self.define(name, alias.lineno)
+                        self.define(name, "import")
             case ast.ClassDef():
                 self.define(node.name, node.lineno)
                 self.visit_all(node.bases, node.keywords, node.decorator_list)
@@ -107,6 +108,7 @@ for path in sys.argv[2:]:
         name = line[node.col_offset:node.end_col_offset].decode(errors="replace")
         # In f-strings Python may give wrong columns. Here self leads to its class.
         if name != node.id or name == "self" or name.startswith("__"): continue
+        if name in path: continue  # a module that imports itself
         column = len(line[:node.col_offset].decode().encode("utf-16-le")) // 2
         lines = scope.owner(name).lines.get(name, [])
         if scope.table.get_type() == "class":  # which has its names only after their definitions
@@ -137,12 +139,11 @@ class PythonScopesTest : public QObject {
       const std::optional<DefinitionPlace> place =
           *find_pointed_definition({path, text, fields[0].toInt(), fields[1].toInt(), {}});
       ++names;
-      if (place ? expected.contains("import") ||
-                      (place->file_path == path && expected.contains(QString::number(place->line)))
-                : expected.isEmpty())
-        continue;
-      differences += QString("%1:%2: found %3")
-                         .arg(path, row, place ? QString::number(place->line) : "nothing");
+      const QString found = !place                     ? QString()
+                            : place->file_path == path ? QString::number(place->line)
+                                                       : "import";
+      if (place ? expected.contains(found) : expected.isEmpty()) continue;
+      differences += QString("%1:%2: found %3").arg(path, row, found);
     }
     qInfo("%s\n%lld of %d names lead elsewhere.", qPrintable(differences.join('\n')),
           differences.size(), names);
