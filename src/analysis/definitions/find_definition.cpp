@@ -57,7 +57,7 @@ std::optional<PointedWord> word_at(const SourceLine& line, qsizetype column) {
   qsizetype index = found - tokens.begin();
   if (found == tokens.end() || is_python_keyword(text(index))) return std::nullopt;
   PointedWord word{{text(index)}, found->start, found->end};
-  word.is_argument = text(index + 1) == "=" && (text(index - 1) == "(" || text(index - 1) == ",");
+  word.is_argument = is_argument_name(line.text, line.state, tokens, index);
   for (; text(index - 1) == "."; index -= 2) {
     if (index < 2 || tokens[index - 2].kind != TokenKind::Name) {
       static const QRegularExpression base_class(R"(\bsuper\([^()]*\)\s*$)");

@@ -89,6 +89,21 @@ QList<PythonToken> code_tokens(QStringView line, LexerState start, bool has_fiel
   return reader.tokens;
 }
 
+bool is_argument_name(QStringView line, LexerState start, const QList<PythonToken>& tokens,
+                      qsizetype index) {
+  const auto text = [&](qsizetype at) {
+    const PythonToken token = tokens.value(at);  // empty beside the line
+    return line.sliced(token.start, token.end - token.start);
+  };
+  if (text(index + 1) != u"=" || text(index - 1) == u"{") return false;  // f"{name=}" shows it
+  int brackets = start.brackets;
+  for (qsizetype i = 0; i < index; ++i) {
+    if (text(i) == u"(" || text(i) == u"[" || text(i) == u"{") ++brackets;
+    if (text(i) == u")" || text(i) == u"]" || text(i) == u"}") --brackets;
+  }
+  return brackets > 0;
+}
+
 std::optional<bool> begins_open_fields(QStringView line, LexerState start) {
   const QList<PythonToken> tokens = tokenize_line(line, start).tokens;
   if (tokens.isEmpty() || (start.quote && tokens.size() == 1)) return std::nullopt;

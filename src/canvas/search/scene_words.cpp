@@ -1,5 +1,8 @@
 #include "canvas/search/scene_words.h"
 
+#include <ranges>
+
+#include "analysis/python/code_tokens.h"
 #include "base/background.h"
 #include "base/list_tools.h"
 #include "base/source_text.h"
@@ -89,14 +92,24 @@ SceneNames names_in(const QString& text) {
   return names;
 }
 
-bool calls(const CodeLine& line, QStringView name) {
-  const QStringView source = line.source();
+// Of a string that was begun above the line.
+bool is_in_fields(const QList<LinePtr>& lines, qsizetype index) {
+  if (!lines[index]->lexer_state().quote) return false;
+  for (const LinePtr& line : lines.first(index) | std::views::reverse)
+    if (const auto fields = begins_open_fields(line->source(), line->lexer_state())) return *fields;
+  return false;
+}
+
+bool uses(const QList<LinePtr>& lines, qsizetype index, QStringView name) {
+  const QStringView source = lines[index]->source();
+  const LexerState state = lines[index]->lexer_state();
+  const QList<PythonToken> tokens = code_tokens(source, state, is_in_fields(lines, index));
   QStringView before;
-  QStringView last;
-  for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
-    const QStringView token = source.sliced(start, end - start);
-    if (token == u"(" && last == name && before != u"def" && before != u"class") return true;
-    before = std::exchange(last, token);
+  for (qsizetype i = 0; i < tokens.size(); ++i) {
+    const QStringView text = source.sliced(tokens[i].start, tokens[i].end - tokens[i].start);
+    const bool is_use = tokens[i].kind == TokenKind::Name && before != u"def" && before != u"class";
+    if (is_use && text == name && !is_argument_name(source, state, tokens, i)) return true;
+    before = text;
   }
   return false;
 }
@@ -160,11 +173,11 @@ QString SceneWords::uses_of(const CodeLine& line) const {
 }
 
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
-  QList<LinePtr> lines = document.item_line_list_as_codelineno();
-  lines.removeIf([&name](const LinePtr& line) {
-    return !line->source().contains(name) || !calls(*line, name);
-  });
-  return lines;
+  const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
+  QList<LinePtr> users;
+  for (qsizetype i = 0; i < lines.size(); ++i)
+    if (lines[i]->source().contains(name) && uses(lines, i, name)) users += lines[i];
+  return users;
 }
 
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {

@@ -48,6 +48,6 @@ class SceneWords : public SceneNames {
   QString text_;  // looked at last
 };
 
-// The lines that call a function or class of this name, and how many they are.
+// The lines that use a function or class of this name in any way, and how many they are.
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name);
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name);

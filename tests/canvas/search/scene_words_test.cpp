@@ -79,7 +79,7 @@ class SceneWordsTest : public QObject {
     for (const LinePtr& other : {canvas.line(0), canvas.line(3)}) {
       point_at(canvas.line(1)->house()->name_line());
       QTRY_VERIFY(QToolTip::isVisible());
-      QVERIFY(QToolTip::text().contains("Lines in this file that use it: 2"));
+      QVERIFY(QToolTip::text().contains("Lines in this file that use it: 3"));
       point_at(other);
       QTRY_VERIFY(!QToolTip::isVisible());
     }

@@ -195,7 +195,7 @@ class SearchSessionTest : public QObject {
     CanvasScene& scene = project.scene("a.py");
     scene.set_posline(scene.navigation().matched_item_need_show);
     scene.navigation().show_users_of_pos_func();
-    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages of tide found.");
+    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages of tide in the open files.");
     project.host.show_hidden_canvas(scene.canvas_widget());
     QVERIFY(!window.isVisible());
     QTRY_VERIFY(project.window.isActiveWindow());
@@ -325,7 +325,7 @@ class SearchSessionTest : public QObject {
     CanvasScene& scene = project.scene("a.py");
     scene.set_posline(scene.document().get_item_line_by_lineno_in_pyfile(3));
     scene.navigation().show_users_of_pos_func();
-    QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide");
+    QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide in the open files");
     QCOMPARE(TestProject::search_window()->result_list_widget->item(1)->text(), "    self.tide()");
   }
 };
