@@ -132,7 +132,8 @@ class SearchSessionTest : public QObject {
       QCOMPARE(TestProject::search_window()->windowTitle(),
                "Fuzzy Search: open files in " + QFileInfo(folder).fileName());
     }
-    QCOMPARE(TestProject::search_window()->result_count->text(), "0 results matched");
+    QCOMPARE(TestProject::search_window()->result_count->text(),
+             "0 results in open files in harbour");
     project.session.open_search_window_for_widget(project.scene("a.py").canvas_widget());
     QCOMPARE(TestProject::rows(), "a.py:|tide = 1");  // the text is still there
     TestProject::search(" ");
