@@ -166,7 +166,7 @@ void DefinitionRecords::add_scope(const SyntaxNode& node) {
 
 void DefinitionRecords::add_name(const std::optional<QString>& name, const SyntaxNode& node) {
   if (!name) return;
-  const bool is_block = node.child(Field::body) && node.kind() != ExceptHandler;
+  const bool is_block = node.kind() == ClassDef || is_function(node.kind());
   const bool is_assigned = node.kind() == Name || node.kind() == Attribute;
   std::optional<SyntaxNode> scope =
       scope_of(is_block ? node.parent() : node, node.parent()->kind() != NamedExpr);
@@ -194,10 +194,10 @@ QList<ScopePart> DefinitionRecords::scopes_around(CodePlace place) const {
   QList<ScopePart> around{{ScopePart::Kind::Function, {}, {}, {}}};  // the module
   for (const ScopePart& part : scope_parts_) {
     if (place < part.start || place >= part.end) continue;
-    if (part.kind == ScopePart::Kind::Outside)
-      around.removeLast();
-    else
+    if (part.kind != ScopePart::Kind::Outside)
       around += part;
+    else if (around.last().scope == part.scope)  // in f-strings Python may give wrong columns
+      around.removeLast();
   }
   std::ranges::reverse(around);
   return around;

@@ -30,8 +30,7 @@ class KnownSources {
 // The line that somebody is typing still belongs to its function, and may be all that this has.
 void put_statement_in_place(QStringList& lines, const SyntaxError& error) {
   const int index = error.lineno.value_or(0) - 1;
-  if (index < 0 || index >= lines.size() || error.message.contains("expected an indented block"))
-    return;
+  if (is_blank(lines.value(index)) || error.message.contains("expected an indented block")) return;
   lines[index] = lines[index].first(indentation_size(lines[index])) + "pass\n";
 }
 

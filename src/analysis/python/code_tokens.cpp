@@ -15,15 +15,10 @@ class FieldReader {
  public:
   explicit FieldReader(QStringView line) : line_(line) {}
 
-  void add(const PythonToken& token) {
-    if (token.kind == TokenKind::String && has_fields(text_of(token)))
-      skip_text(token.start, token.end, false);
-    else
-      tokens += token;
-  }
-  void add_open_string(const PythonToken& token, bool has_fields) {
-    if (has_fields)
-      skip_text(token.start, token.end, false);
+  void add(const PythonToken& token) { add(token, has_fields(text_of(token))); }
+  void add(const PythonToken& token, bool has_fields) {
+    if (token.kind == TokenKind::String && has_fields)
+      read_text(token.start, token.end);
     else
       tokens += token;
   }
@@ -35,41 +30,38 @@ class FieldReader {
     return line_.sliced(token.start, token.end - token.start);
   }
 
-  // Gives the end, or where the field closes whose format this is.
-  int skip_text(int position, int end, bool is_format) {
-    while (position < end) {
-      const QChar letter = line_[position];
-      if (is_format && letter == '}') return position;
-      if (letter != '{')
-        ++position;
-      else if (!is_format && position + 1 < end && line_[position + 1] == '{')
-        position += 2;
-      else
-        position = read_field(position, end);
+  void read_text(int position, int end) {
+    for (; position < end; ++position) {
+      if (line_[position] != '{') continue;
+      const bool is_escaped = position + 1 < end && line_[position + 1] == '{';
+      position = is_escaped ? position + 1 : read_field(position, end);
     }
-    return end;
   }
 
-  // Gives the place behind it.
+  // Gives the place of its closing brace.
   int read_field(int start, int end) {
+    int braces = 0;
+    int close = start;
+    for (; close < end; ++close) {
+      if (line_[close] == '{') ++braces;
+      if (line_[close] == '}' && --braces == 0) break;
+    }
     tokens += {TokenKind::Operator, start, ++start};
     int brackets = 0;
-    bool is_code = true;
-    for (PythonToken token : tokenize_line(line_.sliced(start, end - start), {}).tokens) {
+    for (PythonToken token : tokenize_line(line_.sliced(start, close - start), {}).tokens) {
       token.start += start;
       token.end += start;
       const QStringView text = text_of(token);
-      if (brackets == 0 && text == u":") token.start = skip_text(token.end, end, true);
-      if (brackets == 0 && (text == u":" || text == u"}")) {
-        tokens += {TokenKind::Operator, token.start, std::min(token.start + 1, end)};
-        return token.start + 1;
+      if (brackets == 0 && (text == u":" || text == u"!")) {
+        read_text(token.end, close);  // a format, which can have fields of its own
+        break;
       }
       if (text == u"(" || text == u"[" || text == u"{") ++brackets;
       if (text == u")" || text == u"]" || text == u"}") --brackets;
-      is_code &= text != u"!";  // in front of a conversion
-      if (is_code) add(token);
+      add(token);
     }
-    return end;
+    if (close < end) tokens += {TokenKind::Operator, close, close + 1};
+    return close;
   }
 
   QStringView line_;
@@ -82,7 +74,7 @@ QList<PythonToken> code_tokens(QStringView line, LexerState start, bool has_fiel
   bool is_open = start.quote;
   for (const PythonToken& token : tokenize_line(line, start).tokens) {
     if (std::exchange(is_open, false))
-      reader.add_open_string(token, has_fields);
+      reader.add(token, has_fields);
     else
       reader.add(token);
   }
