@@ -72,10 +72,16 @@ class ScopeSearch {
 
   // Where the called function takes it.
   Place find_parameter(const ArgumentRecord& argument) {
-    if (argument.function.isEmpty()) return std::nullopt;
-    const auto& [line, column] = argument.start;
-    const Place function = find({argument.function, line, column});
-    if (!function) return std::nullopt;
+    const QStringList& names = argument.function;
+    if (names.isEmpty()) return std::nullopt;
+    const UsedName use{names, argument.start.first, argument.start.second};
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
+    if (names == QStringList("cls") && !classes.isEmpty())
+      return parameter_of(classes.first().first_line, argument.name);
+    Place function = find(use);
+    if (!function) function = guess(use);
+    // What a function is given to call can be anything.
+    if (!function || is_parameter(names.join('.'), function->line)) return std::nullopt;
     return ScopeSearch(function->file_path, search_).parameter_of(function->line, argument.name);
   }
 
@@ -92,7 +98,7 @@ class ScopeSearch {
     if (object == "other") return find_in_class({"self", use.names[1]}, classes);
     // What a method is given or goes through is often another object of its class.
     const int line = records_.find_in_scope(object, use.place()).value_or(0);
-    if (!is_given(object, line) && !strip_left(source_->line(line)).startsWith("for "))
+    if (!is_parameter(object, line) && !strip_left(source_->line(line)).startsWith("for "))
       return std::nullopt;
     for (const BlockRecord& function : records_.function_list)
       if (function.name == use.names[1] &&
@@ -121,14 +127,10 @@ class ScopeSearch {
     return ScopeSearch(maker->file_path, search_).parameter_of(maker->line, name);
   }
 
-  // Whether the line makes it known as a parameter.
-  bool is_given(const QString& object, int line) const {
-    const auto is_there = [&](const AssignmentRecord& record) { return record.line == line; };
-    const auto has_parameter = [&](const BlockRecord& function) {
-      return function.parameters.contains(object);
-    };
-    return std::ranges::none_of(records_.assign_list, is_there) &&
-           std::ranges::any_of(records_.locate_function(line), has_parameter);
+  bool is_parameter(const QString& name, int line) const {
+    return std::ranges::any_of(records_.scope_list, [&](const ScopeRecord& record) {
+      return record.is_parameter && record.line == line && record.name == name;
+    });
   }
 
   // In the class around the use or that of the owner's name, and in what these inherit.

@@ -128,6 +128,9 @@ class FindDefinitionTest : public QObject {
         "timeout = 1\ndef f(**a): pass\nf(timeout|=5)\n", "nothing");
     row("argument in an unfinished line", "timeout = 1\ndef f(timeout): pass\nf(timeout|=5\n",
         "nothing");
+    row("argument of any function", "def f(g, a): g(a|=1)\n", "nothing");
+    row("argument of the own class",
+        "class A:\n  def __init__(self, b): pass\n  def f(cls, b): cls(b|=1)\n", "main.py:2");
     row("unfinished last line of a function", "def f(a):\n  b = 1\n  print(a|\na = 1\n",
         "main.py:1");
     row("unfinished only line of a function", "a = 1\ndef f(a):\n  print(a|\n", "main.py:2");
