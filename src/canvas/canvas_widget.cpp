@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFormLayout>
 #include <QMessageBox>
 #include <QShortcut>
@@ -147,11 +146,7 @@ CanvasImageWindow* CanvasWidget::image_window() {
 }
 
 void CanvasWidget::show_image_source_window() {
-  if (widget_file_path.isEmpty()) return;
-  const QDir project(host_.state.folder_path);
-  const QString name = split_extension(project.relativeFilePath(widget_file_path)).first + ".pkl";
-  image_window()->setWindowTitle(name);
-  image_window()->load_images_from_file(project.filePath("pkl/" + name));
+  image_window()->show_pictures();
   image_window()->show();
 }
 
