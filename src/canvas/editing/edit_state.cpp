@@ -319,7 +319,7 @@ bool EditState::event(QEvent* event) {
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
-  if (scene_.suggestion().key(key)) return true;
+  if (scene_.suggestion().key(key) || scene_.completion().key(*key)) return true;
   moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
