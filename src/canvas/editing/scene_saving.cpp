@@ -264,10 +264,7 @@ void SceneSaving::canvas_scene_to_another_py() {
 }
 
 void SceneSaving::save_copy(const QString& path) {
-  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) {
-    canvas_scene_to_py_complete();
-    return;
-  }
+  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) return save();
   const QString text = scene_.document().text();
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
@@ -275,7 +272,10 @@ void SceneSaving::save_copy(const QString& path) {
     return PyFileStore(path, backup).canvas_scene_to_another_py(text);
   };
   in_background(this, save, [this, path, text](const Result<>& saved) {
-    if (!saved) return scene_.main_window().message_box(saved.error());
+    CanvasHost& host = scene_.main_window();
+    if (!saved) return host.message_box(saved.error());
+    host.show_message(host.window(),
+                      ui_text("Saved as %1", "已另存为 %1").arg(QDir::toNativeSeparators(path)));
     if (has_file()) return;
     const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
     take_file(path, text);

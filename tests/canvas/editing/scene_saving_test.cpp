@@ -339,7 +339,8 @@ class SceneSavingTest : public QObject {
     choose(canvas, folder_->filePath("copy.py"));
     QTRY_COMPARE(read_file(folder_->filePath("copy.py")).value_or({}), "a = 1\n");
     QCOMPARE(canvas.scene().pyfile_path, first);
-    QCOMPARE(canvas.messages, {});
+    QTRY_COMPARE(canvas.messages,
+                 QStringList({"Saved as " + first, "Saved as " + folder_->filePath("copy.py")}));
   }
 
   void the_user_goes_on_while_a_slow_disk_takes_the_chosen_file() {
