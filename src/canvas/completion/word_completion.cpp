@@ -76,6 +76,7 @@ bool WordCompletion::pick_number(int number) {
 
 bool WordCompletion::take_first_word(const VoiceEditTarget& target) {
   if (words_.isEmpty() || typed_.isEmpty() || target_ != &target) return false;
+  if (!words_.first().startsWith(typed_, Qt::CaseInsensitive)) return false;  // heard, not typed
   const auto [text, index] = target.get_line_text_and_cursor_pos();
   const DottedWord typed = split_words_at_punctuation(text, index);
   if (typed.last != typed_ || typed.spaces > 0) return false;

@@ -91,6 +91,7 @@ class WordCompletionTest : public QObject {
     } cases[] = {{"x = na|", "", "x = name_on_chart"},
                  {"x = na|", "m", "x = nam"},
                  {"x = na|", " ", "x = na "},
+                 {"x = nay|", "", "x = nay"},
                  {"x |", "", "x ", true}};
     for (const auto& [offered, keys, text, no_del] : cases) {
       NamesCanvas canvas;
