@@ -145,7 +145,7 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
   QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (!(stack.*can)()) return;
   cursor_ = scene_.edit().text_cursor();
-  scene_.edit().leave();
+  scene_.edit().leave(cursor_ ? cursor_->line : nullptr);
   place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
   (stack.*step)();
   if (scene_.kind() == CanvasKind::Code) check_text();

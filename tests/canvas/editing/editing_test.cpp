@@ -73,6 +73,14 @@ class EditingTest : public QObject {
     row("Enter in an empty line of a string", "'''\n  |\n'''\n", "<Return>", "'''\n  \n  |\n'''\n");
     row("Enter leaves no blanks in a docstring", "def f():\n    '''a|\n    '''\n",
         "<Return><Return>b", "def f():\n    '''a\n\n    b|\n    '''\n", 3);
+    row("a new last line waits in its function", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up><Down>return", "def f():\n    a\n    return|\ndef g():\n    b\n", 2);
+    row("two new last lines do so", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up><End><Return><Up><Down><Down>c<Up>d",
+        "def f():\n    a\n    d|\n    c\ndef g():\n    b\n", 4);
+    row("and keep no blanks when the cursor leaves it", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up>c<End><Return><Ctrl+Home><Ctrl+End>",
+        "def f():\n    ca\n\n\ndef g():\n    b|\n", 3);
     row("Enter keeps the blanks that are typed in a string", "'''a|'''\n", "<Return>  <Return>b",
         "'''a\n  \n  b|'''\n", 4);
     row("an empty line of a house gets text", "def f():\n    a\n|\n    b\n", "c",
@@ -362,6 +370,7 @@ class EditingTest : public QObject {
                           {0, Qt::NoModifier, "🙂", false, "bc🙂|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", false, "bc7|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", true, "b|\n"},
+                          {Qt::Key_7, Qt::KeypadModifier, "7", true, "b|\n"},
                           {Qt::Key_Meta, Qt::NoModifier, "", true, "bc|\n"}};
     for (const Case& press : cases) {
       TestCanvas canvas("bc\n");
