@@ -410,6 +410,8 @@ bool EditState::is_command(QKeyEvent* event) {
       (scene_.selection().in_duoxuan && !scene_.selection().selected_item_lines.isEmpty());
   const CanvasCodeLineItem* item = in_edit_text_item;
   if (is_tab) {
+    const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+    if (line && line->source().isEmpty()) indented_lines_.insert(line);
     is_back ? scene_.placer().voice_dedent() : scene_.placer().voice_indent();
   } else if (removes && has_selection) {
     scene_.clipboard().delete_act();

@@ -311,6 +311,7 @@ class SceneUndoTest : public QObject {
     QCOMPARE(scene.document().text(), text);
     QCOMPARE(fault_of(scene.document()), "");
     QCOMPARE(stack.count(), 0);
+    QCOMPARE(canvas.messages.size(), 1);  // the user is told why nothing more can be undone
     QVERIFY(scene.edit().text_cursor());
     type(scene, {canvas.line(1), 0}, "x");
     scene.undo().undo();
