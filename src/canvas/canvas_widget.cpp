@@ -61,6 +61,7 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
 // The line in edit records what was typed when it loses the focus, for which the undo stack has to
 // be there still.
 CanvasWidget::~CanvasWidget() {
+  undo_stack.clear();  // a step that could come back would keep unused blanks in the file
   canvas_scene_->edit().leave();
   delete canvas_view_;
 }
