@@ -273,7 +273,7 @@ class MainWindowTest : public QObject {
     const auto choose_in_dialog = [&test] {
       test.window->findChild<MainMenuBar*>()->open_file_action->trigger();
       auto* dialog = test.window->findChild<QFileDialog*>();
-      QVERIFY(dialog->nameFilters().first().contains("*.txt"));
+      QVERIFY(dialog->nameFilters().first().contains("(*)"));
       emit dialog->fileSelected(test.path("notes.txt"));
       dialog->close();
     };

@@ -9,7 +9,8 @@ class CanvasScene;
 class NoteBar;
 
 // The way between a canvas and its file: the file holds what the canvas shows, and the canvas what
-// other programs write there. What only the user can decide stands in a bar on the canvas.
+// other programs write there. What only the user can decide stands in a bar on the canvas. A text
+// file in the AI area is written only when the user saves it: questions are put together there.
 class SceneSaving : public QObject {
   Q_OBJECT
  public:
@@ -80,6 +81,7 @@ class SceneSaving : public QObject {
 
  private:
   bool has_file();
+  bool writes_by_itself() const;
   void hand_over(const QString& text);
   void name_canvas(const QString& path);
   void show_name();

@@ -215,6 +215,7 @@ void AiArea::name_compared_file() {
 
 void AiArea::follow_files(const QString& old_path, const QString& new_path) {
   relay.follow_files(old_path, new_path);
+  dock.follow_files(old_path, new_path);
   new_code_file_ = path_after_move(new_code_file_, old_path, new_path);
   name_compared_file();
 }
