@@ -207,6 +207,7 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(1s, [this](auto deadline) { ai_area_.keep_text(deadline); });
   shutdown_.add(3s, [this](auto deadline) {
     const QDateTime now = QDateTime::currentDateTimeUtc();
     ai_area_.close(usage_counters_.report(canvas_services_.state, now), deadline);

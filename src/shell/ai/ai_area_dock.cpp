@@ -178,7 +178,7 @@ bool AiAreaDock::has_unsaved_file() {
 
 void AiAreaDock::leave_file(const std::function<void()>& leave) {
   if (!has_unsaved_file()) return leave();
-  const UiText question = ui_text("%1 hasn't been saved. Do you want to save before leave?",
+  const UiText question = ui_text("%1 hasn't been saved. Do you want to save it first?",
                                   "%1 尚未保存。离开前要保存吗？");
   file_canvas_widget2_->ask_before_leaving(question.arg(QFileInfo(scene().pyfile_path).fileName()),
                                            [this, leave] {
@@ -194,6 +194,16 @@ void AiAreaDock::replace_text(const QString& text) {
   replace_ai_lines(scene(), text);
   notes.put_away_note();  // it spoke of the text before
   show_place_in_history();
+}
+
+QString AiAreaDock::text_without_file() {
+  if (!file_canvas_widget2_ || !scene().pyfile_path.isEmpty()) return {};
+  return ai_area_text(scene());
+}
+
+void AiAreaDock::remember(const QString& text) {
+  ai_area_history_.save(text);
+  if (file_canvas_widget2_) show_place_in_history();
 }
 
 bool AiAreaDock::shows(const QString& text) {
@@ -215,8 +225,7 @@ void AiAreaDock::receive_ai_answer(const QString& answer, const QString& questio
   const QWidget* focus = file_canvas_widget2_->window()->focusWidget();
   const bool is_writing = scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus);
   if (!has_unsaved_file() && (!is_writing || shows(question))) return show();
-  ai_area_history_.save(text);
-  show_place_in_history();
+  remember(text);
   notes.show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
 }
 
@@ -235,6 +244,7 @@ void AiAreaDock::show_place_in_history() {
 }
 
 void AiAreaDock::save_all_ai_lines() {
+  if (!scene().pyfile_path.isEmpty()) return scene().saving().save();
   const QString text = ai_area_text(scene());
   if (is_blank(text))
     return messenger_.show_message(file_canvas_widget2_->canvas_view(),

@@ -40,6 +40,9 @@ class AiAreaDock : public QObject {
   // `leave` follows when they are saved or given up.
   void leave_file(const std::function<void()>& leave);
   bool shows(const QString& text);
+  // What would be lost with the program. The next one remembers it as an earlier conversation.
+  QString text_without_file();
+  void remember(const QString& text);
   // Below its question. Whoever writes in the area is asked first; `shown` follows when the answer
   // is in sight.
   void receive_ai_answer(const QString& answer, const QString& question,

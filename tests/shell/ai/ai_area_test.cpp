@@ -299,6 +299,23 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(dock->width(), 700);
   }
 
+  void a_question_that_was_not_asked_is_there_after_a_restart() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.show_area();
+    window.write("Why?");
+    window.window->close();
+    for (int start = 0; start < 2; ++start) {  // whether the area was shown or not
+      window.restart();
+      window.window->close();
+    }
+    window.restart();
+    window.show_area();
+    QTRY_VERIFY(window.is_enabled("Left"));
+    window.press("Left");
+    QCOMPARE(window.text(), "Why?");
+  }
+
   void closes_at_once_during_a_question() {
     const PlayedProvider provider({PlayedProvider::silence()});
     AskingWindow window(provider);
