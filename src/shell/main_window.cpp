@@ -349,9 +349,9 @@ void MainWindow::closeEvent(QCloseEvent* event) {
 }
 
 void MainWindow::close_unasked() {
-  save_or_put_aside(
-      canvas_registry_.canvas_widgets() + QList{ai_area_.dock.scene().canvas_widget()},
-      canvas_services_.state.up_res_path);
+  QList<CanvasWidget*> canvases = canvas_registry_.canvas_widgets();
+  if (ai_area_.dock.has_unsaved_file()) canvases += ai_area_.dock.scene().canvas_widget();
+  save_or_put_aside(canvases, canvas_services_.state.up_res_path);
   closes_anyway_ = true;
   close();
 }

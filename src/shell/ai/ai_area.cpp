@@ -3,6 +3,7 @@
 #include <QDialog>
 #include <QMainWindow>
 #include <QPushButton>
+#include <QTextEdit>
 
 #include "assist/debugging/question_dialogs.h"
 #include "assist/questions/code_for_question.h"
@@ -71,7 +72,9 @@ void AiArea::begin() {
 QString AiArea::kept_text_path() const { return res_path_ + "/ai_area_text.txt"; }
 
 void AiArea::keep_text(QDeadlineTimer deadline) {
-  const QString text = dock.text_without_file();
+  // A question in the dialog has begun with the text of the area.
+  const auto* asked = question_dialog_ ? question_dialog_->findChild<QTextEdit*>() : nullptr;
+  const QString text = asked ? asked->toPlainText() : dock.text_without_file();
   if (is_blank(text)) return;
   const QString path = kept_text_path();
   FileWriter writer(path);
