@@ -250,6 +250,7 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(*read_file(notes), "# Tides!\r\n\tlow\r\nhigh");
 
     window.ask("Why?");  // the area shows it
+    QTRY_COMPARE(provider.requests().size(), 1);
     QTRY_COMPARE(window.text(), "# Tides!\n    low\nhigh\nWhy?");
     window.click("notes.md");
     QTRY_COMPARE(window.text(), "# Tides!\n    low\nhigh");
