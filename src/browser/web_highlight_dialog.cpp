@@ -12,15 +12,12 @@
 #include <QVBoxLayout>
 
 #include "base/background.h"
-#include "base/error_log.h"
 #include "base/python_text.h"
 #include "browser/dialog_parts.h"
 #include "browser/highlight_keyword_table.h"
 #include "browser/highlight_word_list.h"
 
 namespace {
-
-const QString last_words = "last_words";  // of the configuration that is kept unasked
 
 HighlightWordList* new_banned_list(Language language) {
   return new HighlightWordList({.add_title = ui_text("Add Banned Keyword", "添加禁止关键词"),
@@ -99,17 +96,6 @@ WebHighlightDialog::WebHighlightDialog(Language language, const QString& config_
   setMinimumWidth(400);
   const int title_height = 40;
   resize(440, std::min(673, screen()->availableGeometry().height() - title_height));
-  bring_back_words();
-}
-
-void WebHighlightDialog::bring_back_words() {
-  const auto read = [path = config_dir_ + '/' + last_words + ".json"] {
-    return read_highlight_parameters(path);
-  };
-  in_background(this, read, [this](const Result<std::optional<HighlightParameters>>& last) {
-    const Result<HighlightParameters> typed = get_updated_values();
-    if (last && *last && typed && typed->words.isEmpty()) show_values({(*last)->words});
-  });
 }
 
 // The heights are those in the first size of the window; they grow and shrink in proportion.
@@ -204,10 +190,6 @@ void WebHighlightDialog::apply_changes() {
   else
     emit highlight_unwanted();
   accept();
-  in_background([parameters = *parameters, config_dir = config_dir_] {
-    if (const auto kept = write_highlight_parameters(parameters, config_dir, last_words); !kept)
-      log_error(kept.error().english);
-  });
   if (is_on_ || was_on) return;
   if (parameters->enable_highlight)
     emit noted(

@@ -50,8 +50,6 @@ class WebHighlightDialog : public QDialog {
   // Without the position. An error when a score is no integer.
   Result<HighlightParameters> get_updated_values() const;
   void show_values(const HighlightParameters& parameters);
-  // Those with which the window was left the last time, also by an earlier run of the program.
-  void bring_back_words();
   void apply_changes();
   void save_parameters();
   void save_as(const QString& name, HighlightParameters parameters);

@@ -164,10 +164,6 @@ class WebHighlightDialogTest : public QObject {
              (HighlightWords{{{"low water", 10}, {"storm", 5}, {"gale", 1}, {"Storm", 20}},
                              {"casino"},
                              {"my town"}}));
-    const QString configs = test.folder.filePath("new/configs");
-    QTRY_VERIFY(QFile::exists(configs + "/last_words.json"));
-    const WebHighlightDialog next(Language::English, configs, {}, nullptr);
-    QTRY_COMPARE(next.findChild<QTableWidget*>()->rowCount(), 4);
   }
 
   void pasted_lines_become_one() {
