@@ -38,6 +38,10 @@ std::optional<SyntaxNode> scope_of(std::optional<SyntaxNode> node, bool has_comp
   return node;
 }
 
+CodePlace start_of_scope(const std::optional<SyntaxNode>& scope) {
+  return scope ? start_of(*scope) : CodePlace();
+}
+
 // `a` in "a = a + 1" is a new one only behind the value.
 CodePlace known_from(const SyntaxNode& target) {
   std::optional<SyntaxNode> holder = target.parent();
@@ -134,13 +138,14 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
 }
 
 void DefinitionRecords::add_imports(const SyntaxNode& node) {
-  const std::optional<SyntaxNode> scope = scope_of(node);
-  for (const SyntaxNode& alias : node.children(Field::names))
-    import_list.prepend({*alias.text(Field::name), alias.text(Field::asname),
-                         node.text(Field::module).value_or(QString()),
-                         std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
-                         node.text(Field::level).value_or("0").toInt(),
-                         scope ? start_of(*scope) : CodePlace()});
+  for (const SyntaxNode& alias : node.children(Field::names)) {
+    ImportRecord import{*alias.text(Field::name), alias.text(Field::asname),
+                        node.text(Field::module).value_or(QString()),
+                        std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
+                        node.text(Field::level).value_or("0").toInt()};
+    import.scope = start_of_scope(owner_of(import.bound_name(), scope_of(node)));
+    import_list.prepend(import);
+  }
 }
 
 void DefinitionRecords::add_scope(const SyntaxNode& node) {
@@ -168,26 +173,32 @@ void DefinitionRecords::add_name(const std::optional<QString>& name, const Synta
   if (!name) return;
   const bool is_block = node.kind() == ClassDef || is_function(node.kind());
   const bool is_assigned = node.kind() == Name || node.kind() == Attribute;
-  std::optional<SyntaxNode> scope =
+  const std::optional<SyntaxNode> scope =
       scope_of(is_block ? node.parent() : node, node.parent()->kind() != NamedExpr);
+  const std::optional<SyntaxNode> owner = owner_of(*name, scope);
   ScopeRecord record{.name = *name,
                      .line = node.lineno(),
                      .start = start_of(node),
                      .known_from = is_assigned ? known_from(node) : start_of(node),
-                     .scope = scope ? start_of(*scope) : CodePlace(),
+                     .scope = start_of_scope(owner),
                      .is_parameter = node.kind() == arg,
-                     .is_change = node.parent()->kind() == AugAssign};
+                     .is_change = node.parent()->kind() == AugAssign,
+                     .is_set_inside = owner != scope};
   if (node.kind() == Attribute)
     record.start = {node.end_lineno(), node.end_col_offset() - int(node.text(Field::attr)->size())};
-  for (const OuterName& outer : outer_names_) {
-    if (outer.scope != record.scope || outer.name != *name) continue;
-    record.is_set_inside = true;
-    do scope = scope_of(scope->parent(), false);
-    while (scope && (outer.is_global || scope->kind() == ClassDef));
-    record.scope = scope ? start_of(*scope) : CodePlace();
-    break;
-  }
   scope_list += record;
+}
+
+// The scope to which a name belongs that is set in this one.
+std::optional<SyntaxNode> DefinitionRecords::owner_of(const QString& name,
+                                                      std::optional<SyntaxNode> scope) const {
+  const auto outer = std::ranges::find_if(outer_names_, [&](const OuterName& each) {
+    return each.scope == start_of_scope(scope) && each.name == name;
+  });
+  if (outer == outer_names_.end()) return scope;
+  do scope = scope_of(scope->parent(), false);
+  while (scope && (outer->is_global || scope->kind() == ClassDef));
+  return scope;
 }
 
 QList<ScopePart> DefinitionRecords::scopes_around(CodePlace place) const {

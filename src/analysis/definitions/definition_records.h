@@ -65,8 +65,8 @@ struct ImportRecord {
   std::optional<QString> asname;
   QString module;  // empty for "import name" and "from . import name"
   int line = 0;
-  int level = 0;    // the dots in front of the module
-  CodePlace scope;  // see ScopeRecord
+  int level = 0;         // the dots in front of the module
+  CodePlace scope = {};  // see ScopeRecord
 
   // By which the file knows it: "os" after "import os.path".
   QString bound_name() const { return asname.value_or(name.section('.', 0, 0)); }
@@ -103,6 +103,7 @@ class DefinitionRecords {
   void add_imports(const SyntaxNode& node);
   void add_scope(const SyntaxNode& node);
   void add_name(const std::optional<QString>& name, const SyntaxNode& node);
+  std::optional<SyntaxNode> owner_of(const QString& name, std::optional<SyntaxNode> scope) const;
 
   QList<ScopePart> scope_parts_;  // what is around a part before it
   struct OuterName {              // that a scope takes from outside

@@ -87,7 +87,9 @@ bool is_argument_name(QStringView line, LexerState start, const QList<PythonToke
     const PythonToken token = tokens.value(at);  // empty beside the line
     return line.sliced(token.start, token.end - token.start);
   };
-  if (text(index + 1) != u"=" || text(index - 1) == u"{") return false;  // f"{name=}" shows it
+  const QStringView before = text(index - 1);
+  const bool is_first = before.isEmpty() || before == u"(" || before == u",";
+  if (!is_first || text(index + 1) != u"=") return false;
   int brackets = start.brackets;
   for (qsizetype i = 0; i < index; ++i) {
     if (text(i) == u"(" || text(i) == u"[" || text(i) == u"{") ++brackets;

@@ -128,6 +128,7 @@ class FindDefinitionTest : public QObject {
         "timeout = 1\ndef f(**a): pass\nf(timeout|=5)\n", "nothing");
     row("argument in an unfinished line", "timeout = 1\ndef f(timeout): pass\nf(timeout|=5\n",
         "nothing");
+    row("type of a parameter with a value", "a = 1\ndef f(b: a| = 2): pass\n", "main.py:1");
     row("argument of any function", "def f(g, a): g(a|=1)\n", "nothing");
     row("argument of the own class",
         "class A:\n  def __init__(self, b): pass\n  def f(cls, b): cls(b|=1)\n", "main.py:2");
