@@ -228,11 +228,14 @@ LinePtr LineClipboard::paste(const QString& text, const Gap& gap) {
   const int index = column->index_of(*line);
   if (is_at_start && (place || ends_line || !is_in_file)) {  // the line keeps what it is
     QList<LinePtr> lines = new_lines(sources);
+    const LineBlock::Indents indents = LineBlock(sources, state).indents_at(place);
     if (is_in_file && !ends_line) {
+      QString& last = sources.last();  // indented as all others are
+      if (indents.last()) last.remove(0, indentation_length(last));
       lines.last() = line;
-      set_contents(document, {{line, sources.last()}});
+      set_contents(document, {{line, last}});
     }
-    place_lines(document, column, index, lines, LineBlock(sources, state).indents_at(place), place);
+    place_lines(document, column, index, lines, indents, place);
     return ends_line ? cursor.line : lines.last();
   }
   sources.first().prepend(before);
