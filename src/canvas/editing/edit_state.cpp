@@ -113,6 +113,18 @@ void EditState::enter_new_line(const Cursor& place) {
   if (in_edit_text_item) show_text_cursor();
 }
 
+void EditState::begin_with_blanks(int count) {
+  const auto cursor = text_cursor();
+  if (!cursor) return;
+  const QString source = cursor->line->source();
+  const qsizetype start = cursor->line->white_space().size() - count;
+  scene_.document().set_white_space(cursor->line, source.first(start));
+  scene_.document().set_text(cursor->line, source.sliced(start));
+  scene_.follow_typing();
+  has_typed_ = true;  // they become indentation again when the line is left
+  in_edit_text_item->put_cursor_at_index(0);
+}
+
 // With the whole beginning of its line where there is room for it: after a long line the view goes
 // back to the line numbers.
 void EditState::show_text_cursor() {

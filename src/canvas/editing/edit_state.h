@@ -38,6 +38,9 @@ class EditState {
   void enter(const Cursor& place);
   // The same for a line that was just made: its blanks wait for text, and go with who leaves it.
   void enter_new_line(const Cursor& place);
+  // Puts the cursor in front of the last blanks of the line's indentation: text that stood there
+  // has gone, and other text may come.
+  void begin_with_blanks(int count);
   // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
   void leave();
   // The line in edit has gone while another window has the keyboard; then this place is next.

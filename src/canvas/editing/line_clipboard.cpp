@@ -111,6 +111,7 @@ void LineClipboard::delete_marked() {
       scene_.undo().record(Kind::change_items_all_scope, [&] { gap = marked.take_out(); });
   if (!gap) return;
   scene_.edit().enter(gap->cursor);
+  if (gap->blanks > 0) scene_.edit().begin_with_blanks(gap->blanks);
   deleted_ = {text, edit, scene_.edit().text_cursor(), {last.line, last.end}};
   scene_.suggestion().ask_soon();
 }
@@ -164,14 +165,16 @@ void LineClipboard::paste_into_edit(const QString& text) {
       const auto gap = marked.take_out();
       if (!gap && !cursor) return;
       place = gap ? gap->cursor : *cursor;
-      behind = place.line->text_find().size() - place.index;
+      behind = line_in_file(place.line)->text_find().size() - place.index;
       if (!gap && clipboard_has_lines()) place.index = 0;
       end = paste(text, is_blank(old_text) ? gap_at(place, text) : *gap);
     });
     before_paste_ = edit.before;
     if (!end) return;
+    const bool is_old_line = end == place.line;
+    end = present_line(end);  // of a header that is none now the line that is left
     const Cursor next{end, std::max(int(end->text_find().size() - behind), 0)};
-    end == place.line ? scene_.edit().enter(next) : scene_.edit().enter_new_line(next);
+    is_old_line ? scene_.edit().enter(next) : scene_.edit().enter_new_line(next);
     scene_.suggestion().ask_soon();
   }
   scene_.placer().inserted_lines = before_paste_.del_items;
@@ -195,7 +198,7 @@ LineClipboard::Gap LineClipboard::gap_at(const Cursor& cursor, const QString& te
 
 // Gives back the line in which the text ends.
 LinePtr LineClipboard::paste(const QString& text, const Gap& gap) {
-  const auto& [cursor, state, block_place] = gap;
+  const auto& [cursor, state, block_place, _] = gap;
   const bool is_code = scene_.kind() == CanvasKind::Code;  // a talk with an AI has no blocks
   const auto place = is_code ? block_place : std::nullopt;
   CanvasDocument& document = scene_.document();
