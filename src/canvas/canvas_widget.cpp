@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFormLayout>
 #include <QMessageBox>
 #include <QShortcut>
@@ -62,6 +61,7 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
 // The line in edit records what was typed when it loses the focus, for which the undo stack has to
 // be there still.
 CanvasWidget::~CanvasWidget() {
+  undo_stack.clear();  // a step that could come back would keep unused blanks in the file
   canvas_scene_->edit().leave();
   delete canvas_view_;
 }
@@ -147,11 +147,7 @@ CanvasImageWindow* CanvasWidget::image_window() {
 }
 
 void CanvasWidget::show_image_source_window() {
-  if (widget_file_path.isEmpty()) return;
-  const QDir project(host_.state.folder_path);
-  const QString name = split_extension(project.relativeFilePath(widget_file_path)).first + ".pkl";
-  image_window()->setWindowTitle(name);
-  image_window()->load_images_from_file(project.filePath("pkl/" + name));
+  image_window()->show_pictures();
   image_window()->show();
 }
 

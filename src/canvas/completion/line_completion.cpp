@@ -37,6 +37,12 @@ LineCompletion::LineCompletion(CanvasScene& scene) : scene_(scene) {
   });
 }
 
+bool LineCompletion::key(const QKeyEvent& event) {
+  const CanvasCodeLineItem* item = scene_.item_in_edit();
+  return item && event.key() == Qt::Key_Tab && !event.modifiers() &&
+         scene_.main_window().word_helpers().take_first_word(*item);
+}
+
 void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event) {
   if (leaves_line_alone(event)) return;
   if (event.key() == Qt::Key_Backspace) {

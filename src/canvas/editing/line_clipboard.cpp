@@ -53,14 +53,15 @@ bool has_no_text(QStringView part, LexerState state) {
 bool LineClipboard::is_marked() const { return !scene_.highlighted_text().all_ranges().isEmpty(); }
 
 // A header alone would leave its lines behind, which only a comparison wants.
-QList<LinePtr> LineClipboard::selected_lines() const {
+QList<LinePtr> LineClipboard::selected_lines(Functions of_pressed_line) const {
   const LineSelection& selection = scene_.selection();
+  const Functions of_others = selection.is_difference ? Functions::AsLines : Functions::Whole;
   return lines_of_file(scene_.document(), selection.selected_item_lines,
-                       selection.is_difference ? Functions::AsLines : Functions::Whole);
+                       selection.has_only_pressed_line() ? of_pressed_line : of_others);
 }
 
 QList<LinePtr> LineClipboard::chosen_lines(Functions functions) const {
-  const QList<LinePtr> selected = selected_lines();
+  const QList<LinePtr> selected = selected_lines(functions);
   if (!selected.isEmpty()) return selected;
   const auto cursor = scene_.edit().text_cursor();
   return lines_of_file(scene_.document(), {cursor ? cursor->line : scene_.posline}, functions);

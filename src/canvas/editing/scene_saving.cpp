@@ -45,10 +45,11 @@ void settle(const QPointer<NoteBar>& note) {
 
 SceneSaving::SceneSaving(CanvasScene& scene) : scene_(scene) {
   soon_.setSingleShot(true);
-  connect(&soon_, &QTimer::timeout, this, [this] { hand_over(scene_.undo().recorded_text()); });
-  typing_pause_.setSingleShot(true);
-  typing_pause_.setInterval(1000);
-  connect(&typing_pause_, &QTimer::timeout, this, [this] { write(scene_.document().text()); });
+  connect(&soon_, &QTimer::timeout, this, &SceneSaving::hand_over_newest);
+  // Whoever goes elsewhere may need the file there.
+  connect(qApp, &QApplication::focusChanged, this, [this] {
+    if (soon_.isActive()) soon_.start(0);
+  });
   look_timer_.setInterval(1000);
   connect(&look_timer_, &QTimer::timeout, this, &SceneSaving::look);
   connect(this, &SceneSaving::file_written, this, [this] {
@@ -102,7 +103,6 @@ void SceneSaving::make_writers(const std::optional<QString>& text) {
   soon_.stop();
   file_.reset();
   written_text_ = text;
-  typing_pause_.stop();
   look_timer_.stop();
   settle(file_note_);
   make_state_files();
@@ -137,14 +137,30 @@ void SceneSaving::make_state_files() {
   });
 }
 
-void SceneSaving::write_soon() {
-  has_typed_ = false;
-  if (has_file()) soon_.start();
+void SceneSaving::text_typed() {
+  has_typed_ = true;
+  write_within(longest_wait);
   emit text_changed();
 }
 
+void SceneSaving::write_soon() {
+  has_typed_ = false;
+  write_within(pause_.remainingTimeAsDuration());
+  emit text_changed();
+}
+
+void SceneSaving::write_within(std::chrono::nanoseconds time) {
+  if (!has_file() || (soon_.isActive() && soon_.remainingTimeAsDuration() <= time)) return;
+  soon_.start(std::chrono::ceil<std::chrono::milliseconds>(time));
+}
+
 void SceneSaving::write_now() {
-  if (soon_.isActive()) hand_over(scene_.undo().recorded_text());
+  if (soon_.isActive()) hand_over_newest();
+}
+
+void SceneSaving::hand_over_newest() {
+  const QString& recorded_text = scene_.undo().recorded_text();  // takes long for many steps
+  hand_over(has_typed_ ? scene_.document().text() : recorded_text);
 }
 
 void SceneSaving::write(const QString& text) {
@@ -153,6 +169,7 @@ void SceneSaving::write(const QString& text) {
 
 void SceneSaving::hand_over(const QString& text) {
   soon_.stop();
+  pause_.setRemainingTime(longest_wait);
   const bool is_on_its_way = written_text_ == text && file_->is_writing();  // which will be told
   const bool is_written = written_text_ == text && !is_on_its_way && file_->finish_writing();
   if (is_written)
@@ -264,10 +281,7 @@ void SceneSaving::canvas_scene_to_another_py() {
 }
 
 void SceneSaving::save_copy(const QString& path) {
-  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) {
-    canvas_scene_to_py_complete();
-    return;
-  }
+  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) return save();
   const QString text = scene_.document().text();
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
@@ -275,7 +289,10 @@ void SceneSaving::save_copy(const QString& path) {
     return PyFileStore(path, backup).canvas_scene_to_another_py(text);
   };
   in_background(this, save, [this, path, text](const Result<>& saved) {
-    if (!saved) return scene_.main_window().message_box(saved.error());
+    CanvasHost& host = scene_.main_window();
+    if (!saved) return host.message_box(saved.error());
+    host.show_message(host.window(),
+                      ui_text("Saved as %1", "已另存为 %1").arg(QDir::toNativeSeparators(path)));
     if (has_file()) return;
     const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
     take_file(path, text);

@@ -26,11 +26,7 @@ class SceneSaving : public QObject {
   FilePlacePtr file_place() const { return file_ ? file_->place() : nullptr; }
 
   // The line in edit has another text. It is written within a second, and is no undo step yet.
-  void text_typed() {
-    has_typed_ = true;
-    if (!typing_pause_.isActive()) typing_pause_.start();
-    emit text_changed();
-  }
+  void text_typed();
   // The text is the recorded one again, while the file may hold what was typed in between.
   void follow_typing() {
     if (has_typed_) write_soon();
@@ -41,7 +37,7 @@ class SceneSaving : public QObject {
     if (file_) file_->copy_again();
   }
   // Hands over the recorded text after the present event, when the canvas has been painted: in a
-  // long file that takes longer than the edit.
+  // long file that takes longer than the edit. What follows within a second goes together then.
   void write_soon();
   // For whoever can't wait for that, such as before the canvas gets another text or file.
   void write_now();
@@ -62,7 +58,9 @@ class SceneSaving : public QObject {
   bool save_python_file_for_canvas_scene();
   Result<> finish_writing(QDeadlineTimer deadline = QDeadlineTimer(FileWriter::patience));
   // The text is on its way to the disk.
-  bool waif_for_save_done() const { return file_ && (soon_.isActive() || file_->is_writing()); }
+  bool waif_for_save_done() const { return soon_.isActive() || is_writing(); }
+  // The same for what has been handed over, whatever is typed meanwhile.
+  bool is_writing() const { return file_ && file_->is_writing(); }
   // Records what was typed. What could not be saved is on its way to the disk once more.
   void try_again();
   // The same for whoever needs the file: a failure is told, whatever has been told before.
@@ -79,7 +77,11 @@ class SceneSaving : public QObject {
   void file_written();
 
  private:
+  static constexpr std::chrono::seconds longest_wait{1};  // costs that much typing when killed
+
   bool has_file();
+  void write_within(std::chrono::nanoseconds time);
+  void hand_over_newest();
   void hand_over(const QString& text);
   void name_canvas(const QString& path);
   void show_name();
@@ -102,7 +104,7 @@ class SceneSaving : public QObject {
 
   CanvasScene& scene_;
   QTimer soon_;
-  QTimer typing_pause_;
+  QDeadlineTimer pause_;  // since the last write
   bool has_typed_ = false;
   bool is_asked_to_save_ = false;  // by the user, who is told when it is done
   QTimer look_timer_;

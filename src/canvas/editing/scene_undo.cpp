@@ -145,7 +145,7 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
   QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (!(stack.*can)()) return;
   cursor_ = scene_.edit().text_cursor();
-  scene_.edit().leave();
+  scene_.edit().leave(cursor_ ? cursor_->line : nullptr);
   place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
   (stack.*step)();
   if (scene_.kind() == CanvasKind::Code) check_text();
@@ -188,6 +188,12 @@ void SceneUndo::check_text() {
   if (scene_.document().text() == text) return;
   log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
   scene_.create_canvas_scene_content_from_py(text);
+  constexpr int duration = 6000;
+  scene_.main_window().show_message(
+      scene_.canvas_widget(),
+      ui_text("The text is right, but earlier steps can't be undone any more.",
+              "文本已正确恢复，但之前的步骤无法再撤销。"),
+      duration);
 }
 
 // The first line that changes, behind what changes in it or where the cursor is; else the first

@@ -118,8 +118,8 @@ void SceneSearchBar::make_row() {
   }
   auto* replace_button = add_button(in_language("Replace(95)", "替换(95)"), this,
                                     &SceneSearchBar::replace_searched_text);
-  const QString replace_hint =
-      in_language("Case-Sensitive only for Replace_All Button", "仅“全部替换”区分大小写");
+  const QString replace_hint = in_language(
+      "Replace with (upper and lower case count in Replace All)", "替换为（“全部替换”区分大小写）");
   add_line(canvas_scene_replace_line_, replace_hint);
   canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
   auto* replace_all_button = add_button(in_language("Replace All(96)", "全部替换(96)"), this,

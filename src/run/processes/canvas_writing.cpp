@@ -11,7 +11,7 @@ CanvasWriting::CanvasWriting(CanvasHost& host) : host_(host), patience_(FileWrit
 
 bool CanvasWriting::is_over() const {
   const auto is_writing = [](const CanvasWidget* canvas) {
-    return canvas->canvas_scene()->saving().waif_for_save_done();
+    return canvas->canvas_scene()->saving().is_writing();
   };
   return std::ranges::none_of(host_.canvas_widgets(), is_writing) || patience_.hasExpired();
 }

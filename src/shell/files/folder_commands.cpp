@@ -106,7 +106,7 @@ void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
   const Messenger::Question question{.text = text,
                                      .accept_word = ui_text("Yes", "是"),
                                      .cancel_word = ui_text("No", "否"),
-                                     .title = ui_text("Finish", "完成")};
+                                     .title = ui_text("Delete", "删除")};
   messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
     if (accepted == true) ask_about_unsaved(path);
   });

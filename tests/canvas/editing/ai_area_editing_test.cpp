@@ -85,14 +85,14 @@ class AiAreaEditingTest : public QObject {
     row("Delete joins", "a|\ndef f():\n    b\n", "<Delete>", "a|def f():\n    b\n");
     row("Delete below a header", "def f():|\n    b\n", "<Delete>", "def f():|b\n");
     row("Up and Down", "def f():\n    abc|\nd\n", "<Up>1<Down><Down>2",
-        "def1 f():\n    abc\nd2|\n");
+        "def f()1:\n    abc\nd2|\n");
     row("Home and End", "a|b\n", "<Home>1<End>2", "1ab2|\n");
     row("the ends of the text", "a\nb|\nc\n", "<Ctrl+Home>1<Ctrl+End>2", "1a\nb\nc2|\n");
     row("pages", "a\nb|\nc\n", "<PgUp>1<PgDown>2", "a1\nb\nc2|\n");
     row("Tab", "if a:\n|b\n", "<Tab><Tab><Shift+Tab>c", "if a:\n    c|b\n");
     row("Tab with marked lines", "a|\nb\n", "<Shift+Down><Tab>", "    a\n    b|\n");
-    row("marked lines go", "a|b\ndef f():\n    cd\n", "<Shift+Down><Shift+Down><Backspace>",
-        "a|d\n");
+    row("marked lines go", "abcde|f\ndef f():\n    cd\n", "<Shift+Down><Shift+Down><Backspace>",
+        "abcde|d\n");
     row("typing replaces everything", "ab\ndef f():\n    c|d\n", "<Ctrl+A>e", "e|\n");
     row("nothing is undone", "a|\n", "b<Ctrl+Z>c<Return>d<Ctrl+Z><Ctrl+Shift+Z>", "abc\nd|\n");
     row("what means code", "ab|c\n", "<Ctrl+B><Ctrl+S><Ctrl+T><Ctrl+I><Ctrl+G>d", "abd|c\n");

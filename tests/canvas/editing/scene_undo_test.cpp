@@ -156,7 +156,7 @@ class SceneUndoTest : public QObject {
     row("indented", "if a:\n    b \n", 2, 1, "xy", "if a:\n    b| \n", "if a:\n    bxy| \n");
     row("Enter", "ab\nc\n", 1, 1, "\r", "a|b\nc\n", "a\n|b\nc\n");
     row("Enter in an empty function", "if a:\n    pass\ndef f():\n", 3, 8, "\r\r",
-        "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n|\n");
+        "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n    |\n");
     row("joining", "ab\ncd\n", 2, 0, "\b", "ab\n|cd\n", "ab|cd\n");
     row("Tab", "ab\nc\n", 1, 1, "\t", "a|b\nc\n", "    a|b\nc\n");
     row("first letter of a file", "", 0, 0, "x", "|", "x|\n");
@@ -311,6 +311,7 @@ class SceneUndoTest : public QObject {
     QCOMPARE(scene.document().text(), text);
     QCOMPARE(fault_of(scene.document()), "");
     QCOMPARE(stack.count(), 0);
+    QCOMPARE(canvas.messages.size(), 1);  // the user is told why nothing more can be undone
     QVERIFY(scene.edit().text_cursor());
     type(scene, {canvas.line(1), 0}, "x");
     scene.undo().undo();
