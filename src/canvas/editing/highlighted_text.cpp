@@ -5,7 +5,6 @@
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/document/canvas_tree.h"
-#include "canvas/document/line_indentation.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
 #include "canvas/editing/line_selection.h"
@@ -234,7 +233,6 @@ std::optional<HighlightedText::Gap> HighlightedText::take_out() {
   } else {
     lines.removeOne(first);
     document.set_text(first, is_together ? before + behind : before);
-    if (is_together && start == 0) gap.blanks = int(indentation_length(behind));
   }
   if (!is_together && !is_blank(behind)) {
     lines.removeOne(last);

@@ -49,7 +49,6 @@ class HighlightedText {
     Cursor cursor;
     LexerState state;
     std::optional<BlockPlace> place;  // none in a string
-    int blanks = 0;                   // behind it, that its line now begins with
   };
   // Takes the same out of the document, as any text editor would; the caller records the edit.
   std::optional<Gap> take_out();

@@ -108,11 +108,13 @@ void LineClipboard::delete_marked() {
   const QString text = marked.text();
   const HighlightedText::Range last = marked.all_ranges().last();
   std::optional<Gap> gap;
-  const LineEdit edit =
-      scene_.undo().record(Kind::change_items_all_scope, [&] { gap = marked.take_out(); });
+  qsizetype column = 0;
+  const LineEdit edit = scene_.undo().record(Kind::change_items_all_scope, [&] {
+    gap = marked.take_out();
+    if (gap) column = line_in_file(gap->cursor.line)->white_space().size() + gap->cursor.index;
+  });
   if (!gap) return;
-  scene_.edit().enter(gap->cursor);
-  if (gap->blanks > 0) scene_.edit().begin_with_blanks(gap->blanks);
+  scene_.edit().enter_column(gap->cursor.line, int(column));
   deleted_ = {text, edit, scene_.edit().text_cursor(), {last.line, last.end}};
   scene_.suggestion().ask_soon();
 }
@@ -199,7 +201,7 @@ LineClipboard::Gap LineClipboard::gap_at(const Cursor& cursor, const QString& te
 
 // Gives back the line in which the text ends.
 LinePtr LineClipboard::paste(const QString& text, const Gap& gap) {
-  const auto& [cursor, state, block_place, _] = gap;
+  const auto& [cursor, state, block_place] = gap;
   const bool is_code = scene_.kind() == CanvasKind::Code;  // a talk with an AI has no blocks
   const auto place = is_code ? block_place : std::nullopt;
   CanvasDocument& document = scene_.document();
