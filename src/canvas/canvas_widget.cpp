@@ -193,24 +193,25 @@ void CanvasWidget::keyPressEvent(QKeyEvent* event) {
 void CanvasWidget::closeEvent(QCloseEvent* event) {
   const bool may_close = is_given_up_ || canvas_scene_->saving().save_before_closing();
   event->setAccepted(may_close);
-  if (!may_close) return ask_before_leaving();
+  const auto leave = [this] { (sub_window ? sub_window.data() : this)->close(); };
+  if (!may_close)
+    return ask_before_leaving(
+        ui_text("This canvas hasn't been saved. Do you want to save before leave?",
+                "此画布尚未保存。关闭前要保存吗？"),
+        leave);
   canvas_scene_->breakpoints().clear_all_breakpoints();  // or a program would stop there for ever
 }
 
-void CanvasWidget::ask_before_leaving() {
-  const UiText question =
-      ui_text("This canvas hasn't been saved. Do you want to save before leave?",
-              "此画布尚未保存。关闭前要保存吗？");
+void CanvasWidget::ask_before_leaving(const UiText& question, const std::function<void()>& leave) {
   const Language language = host_.state.language;
   auto* box = new QMessageBox(QMessageBox::Question, ui_text("Tip", "提示").in(language),
                               question.in(language),
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
-  connect(box, &QMessageBox::finished, this, [this](int answer) {
+  connect(box, &QMessageBox::finished, this, [this, leave](int answer) {
     if (answer == QMessageBox::Cancel) return;
     is_given_up_ = answer == QMessageBox::No;
-    if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete())
-      (sub_window ? sub_window.data() : this)->close();
+    if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete()) leave();
   });
   box->open();
 }

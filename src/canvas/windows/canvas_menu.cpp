@@ -371,7 +371,7 @@ QMenu& CanvasMenu::make_menu() {
 void CanvasMenu::fill(QMenu& menu) {
   const CanvasScene& scene = *canvas_.canvas_scene();
   const bool has_code = scene.kind() == CanvasKind::Code;
-  if (has_code) menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
+  menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
   for (const Entry& entry : entries()) {
     if (!has_code && !entry.is_for_any_text) continue;
     if (entry.is_offered && !entry.is_offered(scene)) continue;

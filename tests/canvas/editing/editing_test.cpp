@@ -465,7 +465,7 @@ class EditingTest : public QObject {
     QVERIFY(bar.value() > 0);
   }
 
-  void the_ai_area_takes_text_but_has_no_history() {
+  void the_ai_area_takes_text_like_a_file() {
     TestCanvas canvas;
     CanvasWidget area(canvas.host(), CanvasKind::AiArea);
     CanvasScene& scene = *area.canvas_scene();
@@ -476,7 +476,7 @@ class EditingTest : public QObject {
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(2), 0});
     type(*area.canvas_view(), "<Backspace><Right><Return>");
     QCOMPARE(text_with_cursor(scene), "whyn\n|ot\n");
-    QCOMPARE(area.undo_stack.count(), 0);
+    QCOMPARE(area.undo_stack.count(), 2);
     area.canvas_view()->clearFocus();
     QVERIFY(!scene.edit().text_cursor());
   }

@@ -454,13 +454,16 @@ class SceneUndoTest : public QObject {
     QCOMPARE(stack.count(), 0);
   }
 
-  void the_ai_area_has_no_history() {
+  void steps_in_the_ai_area_end_with_its_text() {
     TestCanvas canvas;
     CanvasWidget area(canvas.host(), CanvasKind::AiArea);
     CanvasScene& scene = *area.canvas_scene();
     scene.create_canvas_scene_content_from_py("a\nb\n");
     move_line(scene, 1, 1);
     QCOMPARE(scene.document().text(), "b\na\n");
+    scene.undo().undo();
+    QCOMPARE(scene.document().text(), "a\nb\n");
+    scene.create_canvas_scene_content_from_py("c\n");
     QCOMPARE(area.undo_stack.count(), 0);
   }
 };
