@@ -101,6 +101,7 @@ QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
 QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString& pyline,
                                                                   int colno) const {
   const SharedCompletion& shared = scene_.main_window().shared_completion;
-  return completion_prefix_at(pyline, colno, shared.new_add_words_to_complete,
-                              shared.all_words_to_complete);
+  QStringList edited = shared.new_add_words_to_complete;
+  for (const QString& name : scene_.replaced_names()) edited.removeAll(name);
+  return completion_prefix_at(pyline, colno, edited, shared.all_words_to_complete);
 }
