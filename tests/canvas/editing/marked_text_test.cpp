@@ -112,7 +112,6 @@ class PlainUser {
            !is_blank(behind.first(behind.indexOf(u'\n') + 1));
   }
 
-  // Within a line or a column, which shows its lines as they follow in the file.
   bool mark() {
     file_.scene().edit().leave();
     const QList<LinePtr> lines = file_.document().get_all_item_lines_from_canvas_scene(true);
@@ -124,10 +123,8 @@ class PlainUser {
       const QStringView text = line->text_find();
       return std::ranges::all_of(text, [](QChar c) { return c.unicode() < 128; });
     };
-    const bool is_in_column = from.line->upitem() == to.line->upitem() && !from.line->house() &&
-                              !to.line->house() && (from.index > 0 || to.index > 0);
-    if (!is_plain(from.line) || !is_plain(to.line) || (from.line != to.line && !is_in_column))
-      return false;
+    const bool has_whole_lines = from.line != to.line && from.index == 0 && to.index == 0;
+    if (!is_plain(from.line) || !is_plain(to.line) || has_whole_lines) return false;
     std::tie(start_, end_) = std::minmax({offset_of(from), offset_of(to)});
     if (!leaves_text_in_line()) return false;
 
@@ -145,6 +142,25 @@ class PlainUser {
     } else {
       QTest::mouseClick(view.viewport(), Qt::LeftButton, {}, point(from));
       QTest::mouseClick(view.viewport(), Qt::LeftButton, Qt::ShiftModifier, point(to));
+    }
+    return from.line == to.line || is_one_piece();
+  }
+
+  // The canvas can show lines in another order. A header that is marked whole brings its function.
+  bool is_one_piece() {
+    QSet<int> marked;
+    for (const auto& range : file_.scene().highlighted_text().ranges()) {
+      marked += line_in_file(range.line)->place();
+      if (range.line->kind() == CodeLine::Kind::Name || !range.line->house()) continue;
+      if (range.line == file_.from.line || range.line == file_.to.line) return false;
+      for (const LinePtr& line : lines_in_file_order(*range.line->house())) marked += line->place();
+    }
+    const auto [first, last] =
+        std::minmax({line_in_file(file_.from.line)->place(), line_in_file(file_.to.line)->place()});
+    for (const LinePtr& line : file_.document().item_line_list_as_codelineno()) {
+      const bool is_between = first <= line->place() && line->place() <= last;
+      if (!line->text_find().isEmpty() && is_between != marked.contains(line->place()))
+        return false;
     }
     return true;
   }
