@@ -110,8 +110,9 @@ bool uses(const CodeLine& line, bool is_in_fields, QStringView name) {
 }  // namespace
 
 SceneWords::SceneWords(CanvasScene& scene) : scene_(scene) {
-  soon_.setSingleShot(true);
-  soon_.callOnTimeout([this] { collect_classfied_words_of_onefile_to_complete(); });
+  pause_.setSingleShot(true);
+  pause_.setInterval(1000);  // all of a long file is looked through
+  pause_.callOnTimeout([this] { collect_classfied_words_of_onefile_to_complete(); });
 }
 
 void SceneWords::collect_classfied_words_of_onefile_to_complete() {
@@ -126,7 +127,7 @@ void SceneWords::collect_classfied_words_of_onefile_to_complete() {
 }
 
 void SceneWords::text_has_changed() {
-  if (!text_.isNull()) soon_.start();
+  if (!text_.isNull()) pause_.start();
 }
 
 void SceneWords::take(const SceneNames& names) {

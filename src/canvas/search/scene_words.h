@@ -34,7 +34,7 @@ class SceneWords : public SceneNames {
   QHash<QString, int> project_words_counter;  // how often each word stands in the file
 
   // Sorts the names by their kinds, in the background. Does nothing when the text is still the
-  // same. From then on the names follow each edit.
+  // same. From then on the names follow the edits.
   void collect_classfied_words_of_onefile_to_complete();
   void text_has_changed();
   // The names of a line that somebody has worked on are offered at once.
@@ -52,7 +52,7 @@ class SceneWords : public SceneNames {
   void take(const SceneNames& names);
 
   QString text_;                // looked at last
-  QTimer soon_;                 // when the edit has been painted
+  QTimer pause_;                // in the edits
   bool is_collecting_ = false;  // and looks once more at the end
 };
 
