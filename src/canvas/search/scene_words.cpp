@@ -92,11 +92,10 @@ SceneNames names_in(const QString& text) {
   return names;
 }
 
-// `is_in_fields` is for a string that was begun above the line.
-bool uses(const CodeLine& line, bool is_in_fields, QStringView name) {
+bool uses(const CodeLine& line, QStringView name) {
   const QStringView source = line.source();
   const LexerState state = line.lexer_state();
-  const QList<PythonToken> tokens = code_tokens(source, state, is_in_fields);
+  const QList<PythonToken> tokens = code_tokens(source, state);
   QStringView before;
   for (qsizetype i = 0; i < tokens.size(); ++i) {
     const QStringView text = source.sliced(tokens[i].start, tokens[i].end - tokens[i].start);
@@ -210,17 +209,11 @@ QString SceneWords::uses_of(const CodeLine& line) const {
 }
 
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
-  QList<LinePtr> users;
-  LinePtr above;
-  bool is_in_fields = false;
-  for (const LinePtr& line : document.item_line_list_as_codelineno()) {
-    if (above && line->lexer_state().quote)
-      is_in_fields =
-          begins_open_fields(above->source(), above->lexer_state()).value_or(is_in_fields);
-    if (line->source().contains(name) && uses(*line, is_in_fields, name)) users += line;
-    above = line;
-  }
-  return users;
+  QList<LinePtr> lines = document.item_line_list_as_codelineno();
+  lines.removeIf([&name](const LinePtr& line) {
+    return !line->source().contains(name) || !uses(*line, name);
+  });
+  return lines;
 }
 
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {
