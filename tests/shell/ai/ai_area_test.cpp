@@ -277,7 +277,11 @@ class AiAreaTest : public QObject {
     leave("&Yes");
     QTRY_COMPARE(window.text(), "1,2");
     QCOMPARE(*read_file(notes), "# Tides!?\r\n\tlow\r\nhigh");
+    window.press("Left");
+    QVERIFY(window.text().endsWith("Late."));  // what is on disk is no conversation
 
+    window.click("other.csv");
+    QTRY_COMPARE(window.text(), "1,2");
     window.write(",3");
     QVERIFY(!window.window->close());
     window.answer("&No");
