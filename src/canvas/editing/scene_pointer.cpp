@@ -2,8 +2,10 @@
 
 #include <QAbstractTextDocumentLayout>
 #include <QGraphicsSceneMouseEvent>
+#include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QStyleHints>
 #include <QTextDocument>
 #include <cmath>
 
@@ -68,7 +70,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   event->accept();  // or the view would draw a box
   const Qt::MouseButton button = event->button();
   right_cancel = false;
-  if (end_what_follows(*event)) return;
+  if (is_third_click(*event) || end_what_follows(*event)) return;
   if (button != Qt::MiddleButton) let_go();
   LinePtr line = scene_.line_at(event->scenePos());
   note_press(line, *event);
@@ -101,6 +103,17 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   drag_ = Drag::Text;
   text_start_ = cursor_at(event->scenePos());
   if (line) scene_.main_window().voice_input().backto_daima();
+}
+
+// Many click three times to mark a line, which the second click has done.
+bool ScenePointer::is_third_click(const QGraphicsSceneMouseEvent& event) {
+  const bool is_soon =
+      since_double_click_.isValid() &&
+      !since_double_click_.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+  since_double_click_.invalidate();
+  if (!is_soon || event.button() != Qt::LeftButton || event.modifiers()) return false;
+  const auto place = cursor_at(event.scenePos());
+  return place && scene_.highlighted_text().contains(*place);
 }
 
 // Marked text and selected lines stay for the menu; any other line is selected alone. False when
@@ -156,6 +169,7 @@ void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& 
   // The whole line is selected. With the next move the toolkit would select a word of it.
   if (QGraphicsItem* item = scene_.mouseGrabberItem()) item->ungrabMouse();
   if (scene_.kind() == CanvasKind::AiArea) select_word_at(event->scenePos());
+  since_double_click_.start();
 }
 
 void ScenePointer::select_word_at(const QPointF& point) {
