@@ -1,8 +1,8 @@
 #include "canvas/editing/scene_pointer.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QApplication>
 #include <QGraphicsSceneMouseEvent>
-#include <QGuiApplication>
 #include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyleHints>
@@ -48,8 +48,8 @@ double distance(const QRectF& rect, const QPointF& point) {
   return std::hypot(x - point.x(), weight_of_height * (y - point.y()));
 }
 
-QGraphicsView* view_of(const QGraphicsSceneMouseEvent& event) {
-  return event.widget() ? qobject_cast<QGraphicsView*>(event.widget()->parentWidget()) : nullptr;
+QGraphicsView* view_of(const QWidget* viewport) {
+  return viewport ? qobject_cast<QGraphicsView*>(viewport->parentWidget()) : nullptr;
 }
 
 }  // namespace
@@ -139,7 +139,8 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
     scene_.selection().selected_item_lines += line;
   scene_.set_posline(line);
   drag_ = Drag::Box;
-  if (QGraphicsView* view = view_of(event)) view->setDragMode(QGraphicsView::RubberBandDrag);
+  if (QGraphicsView* view = view_of(event.widget()))
+    view->setDragMode(QGraphicsView::RubberBandDrag);
   event.ignore();  // then the view draws the box
 }
 
@@ -305,7 +306,7 @@ void ScenePointer::select_lines_in(const QRectF& box) {
 }
 
 void ScenePointer::scroll_beyond_edge(const QGraphicsSceneMouseEvent& event) {
-  view_ = view_of(event);
+  view_ = view_of(event.widget());
   if (!view_) return;
   const QPoint pointer = event.widget()->mapFromGlobal(event.screenPos());
   const QRect seen = event.widget()->rect();
@@ -325,6 +326,8 @@ void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolk
   let_go();
   const QPointF point = event->scenePos();
   if (drag == Drag::Lines && was_moved) {
+    const QGraphicsView* view = view_of(QApplication::widgetAt(event->screenPos()));
+    if (view && view->scene() != &scene_) return scene_.cancel_action();  // meant for another file
     if (!scene_.placer().items_followed.isEmpty()) place_followed(point);
   } else if (drag == Drag::Lines || (drag == Drag::Text && was_moved)) {
     // An item that was pressed on selected text ends the selection now.
