@@ -189,6 +189,12 @@ class EditingTest : public QObject {
     row("all of the text in an empty file gives way to Enter", "|", "ab<Shift+Home><Return>c",
         "\nc|\n", 2);
     row("an empty file gets text", "|", "a", "a|\n");
+    row("text that is pasted into a name line ends its house", "def ^fg():\n    b\n",
+        "<Shift+Right><Shift+Right><Ctrl+C><Home><Ctrl+V>", "fg|def fg():\n    b\n");
+    row("a word is cut and another one typed", "    |return a\n",
+        "<Ctrl+Shift+Right><Shift+Left><Ctrl+X>b", "    b| a\n", 2);
+    row("text at the start of a line gives way", "if a:\n    |b\n    c d\n",
+        "<Shift+Down><Shift+Right>e", "if a:\n    e| d\n", 2);
   }
 
   void keys_change_the_text_and_undo_takes_them_back() {
