@@ -391,7 +391,7 @@ class EditingTest : public QObject {
                           {Qt::Key_A, Qt::AltModifier, "å", false, "bcå|\n"},  // of a Mac
                           {Qt::Key_At, Qt::ControlModifier | Qt::AltModifier, "@", false, "bc@|\n"},
                           {Qt::Key_J, Qt::ControlModifier, "\n", false, "bc|\n"},
-                          {Qt::Key_Return, Qt::ShiftModifier, "\r", false, "bc|\n"},
+                          {Qt::Key_Return, Qt::ShiftModifier, "\r", false, "bc\n|\n"},
                           {0, Qt::NoModifier, "🙂", false, "bc🙂|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", false, "bc7|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", true, "b|\n"},
