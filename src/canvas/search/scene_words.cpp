@@ -56,12 +56,12 @@ void sort_parts(const QStringList& functions, SceneNames& names) {
 using NameUses = QHash<QStringView, int>;
 
 void read_tokens(QStringView source, LexerState state, NameUses& uses,
-                 QList<QStringView>& attributes) {
+                 QList<QStringView>* attributes = nullptr) {
   bool after_dot = false;
   for (const auto& [kind, start, end] : tokenize_line(source, state).tokens) {
     const QStringView token = source.sliced(start, end - start);
     if (kind == TokenKind::Name && !is_python_keyword(token)) ++uses[token];
-    if (kind == TokenKind::Name && after_dot) attributes += token;
+    if (kind == TokenKind::Name && after_dot && attributes) *attributes += token;
     after_dot = token == u".";
   }
 }
@@ -72,7 +72,7 @@ SceneNames names_in(const QString& text) {
   NameUses uses;
   QList<QStringView> attributes;
   for (const LinePtr& line : document.item_line_list_as_codelineno()) {
-    read_tokens(line->source(), line->lexer_state(), uses, attributes);
+    read_tokens(line->source(), line->lexer_state(), uses, &attributes);
     const LineNames created = names_of_line(document, *line);
     for (const ImportedName& import : created.import_creat)
       if (import.bound_name != "*") names.outside_word_list += import.bound_name;
@@ -148,8 +148,7 @@ void SceneWords::collect_names(const CodeLine& line) {
   if (scene_.kind() == CanvasKind::AiArea) return;              // most of it is no code
   if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
   NameUses uses;
-  QList<QStringView> attributes;
-  read_tokens(line.source(), line.lexer_state(), uses, attributes);
+  read_tokens(line.source(), line.lexer_state(), uses);
   for (const auto& [view, count] : uses.asKeyValueRange()) {
     const QString name = view.toString();
     if (!complete_counter_zuheci.contains(name)) complete_counter_zuheci[name] = count;
@@ -164,11 +163,10 @@ QStringList SceneWords::replaced_names() const {
   if (!line || line->text_find().size() >= LongText::least_size) return {};
   const QString recorded = scene_.document().recorded_source(line);
   if (recorded == line->source()) return {};
-  QList<QStringView> attributes;
   NameUses before;
   NameUses now;
-  read_tokens(recorded, line->lexer_state(), before, attributes);
-  read_tokens(line->source(), line->lexer_state(), now, attributes);
+  read_tokens(recorded, line->lexer_state(), before);
+  read_tokens(line->source(), line->lexer_state(), now);
   QStringList replaced;
   for (const auto& [view, count] : before.asKeyValueRange())
     if (const QString name = view.toString();
