@@ -69,13 +69,13 @@ class WordCompletionTest : public QObject {
     for (const bool by_voice : {false, true}) {
       canvas.offer_at("x = na| + 1");
       if (by_voice)
-        QVERIFY(canvas.words.pick_number(92));
+        QVERIFY(canvas.words.pick_number(93));
       else
-        QTest::mouseClick(canvas.buttons()[1], Qt::LeftButton);
+        QTest::mouseClick(canvas.buttons()[2], Qt::LeftButton);
       QTest::keyClicks(QApplication::focusWidget(), ".b");
-      QCOMPARE(canvas.scene().document().text(), "x = name_of_port.b + 1\n");
+      QCOMPARE(canvas.scene().document().text(), "x = Name_plate.b + 1\n");
       QVERIFY(!canvas.has_popup());
-      QVERIFY(!canvas.words.pick_number(92));
+      QVERIFY(!canvas.words.pick_number(93));
     }
     canvas.offer_at("q|", QString("a b c d e f g h i j").split(' '));
     QVERIFY(!canvas.words.pick_number(90));
