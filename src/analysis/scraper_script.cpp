@@ -106,11 +106,12 @@ std::optional<LineRange> find_function(const QStringList& lines, const ParsedSou
   });
   LineRange range = same_indentation == found.end() ? found.first() : *same_indentation;
 
-  // Blank lines and indented comments below belong to the function.
+  // Indented comments below belong to the function, and the blank lines behind it to the file.
   const qsizetype depth = indentation_of(lines[range.start]).size();
   while (range.end < lines.size() &&
          (is_blank(lines[range.end]) || indentation_of(lines[range.end]).size() > depth))
     ++range.end;
+  while (is_blank(lines[range.end - 1])) --range.end;
   return range;
 }
 
@@ -132,6 +133,7 @@ Result<ScriptLines> with_function(ScriptLines script, const QString& function_na
   if (!source) return Error{source.error()};
 
   QStringList new_lines = file_lines(with_line_feeds(function_str), LineEnds::Drop);
+  while (!new_lines.isEmpty() && is_blank(new_lines.last())) new_lines.removeLast();
   const QRegularExpression pattern = function_pattern(function_name);
   const std::optional<LineRange> function =
       find_function(lines, *source, pattern, indentation_of_code(new_lines));

@@ -1,5 +1,7 @@
 #include "canvas/canvas_layout.h"
 
+#include <QRegularExpression>
+
 #include "canvas/document/structure_lines.h"
 #include "canvas/drawing/code_metrics.h"
 #include "canvas/items/line_items.h"
@@ -112,13 +114,21 @@ void lay_out_again(const QList<LinePtr>& lines) {
 // stands exactly where a new layout would put it.
 double next_x(const Box& box, double distance) { return std::ceil(box.x + box.w) + distance; }
 
+// Whether a statement of the house itself begins there, and not a part of one above it.
+bool can_begin_column(const CodeLine& line, int edge) {
+  static const QRegularExpression other_part("^(elif|else|except|finally)\\b");
+  const QStringView text = line.text_find();
+  return !text.isEmpty() && line.indent() <= edge && !line.lexer_state().is_open() &&
+         !other_part.match(text.toString()).hasMatch();
+}
+
 // Where the columns of a house begin so that none gets much higher than `height`.
 QList<LinePtr> column_starts(const LineColumn& column, double height) {
   QList<LinePtr> starts;
   double top = 0;
   const QList<LinePtr>& lines = column.list0();
   for (int i = 0; i < lines.size(); ++i) {
-    if (!lines[i]->house()) continue;
+    if (!can_begin_column(*lines[i], column.edge)) continue;
     int start = i;
     while (start > 0 && lines[start - 1]->text_find().startsWith(u'@')) --start;
     const double y = column.top_of(*lines[start]);

@@ -165,8 +165,10 @@ void CanvasScene::forget_same_text() { search().forget_same_text(); }
 void CanvasScene::text_has_changed() {
   search().after_search_no_change = false;
   clipboard().forget_deleted();
+  words().text_has_changed();
 }
 void CanvasScene::collect_names(const CodeLine& line) { words().collect_names(line); }
+QStringList CanvasScene::replaced_names() const { return words().replaced_names(); }
 QStringList CanvasScene::names_to_complete(const QString& typed, int at_most) const {
   return words().names_to_complete(typed, at_most);
 }

@@ -142,6 +142,7 @@ class CanvasScene : public QGraphicsScene {
   void forget_same_text();
   void text_has_changed();  // a search has to begin anew
   void collect_names(const CodeLine& line);
+  QStringList replaced_names() const;
   QStringList names_to_complete(const QString& typed, int at_most) const;
   void add_line_to_past_line_list(const LinePtr& line);
   void forget_found_line();  // the user has seen it

@@ -3,7 +3,6 @@
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDialogButtonBox>
-#include <QDir>
 #include <QFormLayout>
 #include <QMessageBox>
 #include <QShortcut>
@@ -62,6 +61,7 @@ CanvasWidget::CanvasWidget(CanvasHost& main_window, CanvasKind kind)
 // The line in edit records what was typed when it loses the focus, for which the undo stack has to
 // be there still.
 CanvasWidget::~CanvasWidget() {
+  undo_stack.clear();  // a step that could come back would keep unused blanks in the file
   canvas_scene_->edit().leave();
   delete canvas_view_;
 }
@@ -147,11 +147,7 @@ CanvasImageWindow* CanvasWidget::image_window() {
 }
 
 void CanvasWidget::show_image_source_window() {
-  if (widget_file_path.isEmpty()) return;
-  const QDir project(host_.state.folder_path);
-  const QString name = split_extension(project.relativeFilePath(widget_file_path)).first + ".pkl";
-  image_window()->setWindowTitle(name);
-  image_window()->load_images_from_file(project.filePath("pkl/" + name));
+  image_window()->show_pictures();
   image_window()->show();
 }
 
@@ -197,24 +193,25 @@ void CanvasWidget::keyPressEvent(QKeyEvent* event) {
 void CanvasWidget::closeEvent(QCloseEvent* event) {
   const bool may_close = is_given_up_ || canvas_scene_->saving().save_before_closing();
   event->setAccepted(may_close);
-  if (!may_close) return ask_before_leaving();
+  const auto leave = [this] { (sub_window ? sub_window.data() : this)->close(); };
+  if (!may_close)
+    return ask_before_leaving(
+        ui_text("This canvas hasn't been saved. Do you want to save before leave?",
+                "此画布尚未保存。关闭前要保存吗？"),
+        leave);
   canvas_scene_->breakpoints().clear_all_breakpoints();  // or a program would stop there for ever
 }
 
-void CanvasWidget::ask_before_leaving() {
-  const UiText question =
-      ui_text("This canvas hasn't been saved. Do you want to save before leave?",
-              "此画布尚未保存。关闭前要保存吗？");
+void CanvasWidget::ask_before_leaving(const UiText& question, const std::function<void()>& leave) {
   const Language language = host_.state.language;
   auto* box = new QMessageBox(QMessageBox::Question, ui_text("Tip", "提示").in(language),
                               question.in(language),
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
-  connect(box, &QMessageBox::finished, this, [this](int answer) {
+  connect(box, &QMessageBox::finished, this, [this, leave](int answer) {
     if (answer == QMessageBox::Cancel) return;
     is_given_up_ = answer == QMessageBox::No;
-    if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete())
-      (sub_window ? sub_window.data() : this)->close();
+    if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete()) leave();
   });
   box->open();
 }

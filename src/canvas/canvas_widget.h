@@ -52,6 +52,9 @@ class CanvasWidget : public QWidget {
   CanvasImageWindow* image_window();
   void show_image_source_window();
 
+  // Asks whether to save first. `leave` follows when the text is on disk or given up.
+  void ask_before_leaving(const UiText& question, const std::function<void()>& leave);
+
   // Asks for the size of the scene.
   void resize_canvas();
 
@@ -63,7 +66,6 @@ class CanvasWidget : public QWidget {
  private:
   void add_shortcut(const char* keys, void (CanvasWidget::*operation)());
   void replace_pictures();
-  void ask_before_leaving();
 
   CanvasHost& host_;
   CanvasView* canvas_view_;

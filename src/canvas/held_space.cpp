@@ -5,7 +5,6 @@
 
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-#include "canvas/document/line_exchange.h"
 #include "canvas/editing/scene_undo.h"
 #include "canvas/items/code_line_item.h"
 
@@ -32,7 +31,6 @@ void HeldSpace::remember(CanvasScene& scene) {
   position_ = item_->textCursor().position();
   replaces_lines_ = scene.inhighlight();
   if (replaces_lines_) scene.record_typing();
-  if (replaces_lines_ && scene.kind() == CanvasKind::AiArea) area_text_ = scene.document().text();
   steps_ = scene.canvas_widget()->undo_stack.index();
 }
 
@@ -40,10 +38,7 @@ void HeldSpace::take_back(CanvasScene& scene) {
   if (released_at_ || std::exchange(moves_canvas_, true) || !steps_) return;
   const QUndoStack& steps = scene.canvas_widget()->undo_stack;
   if (steps.index() > *steps_ + replaces_lines_) return;  // a spoken word has come in since
-  if (!area_text_.isEmpty()) {
-    scene.undo().record(SceneUndo::Kind::change_items_all_scope,
-                        [&] { take_text(scene.document(), area_text_); });
-  } else if (replaces_lines_) {
+  if (replaces_lines_) {
     while (steps.index() > *steps_) scene.undo().undo();
   } else if (item_ && item_ == scene.item_in_edit() && item_->toPlainText() != text_) {
     item_->setPlainText(text_);

@@ -24,7 +24,6 @@ class HeldSpace {
   int anchor_ = 0;
   int position_ = 0;
   bool replaces_lines_ = false;  // text marked across lines gives way to the blank
-  QString area_text_;            // all of the AI area, which has no steps
   std::optional<int> steps_;     // on the undo stack before that
   bool moves_canvas_ = false;
   std::optional<quint64> released_at_;

@@ -19,6 +19,8 @@ class WordHelpers {
   virtual void show_buquan_for_text_edit_2(VoiceEditTarget&, const QStringList& /*words*/ = {},
                                            bool /*no_del*/ = false) {}
   virtual void hide_words() {}
+  // Puts in the first one. False when none is offered for the letters before the cursor.
+  virtual bool take_first_word(const VoiceEditTarget&) { return false; }
 
   // What the user has marked on a canvas is another text now, or none. What can be done with it may
   // be offered beside it.

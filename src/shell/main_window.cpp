@@ -126,7 +126,7 @@ void MainWindow::join_areas() {
           &SearchSession::open_search_window);
   connect(&bottom_docks_, &BottomDocks::command_finished, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
-  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_.dock, &AiAreaDock::show_text);
+  connect(&project_files_, &ProjectFiles::text_file_read, &ai_area_.dock, &AiAreaDock::show_file);
   connect(&ai_area_.dock, &AiAreaDock::file_saved, &project_pane_.project_folder,
           &ProjectFolder::open_folder_renew);
   connect(&canvas_registry_, &CanvasRegistry::active_canvas_changed, &ai_area_,
@@ -207,6 +207,7 @@ void MainWindow::set_shutdown() {
   shutdown_.add(1s, [this](auto deadline) { settings_.finish_writing(deadline); });
   shutdown_.add(1s,
                 [this](auto deadline) { project_pane_.project_folder.finish_writing(deadline); });
+  shutdown_.add(1s, [this](auto deadline) { ai_area_.keep_text(deadline); });
   shutdown_.add(3s, [this](auto deadline) {
     const QDateTime now = QDateTime::currentDateTimeUtc();
     ai_area_.close(usage_counters_.report(canvas_services_.state, now), deadline);
@@ -348,21 +349,32 @@ void MainWindow::closeEvent(QCloseEvent* event) {
 }
 
 void MainWindow::close_unasked() {
-  save_or_put_aside(canvas_registry_, canvas_services_.state.up_res_path);
+  QList<CanvasWidget*> canvases = canvas_registry_.canvas_widgets();
+  if (ai_area_.dock.has_unsaved_file()) canvases += ai_area_.dock.scene().canvas_widget();
+  save_or_put_aside(canvases, canvas_services_.state.up_res_path);
   closes_anyway_ = true;
   close();
 }
 
 bool MainWindow::may_close() {
   if (closes_anyway_) return true;
+  const auto leave = [this] {
+    ai_area_.dock.leave_file([this] {
+      closes_anyway_ = true;
+      close();
+    });
+  };
   const Result<> saved = canvas_registry_.save_before_closing();
-  if (saved) return true;
+  if (saved && !ai_area_.dock.has_unsaved_file()) return true;
+  if (saved) {
+    leave();
+    return false;
+  }
   canvas_services_.ask(
       {saved.error().english + "\nClose all the same? What is not saved will be lost.",
        saved.error().chinese + "\n仍要关闭吗？未保存的内容将会丢失。"},
-      ui_text("Close", "关闭"), ui_text("Cancel", "取消"), [this](bool closes) {
-        closes_anyway_ = closes;
-        if (closes) close();
+      ui_text("Close", "关闭"), ui_text("Cancel", "取消"), [leave](bool closes) {
+        if (closes) leave();
       });
   return false;
 }

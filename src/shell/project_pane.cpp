@@ -42,7 +42,7 @@ void ProjectPane::connect_menu(const MainMenuBar& menu_bar) {
 
 void ProjectPane::connect_files() {
   connect(&file_canvas_scene, &FolderScene::file_chosen, &project_files_,
-          qOverload<const QString&>(&ProjectFiles::open_file));
+          qOverload<const QString&, bool>(&ProjectFiles::open_file));
   connect(&file_canvas_scene, &FolderScene::menu_wanted, &folder_commands,
           &FolderCommands::show_menu);
   connect(&file_canvas_scene, &FolderScene::folder_read, tool_panel, &ToolPanel::renew);

@@ -17,5 +17,7 @@ void VideoArea::open_video_gen() {
 }
 
 void VideoArea::close() {
-  if (video_gen_) video_gen_->end_run();
+  if (!video_gen_) return;
+  video_gen_->end_run();
+  video_gen_->keep_dialogue();
 }

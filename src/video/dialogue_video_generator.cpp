@@ -212,6 +212,11 @@ void DialogueVideoGenerator::start_run(const QString& font_path) {
   worker_->start();
 }
 
+// Without a dialogue, the sample may not have been read yet.
+void DialogueVideoGenerator::keep_dialogue() {
+  if (!columns->dialogue_text_edit->document()->isEmpty()) settings_.save_settings();
+}
+
 void DialogueVideoGenerator::tell_lines_left_out(const TypedDialogue& dialogue) {
   const QStringList& lines = dialogue.lines_without_speaker;
   if (!lines.isEmpty())

@@ -29,6 +29,8 @@ class DialogueVideoGenerator : public QWidget {
 
   // Gives the film up; nothing is left of the run.
   void end_run() { worker_.reset(); }
+  // For the next time that the program runs.
+  void keep_dialogue();
 
  signals:
   void generation_wanted();  // whether or not there is enough for a film

@@ -32,6 +32,9 @@ class VoiceWidgets : public QObject, public WordHelpers {
   void show_buquan_for_text_edit_2(VoiceEditTarget& target, const QStringList& words,
                                    bool no_del) override;
   void hide_words() override;
+  bool take_first_word(const VoiceEditTarget& target) override {
+    return completion.take_first_word(target);
+  }
   void marked_text_changed(CanvasScene& scene) override { edit_buttons.marked_text_changed(scene); }
   void hide_copy_delete() override { edit_buttons.clear_copy_del_buttons(); }
   void clear_candidates() override;

@@ -42,8 +42,8 @@ void ScraperScriptTest::a_function_is_replaced_whole_data() {
   };
   const QByteArray f = "def f(a):\n    return 2\n";  // the new text
 
-  row("with the blank lines below", "a = 1\n\ndef f():\n    b = 1\n\n    return b\n\n\nc = 1\n",
-      "a = 1\n\n" + f + "c = 1\n");
+  row("not the blank lines below", "a = 1\n\ndef f():\n    b = 1\n\n    return b\n\n\nc = 1\n",
+      "a = 1\n\n" + f + "\n\nc = 1\n");
   row("the last one, without a line end", "a = 1\ndef f(): return 1", "a = 1\n" + f);
   row("below its decorators", "@a\n@b(\n)\ndef f():\n    pass\n", "@a\n@b(\n)\n" + f);
   row("a longer name above", "def f_all():\n    pass\ndef f ():\n    pass\n",
@@ -65,16 +65,16 @@ void ScraperScriptTest::a_function_is_replaced_whole_data() {
   row("with functions in it", "def f():\n    def f():\n        pass\n    return f\nc = 1\n",
       f + "c = 1\n");
   row("CR LF and a byte-order mark", "\ufeffdef f():\r\n    pass\r\n\r\nc = 1\r\n",
-      "\ufeffdef f(a):\r\n    return 2\r\nc = 1\r\n");
+      "\ufeffdef f(a):\r\n    return 2\r\n\r\nc = 1\r\n");
   row("other characters that look like line ends", "a = '\u2028\f'\n\f\ndef f():\n    pass\nc = 1",
       "a = '\u2028\f'\n\f\n" + f + "c = 1");
-  row("where Python can't read the file", "def f():\n    b = = 1\n\nc = 1\n", f + "c = 1\n");
+  row("where Python can't read the file", "def f():\n    b = = 1\n\nc = 1\n", f + "\nc = 1\n");
 }
 
 void ScraperScriptTest::a_function_is_replaced_whole() {
   QFETCH(QByteArray, before);
   const QString path = file_with(before);
-  QVERIFY(replace_function_in_file(path, "def f", "def f(a):\n    return 2"));
+  QVERIFY(replace_function_in_file(path, "def f", "def f(a):\n    return 2\n\n"));
   const QByteArray content = *read_file(path);
   QTEST(content, "after");
   QVERIFY(!*find_syntax_error(content));

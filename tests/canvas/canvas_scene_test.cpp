@@ -106,8 +106,9 @@ class CanvasSceneTest : public QObject {
         }
       }
     }
-    press(canvas, middle_of(*canvas.line(0)));
-    QVERIFY(!canvas.scene().focusItem());
+    press(canvas, middle_of(*canvas.line(0)));  // the file's name
+    QCOMPARE(canvas.scene().focusItem(),
+             canvas.scene().line_items().first_code_item(canvas.line(1)));
   }
 
   void a_double_click_selects_the_line_and_moves_nothing() {

@@ -82,24 +82,23 @@ class CanvasWidgetTest : public QObject {
     QTRY_COMPARE(edit->toPlainText(), "{\"a\":  <b>1</b>");
   }
 
-  void the_picture_window_shows_what_is_recorded() {
+  void the_picture_window_shows_those_of_the_names_in_the_file() {
     FileCanvas canvas;
-    const QString record = canvas.folder.filePath("pkl/tools/net.pkl");
-    canvas.widget.show_image_source_window();
-    CanvasImageWindow& window = *canvas.widget.image_window();
-    QCOMPARE(window.windowTitle(), "tools/net.pkl");
-
-    QVERIFY(QDir().mkpath(canvas.folder.filePath("pkl/tools")));
-    QImage picture(4, 4, QImage::Format_RGB32);
-    QVERIFY(picture.save(canvas.folder.filePath("pkl/tools/wave.png")));
-    QVERIFY(write_file(record, R"(["wave.png", "gone.png", 5])"));
-    canvas.widget.show_image_source_window();
-    const auto& list = *window.findChild<QListWidget*>();
-    QTRY_COMPARE(list.count() ? list.item(0)->text() : "", "wave.png");
-    QCOMPARE(list.count(), 1);
-    QVERIFY(write_file(record, "\x80\x04}\x94."));  // another program's
-    canvas.widget.show_image_source_window();
-    QTRY_COMPARE(list.item(0)->text(), "No pictures are recorded for this file.");
+    const QImage picture(4, 4, QImage::Format_RGB32);
+    for (const char* name : {"a.png", "x.png", "other.png"})
+      QVERIFY(picture.save(canvas.folder.filePath(name)));
+    const auto shown = [&canvas] {
+      canvas.widget.show_image_source_window();
+      const auto& list = *canvas.widget.image_window()->findChild<QListWidget*>();
+      QStringList texts;
+      for (int i = 0; i < list.count(); ++i) texts += list.item(i)->text();
+      return texts;
+    };
+    canvas.host().state.pics_path = canvas.folder.filePath("missing");
+    QTRY_VERIFY(shown().value(0).startsWith("No picture in "));
+    canvas.host().state.pics_path = canvas.folder.path();
+    QTRY_COMPARE(shown(), QStringList({"a.png", "x.png"}));
+    QCOMPARE(canvas.widget.image_window()->windowTitle(), "Pictures in net.py");
   }
 
   void everything_speaks_the_users_language() {

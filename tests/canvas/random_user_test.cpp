@@ -178,13 +178,19 @@ class RandomUserTest : public QObject {
       }
       const auto cursor = scene.edit().text_cursor();
       scene.edit().leave();
-      done += fault_of(scene.document());
+      done += scene.undo().recorded_text() == scene.document().text() ? fault_of(scene.document())
+                                                                      : "another text is recorded";
       if (!done.last().isEmpty()) QFAIL(qPrintable(done.join("; ")));
       done.removeLast();
       if (cursor) scene.edit().enter(*cursor);
       area.grab();
     }
-    QCOMPARE(area.undo_stack.count(), 0);
+    while (area.undo_stack.canRedo()) scene.undo().redo();
+    const QString last_text = scene.document().text();
+    while (area.undo_stack.canUndo()) scene.undo().undo();
+    QCOMPARE(scene.document().text(), "");  // as after "clear"
+    while (area.undo_stack.canRedo()) scene.undo().redo();
+    QCOMPARE(scene.document().text(), last_text);
   }
 
   void keys_work_as_in_a_plain_text_editor_data() {

@@ -273,7 +273,7 @@ class MainWindowTest : public QObject {
     const auto choose_in_dialog = [&test] {
       test.window->findChild<MainMenuBar*>()->open_file_action->trigger();
       auto* dialog = test.window->findChild<QFileDialog*>();
-      QVERIFY(dialog->nameFilters().first().contains("*.txt"));
+      QVERIFY(dialog->nameFilters().first().contains("(*)"));
       emit dialog->fileSelected(test.path("notes.txt"));
       dialog->close();
     };
@@ -669,7 +669,17 @@ class MainWindowTest : public QObject {
   }
 
   void text_that_cannot_be_saved_is_put_aside_when_nobody_can_be_asked() {
-    const TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 1\n"}});
+    TestWindow test({{"tide.py", "a = 1\n"}, {"wave.py", "b = 1\n"}, {"notes.txt", "c"}});
+    test.start(test.project);
+    test.click("notes.txt");
+    const auto notes = [&test]() -> CanvasView* {
+      const auto* dock = test.window->findChild<QDockWidget*>("AiArea");
+      return dock && dock->windowTitle().endsWith("notes.txt") ? dock->findChild<CanvasView*>()
+                                                               : nullptr;
+    };
+    QTRY_VERIFY(notes());
+    notes()->setFocus();
+    test.type("2");
     for (const QString name : {"wave.py", "tide.py"}) {
       test.open(name);
       QVERIFY(QTest::qWaitForWindowActive(test.window.get()));
@@ -682,9 +692,12 @@ class MainWindowTest : public QObject {
     QCOMPARE(*read_file(test.path("wave.py")), "b = 12\n");
     QCOMPARE(*read_file(test.path("tide.py")), "foreign\n");
     const QDir copies(test.folder.filePath("resources/Plenwick_backup"));
-    const QStringList aside = copies.entryList({"*tide.unsaved-*.py"}, QDir::Files);
-    QCOMPARE(aside.size(), 1);
-    QCOMPARE(*read_file(copies.filePath(aside[0])), "a = 12\n");
+    QList<QByteArray> aside;
+    for (const QFileInfo& file : copies.entryInfoList({"*.unsaved-*.py"}, QDir::Files))
+      aside += *read_file(file.filePath());
+    std::ranges::sort(aside);
+    QCOMPARE(aside, QList<QByteArray>({"a = 12\n", "c2"}));
+    QCOMPARE(*read_file(test.path("notes.txt")), "c");  // saved only when the user wants it
   }
 };
 

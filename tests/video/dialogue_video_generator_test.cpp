@@ -76,6 +76,13 @@ class DialogueVideoGeneratorTest : public QObject {
     QVERIFY(window_->isMaximized());
   }
 
+  void a_dialogue_is_there_the_next_time() {
+    window_->columns->dialogue_text_edit->setPlainText("Ben: Once more.");
+    window_->keep_dialogue();
+    const DialogueVideoGenerator next(Language::English, folder_.path(), nullptr);
+    QCOMPARE(next.columns->dialogue_text_edit->toPlainText(), "Ben: Once more.");
+  }
+
   void a_run_can_be_cancelled() {
     start_long_run();
     QTest::mouseClick(window_->cancel_btn, Qt::LeftButton);

@@ -10,14 +10,57 @@ using enum SyntaxNode::Kind;
 
 namespace {
 
+CodePlace start_of(const SyntaxNode& node) { return {node.lineno(), node.col_offset()}; }
+CodePlace end_of(const SyntaxNode& node) { return {node.end_lineno(), node.end_col_offset()}; }
+
 BlockRecord block_record(const SyntaxNode& node) {
-  const SyntaxNode body = *node.child(Field::body);
-  BlockRecord record{*node.text(Field::name), node.lineno(), node.end_lineno(),
-                     body.child(Field::decorator_list).value_or(body).lineno()};
+  BlockRecord record{*node.text(Field::name), node.lineno(), node.end_lineno(), node.col_offset()};
   if (node.kind() != ClassDef) record.parameters = get_parameter_names(node);
   for (const SyntaxNode& base : node.children(Field::bases))
     if (const QString name = get_full_attribute_name(base); !name.isEmpty()) record.bases += name;
   return record;
+}
+
+bool is_comprehension(SyntaxNode::Kind kind) {
+  return kind == ListComp || kind == SetComp || kind == DictComp || kind == GeneratorExp;
+}
+bool is_function(SyntaxNode::Kind kind) {
+  return kind == FunctionDef || kind == AsyncFunctionDef || kind == Lambda;
+}
+
+// None for the module.
+std::optional<SyntaxNode> scope_of(std::optional<SyntaxNode> node, bool has_comprehensions = true) {
+  for (; node; node = node->parent()) {
+    const SyntaxNode::Kind kind = node->kind();
+    if (kind == ClassDef || is_function(kind) || (has_comprehensions && is_comprehension(kind)))
+      break;
+  }
+  return node;
+}
+
+CodePlace start_of_scope(const std::optional<SyntaxNode>& scope) {
+  return scope ? start_of(*scope) : CodePlace();
+}
+
+// `a` in "a = a + 1" is a new one only behind the value.
+CodePlace known_from(const SyntaxNode& target) {
+  std::optional<SyntaxNode> holder = target.parent();
+  while (holder && (holder->kind() == Tuple || holder->kind() == List || holder->kind() == Starred))
+    holder = holder->parent();
+  for (const Field value : {Field::value, Field::iter, Field::context_expr})
+    if (const std::optional<SyntaxNode> node = holder->child(value)) return end_of(*node);
+  return start_of(target);
+}
+
+// self, a and name for self.a.name, "super" for `super()`. Empty when nobody can tell the owner.
+QStringList names_in(SyntaxNode node) {
+  QStringList names;
+  for (; node.kind() == Attribute; node = *node.child(Field::value))
+    names.prepend(*node.text(Field::attr));
+  const bool is_inherited =
+      node.kind() == Call && node.child(Field::func)->text(Field::id) == "super";
+  if (node.kind() != Name && !is_inherited) return {};
+  return QStringList{node.text(Field::id).value_or("super")} + names;
 }
 
 QList<BlockRecord> blocks_around(const QList<BlockRecord>& blocks, int lineno) {
@@ -39,32 +82,50 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
       case FunctionDef:
       case AsyncFunctionDef:
         function_list += block_record(node);
-        add_to_scope(node.text(Field::name), node, node.parent());
+        add_name(node.text(Field::name), node);
+        add_scope(node);
         break;
       case ClassDef:
         class_list += block_record(node);
-        add_to_scope(node.text(Field::name), node, node.parent());
+        add_name(node.text(Field::name), node);
+        add_scope(node);
+        break;
+      case Lambda:
+      case ListComp:
+      case SetComp:
+      case DictComp:
+      case GeneratorExp:
+        add_scope(node);
         break;
       case Name:
-        if (node.ctx() == Store) add_to_scope(node.text(Field::id), node, node);
+        if (node.ctx() == Store) add_name(node.text(Field::id), node);
         break;
       case Attribute:
-        if (node.ctx() == Store) add_to_scope(get_full_attribute_name(node), node, node);
+        if (const QStringList names = names_in(node); node.ctx() == Store && !names.isEmpty())
+          add_name(names.join('.'), node);
         break;
       case Global:
       case Nonlocal:
-        for (const QString& name : node.texts(Field::names)) {
-          add_to_scope(name, node, node);
-          scope_list.last().line = 0;
-        }
+        if (const std::optional<SyntaxNode> scope = scope_of(node))
+          for (const QString& name : node.texts(Field::names))
+            outer_names_ += {start_of(*scope), name, node.kind() == Global};
         break;
       case arg:
-        add_to_scope(node.text(Field::arg), node, node);
+        add_name(node.text(Field::arg), node);
         break;
       case ExceptHandler:
       case MatchAs:
       case MatchStar:
-        add_to_scope(node.text(Field::name), node, node);
+        add_name(node.text(Field::name), node);
+        break;
+      case MatchMapping:
+        add_name(node.text(Field::rest), node);
+        break;
+      case keyword:
+        if (const std::optional<SyntaxNode> function = node.parent()->child(Field::func);
+            node.text(Field::arg))
+          argument_list += {*node.text(Field::arg), start_of(node),
+                            function ? names_in(*function) : QStringList()};
         break;
       case Assign:
         assign_list += {get_names_from_targets(node.children(Field::targets)), node.lineno(),
@@ -77,53 +138,119 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
 }
 
 void DefinitionRecords::add_imports(const SyntaxNode& node) {
-  for (const SyntaxNode& alias : node.children(Field::names))
-    import_list.prepend({*alias.text(Field::name), alias.text(Field::asname),
-                         node.text(Field::module).value_or(QString()),
-                         std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
-                         node.text(Field::level).value_or("0").toInt()});
+  for (const SyntaxNode& alias : node.children(Field::names)) {
+    ImportRecord import{*alias.text(Field::name), alias.text(Field::asname),
+                        node.text(Field::module).value_or(QString()),
+                        std::max(node.lineno(), alias.lineno()),  // none before Python 3.10
+                        node.text(Field::level).value_or("0").toInt()};
+    import.scope = start_of_scope(owner_of(import.bound_name(), scope_of(node)));
+    import_list.prepend(import);
+  }
 }
 
-void DefinitionRecords::add_to_scope(const std::optional<QString>& name, const SyntaxNode& node,
-                                     std::optional<SyntaxNode> inside) {
+void DefinitionRecords::add_scope(const SyntaxNode& node) {
+  using enum ScopePart::Kind;
+  const CodePlace scope = start_of(node);
+  if (is_comprehension(node.kind())) {
+    const SyntaxNode first = *node.children(Field::generators).first().child(Field::iter);
+    scope_parts_ += {Expression, scope, scope, end_of(node)};
+    scope_parts_ += {Outside, scope, start_of(first), end_of(first)};
+    return;
+  }
+  const SyntaxNode body = *node.child(Field::body);
+  if (node.kind() == Lambda) {
+    scope_parts_ += {Expression, scope, start_of(body), end_of(node)};
+    return;
+  }
+  const int line = body.child(Field::decorator_list).value_or(body).lineno();
+  scope_parts_ += {node.kind() == ClassDef ? Class : Function,
+                   scope,
+                   line > node.lineno() ? CodePlace(line, 0) : start_of(body),
+                   {node.end_lineno() + 1, 0}};
+}
+
+void DefinitionRecords::add_name(const std::optional<QString>& name, const SyntaxNode& node) {
   if (!name) return;
-  const auto is_block = [](SyntaxNode::Kind kind) {
-    return kind == FunctionDef || kind == AsyncFunctionDef || kind == ClassDef;
-  };
-  while (inside && !is_block(inside->kind())) inside = inside->parent();
-  scope_list += {*name, node.lineno(), inside ? inside->lineno() : 0};
+  const bool is_block = node.kind() == ClassDef || is_function(node.kind());
+  const bool is_assigned = node.kind() == Name || node.kind() == Attribute;
+  const std::optional<SyntaxNode> scope =
+      scope_of(is_block ? node.parent() : node, node.parent()->kind() != NamedExpr);
+  const std::optional<SyntaxNode> owner = owner_of(*name, scope);
+  ScopeRecord record{.name = *name,
+                     .line = node.lineno(),
+                     .start = start_of(node),
+                     .known_from = is_assigned ? known_from(node) : start_of(node),
+                     .scope = start_of_scope(owner),
+                     .is_parameter = node.kind() == arg,
+                     .is_change = node.parent()->kind() == AugAssign,
+                     .is_set_inside = owner != scope};
+  if (node.kind() == Attribute)
+    record.start = {node.end_lineno(), node.end_col_offset() - int(node.text(Field::attr)->size())};
+  scope_list += record;
 }
 
-std::optional<int> DefinitionRecords::find_in_scope(const QString& name, int lineno,
-                                                    bool is_read) const {
-  QList<BlockRecord> blocks = locate_function(lineno);
-  // A header knows its parameters and what is around the function.
-  const bool is_in_header = !blocks.isEmpty() && lineno < blocks.first().body_line;
-  const int header = is_in_header ? blocks.takeFirst().first_line : -1;
-  const auto defines_it = [&](const ScopeRecord& record) {
-    return record.name == name && record.line == lineno &&
-           (!is_read || record.block_line == header);
-  };
-  if (std::ranges::any_of(scope_list, defines_it)) return lineno;
-  // The names of a class are known to its own lines alone.
-  const QList<BlockRecord> classes = locate_class(lineno);
-  const bool is_in_class =
-      !classes.isEmpty() &&
-      (blocks.isEmpty() || blocks.first().first_line < classes.first().first_line);
-  if (is_in_class) blocks.prepend(classes.first());
-  blocks += BlockRecord();  // the module
-  for (const BlockRecord& block : blocks) {
-    // What is around a function has its last value when the function runs.
-    const bool is_around = block != blocks.first();
-    std::optional<int> line;
+// The scope to which a name belongs that is set in this one.
+std::optional<SyntaxNode> DefinitionRecords::owner_of(const QString& name,
+                                                      std::optional<SyntaxNode> scope) const {
+  const auto outer = std::ranges::find_if(outer_names_, [&](const OuterName& each) {
+    return each.scope == start_of_scope(scope) && each.name == name;
+  });
+  if (outer == outer_names_.end()) return scope;
+  do scope = scope_of(scope->parent(), false);
+  while (scope && (outer->is_global || scope->kind() == ClassDef));
+  return scope;
+}
+
+QList<ScopePart> DefinitionRecords::scopes_around(CodePlace place) const {
+  QList<ScopePart> around{{ScopePart::Kind::Function, {}, {}, {}}};  // the module
+  for (const ScopePart& part : scope_parts_) {
+    if (place < part.start || place >= part.end) continue;
+    if (part.kind != ScopePart::Kind::Outside)
+      around += part;
+    else if (around.last().scope == part.scope)  // in f-strings Python may give wrong columns
+      around.removeLast();
+  }
+  std::ranges::reverse(around);
+  return around;
+}
+
+bool DefinitionRecords::has_name_at(CodePlace place) const {
+  const auto is_there = [place](const auto& record) { return record.start == place; };
+  return std::ranges::any_of(scope_list, is_there) || std::ranges::any_of(argument_list, is_there);
+}
+
+std::optional<int> DefinitionRecords::find_in_scope(const QString& name, CodePlace place) const {
+  for (const ScopeRecord& record : scope_list)
+    if (record.start == place && record.name == name && !record.is_change) return record.line;
+
+  const QString first_name = name.section('.', 0, 0);
+  const QList<ScopePart> scopes = scopes_around(place);
+  bool runs_later = false;  // when what is around has its last value
+  bool is_global = false;
+  for (const ScopePart& scope : scopes) {
+    const bool is_class = scope.kind == ScopePart::Kind::Class;
+    // The names of a class are known to its own lines alone.
+    if ((is_class && scope.scope != scopes.first().scope) || (is_global && scope.scope.first > 0))
+      continue;
+    const ScopeRecord* found = nullptr;
     for (const ScopeRecord& record : scope_list) {
-      if (record.name != name || record.block_line != block.first_line) continue;
-      if (record.line == 0) break;  // these come before what the block does to the name
-      const bool is_below = record.line > lineno;
-      if (is_below && is_in_header && is_in_class && !is_around) break;  // not known there yet
-      if (!line || is_around || record.line < lineno) line = record.line;
+      if (record.scope != scope.scope || record.name != name) continue;
+      const bool is_known = record.known_from <= place;
+      if (!is_known && (is_class || record.is_change)) continue;
+      const bool is_better = found && found->is_set_inside != record.is_set_inside
+                                 ? found->is_set_inside
+                                 : is_known || (runs_later && !record.is_set_inside);
+      if (!found || is_better) found = &record;
     }
-    if (line) return line;
+    if (found) return found->line;
+    const auto is_import = [&](const ImportRecord& import) {
+      return import.scope == scope.scope && import.bound_name() == first_name;
+    };
+    if (std::ranges::any_of(import_list, is_import)) break;
+    runs_later |= scope.kind == ScopePart::Kind::Function;
+    is_global |= std::ranges::any_of(outer_names_, [&](const OuterName& outer) {
+      return outer.is_global && outer.scope == scope.scope && outer.name == name;
+    });
   }
   return std::nullopt;
 }

@@ -4,52 +4,71 @@
 
 #include "analysis/definitions/module_lookup.h"
 #include "analysis/definitions/scope_search.h"
-#include "analysis/python/code_line_words.h"
-#include "analysis/python/python_lexer.h"
+#include "analysis/python/code_tokens.h"
 #include "base/python_text.h"
+#include "base/source_text.h"
 
 namespace {
 
 using Place = std::optional<DefinitionPlace>;
 
-// The line without what keeps tokenize_code_line() from seeing the code at a column, each character
-// of which stays at its place.
-QString code_around(QString line, qsizetype column) {
-  for (const PythonToken& token : tokenize_line(line, {}).tokens) {
-    if (token.kind != TokenKind::String) continue;
-    const qsizetype size = token.end - token.start;
-    const bool is_there = token.start < column && column < token.end;
-    if (!is_there) line.replace(token.start, size, QString(size, ' '));  // it may hold quotes
-    if (!is_there || line[token.start].toLower() != 'f') continue;
-    const qsizetype start = line.lastIndexOf('{', column - 1) + 1;
-    const qsizetype end = line.indexOf('}', column);
-    if (start > token.start && end > 0 && end < token.end)
-      line = QString(start, ' ') + line.sliced(start, end - start);
-    break;
-  }
-  static const QRegularExpression other_operators("[@{}&|^~;*/%<>=!]");
-  return line.replace(other_operators, " ");
-}
+// A line of a source, with what the lines above leave open.
+struct SourceLine {
+  QString text;
+  LexerState state = {};
+  bool is_in_fields = false;  // of a string that was begun above
 
-// The word that touches the column, with what stands in front of it: "super" for `super()`.
-struct PointedWord {
-  CodeWord word;
-  qsizetype end = 0;
-};
-std::optional<PointedWord> word_at(const QString& line, qsizetype column) {
-  static const QRegularExpression name("\\w+", QRegularExpression::UseUnicodePropertiesOption);
-  for (const QRegularExpressionMatch& match : name.globalMatch(line)) {
-    if (match.capturedEnd() < column) continue;
-    const QList<CodeWord> words = tokenize_code_line(code_around(line, column), column);
-    // All words of the line when none stands there, as within a string.
-    if (match.capturedStart() > column || words.size() != 1 || words[0].word != match.captured())
-      return std::nullopt;
-    static const QRegularExpression base_class(R"(\bsuper\([^()]*\)\s*\.\s*$)");
-    const bool is_inherited = base_class.match(line.first(match.capturedStart())).hasMatch();
-    return PointedWord{{words[0].word, is_inherited ? QStringList{"super"} : words[0].owners},
-                       match.capturedEnd()};
+  SourceLine(const QString& source, int number) {
+    for (const QStringView line : QStringView(source).tokenize(u'\n')) {
+      if (--number == 0) {
+        text = line.toString();
+        break;
+      }
+      const LexerState start = state_before(line, state);
+      state = line_shape(line, start).end;
+      if (state.quote) is_in_fields = begins_open_fields(line, start).value_or(is_in_fields);
+    }
+    state = state_before(text, state);
   }
-  return std::nullopt;
+};
+
+// A name with what stands in front of it: "super" for `super()`, and an empty text for any other
+// call or subscript, of which nobody can tell the name.
+struct PointedWord {
+  QStringList names;
+  qsizetype start = 0;
+  qsizetype end = 0;
+  bool is_argument = false;  // or a parameter with a value
+};
+std::optional<PointedWord> word_at(const SourceLine& line, qsizetype column) {
+  const auto is_at_column = [column](const PythonToken& token) {
+    return token.start <= column && column <= token.end;
+  };
+  QList<PythonToken> tokens = code_tokens(line.text, line.state, line.is_in_fields);
+  if (!tokens.isEmpty() && tokens.last().kind == TokenKind::Comment && is_at_column(tokens.last()))
+    tokens = tokenize_line(QString(line.text).replace('#', ' '), {}).tokens;
+  const auto text = [&](qsizetype index) {
+    const PythonToken token = tokens.value(index);  // empty beside the line
+    return line.text.sliced(token.start, token.end - token.start);
+  };
+  const auto found = std::ranges::find_if(tokens, [&](const PythonToken& token) {
+    return token.kind == TokenKind::Name && is_at_column(token);
+  });
+  qsizetype index = found - tokens.begin();
+  if (found == tokens.end() || is_python_keyword(text(index))) return std::nullopt;
+  PointedWord word{{text(index)}, found->start, found->end};
+  word.is_argument = is_argument_name(line.text, line.state, tokens, index);
+  for (; text(index - 1) == "."; index -= 2) {
+    if (index < 2 || tokens[index - 2].kind != TokenKind::Name) {
+      static const QRegularExpression base_class(R"(\bsuper\([^()]*\)\s*$)");
+      const bool is_inherited =
+          base_class.match(line.text.first(tokens[index - 1].start)).hasMatch();
+      word.names.prepend(is_inherited ? "super" : "");
+      break;
+    }
+    word.names.prepend(text(index - 2));
+  }
+  return word;
 }
 
 // The file of a module whose name ends there in an import. An empty text when there is none.
@@ -65,43 +84,30 @@ std::optional<QString> module_at(const QString& line, qsizetype end_of_name,
       .value_or(QString());
 }
 
-// Whether the line gives the name that ends there its meaning.
-bool is_defined(const QString& line, qsizetype end_of_name) {
-  static const QRegularExpression definition(R"(\b(?:def|class|for|as)\s+\w+$)",
-                                             QRegularExpression::UseUnicodePropertiesOption);
-  if (definition.match(line.first(end_of_name)).hasMatch()) return true;
-  int brackets = 0;
-  for (const PythonToken& token : tokenize_line(line, {}).tokens) {
-    const QStringView text = QStringView(line).sliced(token.start, token.end - token.start);
-    if (text == u"=" && brackets == 0 && token.start >= end_of_name) return true;
-    if (text == u"(" || text == u"[" || text == u"{") ++brackets;
-    if (text == u")" || text == u"]" || text == u"}") --brackets;
-  }
-  return false;
-}
-
 }  // namespace
 
 DefinitionResult find_definition(const SoughtName& sought) {
   const Result<SourceDefinitionsPtr> source = definitions_in_file(sought.file_path);
   if (!source) return Error{source.error()};
-  return search_everywhere({sought.parent_list + QStringList{sought.name}, sought.line_no},
+  const int column = int((*source)->line(sought.line_no).indexOf(sought.name));
+  return search_everywhere({sought.parent_list + QStringList{sought.name}, sought.line_no, column},
                            sought.file_path, *source, sought.folder_path);
 }
 
 DefinitionResult find_pointed_definition(const PointedName& pointed) {
-  const QString line =
-      python_source(pointed.text).section('\n', pointed.line_no - 1, pointed.line_no - 1);
+  const SourceLine line(python_source(pointed.text), pointed.line_no);
   const std::optional<PointedWord> word = word_at(line, pointed.column);
   if (!word) return Place();
-  if (const std::optional<QString> module = module_at(line, word->end, pointed))
+  if (const std::optional<QString> module = module_at(line.text, word->end, pointed))
     return module->isEmpty() ? Place() : DefinitionPlace{*module, 1};
   // Nobody can tell the owner of what stands behind a call or subscript.
-  if (word->word.owners.contains(QString())) return Place();
+  if (word->names.contains(QString())) return Place();
 
   const Result<SourceDefinitionsPtr> source = definitions_in_text(pointed.file_path, pointed.text);
   if (!source) return Error{source.error()};
-  const UsedName use{word->word.owners + QStringList{word->word.word}, pointed.line_no,
-                     !is_defined(line, word->end)};
-  return search_everywhere(use, pointed.file_path, *source, pointed.folder_path);
+  // Python can't read the line yet, so nobody knows the function.
+  if (word->is_argument && !(*source)->records.has_name_at({pointed.line_no, int(word->start)}))
+    return Place();
+  return search_everywhere({word->names, pointed.line_no, int(word->start)}, pointed.file_path,
+                           *source, pointed.folder_path);
 }

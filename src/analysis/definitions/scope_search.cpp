@@ -52,43 +52,53 @@ class ScopeSearch {
     const QStringList& names = use.names;
     const QList<BlockRecord> classes = records_.locate_class(use.lineno);
     if (names.last() == "self" && !classes.isEmpty()) return here(classes.first().first_line);
-    if (const std::optional<int> line =
-            records_.find_in_scope(names.join('.'), use.lineno, use.is_read))
+    if (const std::optional<int> line = records_.find_in_scope(names.join('.'), use.place()))
       return here(*line);
     if (names.size() > 1)
       if (const Place place = find_in_class(names, classes)) return place;
 
-    for (const ImportRecord& import : records_.import_list) {
-      const bool is_pointed = import.line == use.lineno && import.name == names.last();
-      if (import.bound_name() != names.first() && import.name != "*" && !is_pointed) continue;
-      if (const Place place = find_imported(import, names)) return place;
-      // From a module without source this is all that there is to see.
-      if (names.size() == 1 && import.name != "*") return here(import.line);
+    for (const ScopePart& scope : records_.scopes_around(use.place())) {
+      for (const ImportRecord& import : records_.import_list) {
+        const bool is_pointed = import.line == use.lineno && import.name == names.last();
+        const bool is_known = import.bound_name() == names.first() || import.name == "*";
+        if (import.scope != scope.scope || !(is_known || is_pointed)) continue;
+        if (const Place place = find_imported(import, names)) return place;
+        // From a module without source this is all that there is to see.
+        if (names.size() == 1 && import.name != "*") return here(import.line);
+      }
     }
     return names.size() > 1 ? find_by_object(use, classes) : std::nullopt;
+  }
+
+  // Where the called function takes it.
+  Place find_parameter(const ArgumentRecord& argument) {
+    const QStringList& names = argument.function;
+    if (names.isEmpty()) return std::nullopt;
+    const UsedName use{names, argument.start.first, argument.start.second};
+    const QList<BlockRecord> classes = records_.locate_class(use.lineno);
+    if (names == QStringList("cls") && !classes.isEmpty())
+      return parameter_of(classes.first().first_line, argument.name);
+    Place function = find(use);
+    if (!function) function = guess(use);
+    // What a function is given to call can be anything.
+    if (!function || is_parameter(names.join('.'), function->line)) return std::nullopt;
+    return ScopeSearch(function->file_path, search_).parameter_of(function->line, argument.name);
   }
 
   // What only the running program would tell for certain.
   Place guess(const UsedName& use) {
     const QString name = use.names.join('.');
     const QList<BlockRecord> classes = records_.locate_class(use.lineno);
-    int global_block = -1;
-    for (const ScopeRecord& record : records_.scope_list) {
-      if (record.name != name) continue;
-      // Functions can set names of the module, and methods attributes of what others get, too.
-      const bool is_set_by_method =
-          use.names.size() > 1 && is_inside(classes, record.line) && record.line < use.lineno;
-      if (record.line == 0)
-        global_block = record.block_line;
-      else if (record.block_line == global_block || is_set_by_method)
-        return here(record.line);
-    }
+    if (use.names.size() > 1)  // methods can set attributes of what others get, too
+      for (const ScopeRecord& record : records_.scope_list)
+        if (record.name == name && is_inside(classes, record.line) && record.line < use.lineno)
+          return here(record.line);
     if (use.names.size() != 2) return std::nullopt;
     const QString& object = use.names[0];
     if (object == "other") return find_in_class({"self", use.names[1]}, classes);
     // What a method is given or goes through is often another object of its class.
-    const int line = records_.find_in_scope(object, use.lineno, true).value_or(0);
-    if (!is_given(object, line) && !strip_left(source_->line(line)).startsWith("for "))
+    const int line = records_.find_in_scope(object, use.place()).value_or(0);
+    if (!is_parameter(object, line) && !strip_left(source_->line(line)).startsWith("for "))
       return std::nullopt;
     for (const BlockRecord& function : records_.function_list)
       if (function.name == use.names[1] &&
@@ -105,14 +115,22 @@ class ScopeSearch {
     return !blocks.isEmpty() && blocks.first().contains(line);
   }
 
-  // Whether the line makes it known as a parameter.
-  bool is_given(const QString& object, int line) const {
-    const auto is_there = [&](const AssignmentRecord& record) { return record.line == line; };
-    const auto has_parameter = [&](const BlockRecord& function) {
-      return function.parameters.contains(object);
-    };
-    return std::ranges::none_of(records_.assign_list, is_there) &&
-           std::ranges::any_of(records_.locate_function(line), has_parameter);
+  // Of the function or class that begins there.
+  Place parameter_of(int line, const QString& name) {
+    for (const ScopeRecord& record : records_.scope_list)
+      if (record.is_parameter && record.name == name && record.scope.first == line)
+        return here(record.line);
+    const auto found = std::ranges::find(records_.class_list, line, &BlockRecord::first_line);
+    if (found == records_.class_list.end()) return std::nullopt;
+    const Place maker = find_in_class({found->name, "__init__"}, {});
+    if (!maker) return find_in_class({found->name, name}, {});  // as dataclasses take it
+    return ScopeSearch(maker->file_path, search_).parameter_of(maker->line, name);
+  }
+
+  bool is_parameter(const QString& name, int line) const {
+    return std::ranges::any_of(records_.scope_list, [&](const ScopeRecord& record) {
+      return record.is_parameter && record.line == line && record.name == name;
+    });
   }
 
   // In the class around the use or that of the owner's name, and in what these inherit.
@@ -124,8 +142,8 @@ class ScopeSearch {
     for (const BlockRecord& found : is_own ? classes_around : records_.class_list) {
       if (!is_own && found.name != owner) continue;
       for (const ScopeRecord& record : records_.scope_list) {
-        if (owner == "super" || !found.contains(record.line)) continue;
-        const bool is_in_body = record.name == member && record.block_line == found.first_line;
+        if (owner == "super" || record.is_change || !found.contains(record.line)) continue;
+        const bool is_in_body = record.name == member && record.scope == found.start();
         if (is_in_body || set_by_methods.contains(record.name)) return here(record.line);
       }
       if (names.size() > 2) continue;  // what is inherited is looked for name by name
@@ -146,7 +164,7 @@ class ScopeSearch {
     QList<DefinitionPlace> places;
     for (const ScopeRecord& record : records_.scope_list)
       if (record.name == whole_name && is_inside(blocks, record.line)) places += *here(record.line);
-    if (const Place place = find_in(file_path_, {object, use.lineno, true}))
+    if (const Place place = find_in(file_path_, {object, use.lineno, use.column}))
       places.insert(is_attribute ? places.size() : 0, *place);
     for (const DefinitionPlace& place : places) {
       const QString value =
@@ -212,8 +230,11 @@ DefinitionResult search_everywhere(const UsedName& use, const QString& file_path
                                    const SourceDefinitionsPtr& source, const QString& folder_path) {
   Search search{.folder_path = folder_path, .sources = {{file_path, source}}};
   ScopeSearch scopes(file_path, search);
-  Place place = scopes.find(use);
-  if (!place) place = scopes.guess(use);
+  const QList<ArgumentRecord>& arguments = source->records.argument_list;
+  const auto argument = std::ranges::find(arguments, use.place(), &ArgumentRecord::start);
+  const bool is_argument = argument != arguments.end();
+  Place place = is_argument ? scopes.find_parameter(*argument) : scopes.find(use);
+  if (!place && !is_argument) place = scopes.guess(use);
   if (!place && search.failure) return *search.failure;
   return place;
 }

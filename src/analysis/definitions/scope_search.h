@@ -7,7 +7,9 @@
 struct UsedName {
   QStringList names;  // with its owners: self, a and name for self.a.name
   int lineno = 0;
-  bool is_read = false;  // what its own line defines is something else
+  int column = 0;  // of the last name
+
+  CodePlace place() const { return {lineno, column}; }
 };
 
 // Finds what a name means to Python, in its own file or where it is imported from: variables of

@@ -46,7 +46,7 @@ QList<int> TraceSource::lines_of_changes(const QString& name, const QList<BlockR
 QList<int> TraceSource::lines_of_changes(const QString& name) {
   QList<int> lines;
   for (const ScopeRecord& record : records().scope_list)
-    if (record.name == name && record.line > 0) lines += record.line;
+    if (record.name == name) lines += record.line;
   for (const ImportRecord& record : records().import_list)
     if (record.bound_name() == name) lines += record.line;
   // A function that begins has its parameters, be they written on other lines.

@@ -127,7 +127,10 @@ QDialog* ask_ai_dialog(QWidget* parent, Language language, const QuestionFields&
   auto* dialog = new QuestionDialog(fields.title, fields.labeltext, language, parent);
   QTextEdit* question =
       dialog->add_text_box(fields.Question_label, fields.question, fields.placeholder);
-  if (!fields.has_lines) question->installEventFilter(dialog);
+  if (fields.has_lines)
+    keep_draft(*dialog, *question);
+  else
+    question->installEventFilter(dialog);
   dialog->add_buttons(fields.accept_text, fields.cancel_text);
   QObject::connect(dialog, &QDialog::finished, dialog, [question, answer](int result) {
     answer(result == QDialog::Accepted ? std::optional(question->toPlainText()) : std::nullopt);
@@ -162,6 +165,7 @@ QDialog* show_debug_agent_dialog(QWidget* parent, Language language, const Debug
   const UiText placeholder = ui_text("Optional", "可选");
   QTextEdit* question =
       dialog->add_text_box(ui_text("Question", "问题"), fields.question, placeholder);
+  keep_draft(*dialog, *question);
   const QTextEdit* additional_info = dialog->add_text_box(ui_text("Additional Info", "补充信息"),
                                                           fields.additional_info, placeholder);
   dialog->add_buttons(ui_text("Finish", "完成"), ui_text("Cancel", "取消"));

@@ -37,6 +37,12 @@ LineCompletion::LineCompletion(CanvasScene& scene) : scene_(scene) {
   });
 }
 
+bool LineCompletion::key(const QKeyEvent& event) {
+  const CanvasCodeLineItem* item = scene_.item_in_edit();
+  return item && event.key() == Qt::Key_Tab && !event.modifiers() &&
+         scene_.main_window().word_helpers().take_first_word(*item);
+}
+
 void LineCompletion::key_typed(CanvasCodeLineItem& item, const QKeyEvent& event) {
   if (leaves_line_alone(event)) return;
   if (event.key() == Qt::Key_Backspace) {
@@ -95,6 +101,7 @@ QStringList LineCompletion::words_to_offer(const CanvasCodeLineItem& item,
 QStringList LineCompletion::get_autocomplete_suggestions_textitem(const QString& pyline,
                                                                   int colno) const {
   const SharedCompletion& shared = scene_.main_window().shared_completion;
-  return completion_prefix_at(pyline, colno, shared.new_add_words_to_complete,
-                              shared.all_words_to_complete);
+  QStringList edited = shared.new_add_words_to_complete;
+  for (const QString& name : scene_.replaced_names()) edited.removeAll(name);
+  return completion_prefix_at(pyline, colno, edited, shared.all_words_to_complete);
 }

@@ -25,6 +25,8 @@ class LineCompletion {
  public:
   explicit LineCompletion(CanvasScene& scene);
 
+  // From the scene, before the line gets it. True when it took an offered word.
+  bool key(const QKeyEvent& event);
   // From the items, when the document has followed.
   void key_typed(CanvasCodeLineItem& item, const QKeyEvent& event);
   void text_came_in(CanvasCodeLineItem& item);

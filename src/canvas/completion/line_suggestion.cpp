@@ -4,6 +4,7 @@
 
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
 #include "canvas/completion/line_completion.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_block.h"
@@ -150,14 +151,16 @@ bool LineSuggestion::follow_cursor() {
 }
 
 bool LineSuggestion::key(QKeyEvent* event) {
-  if (!is_shown()) return false;
   const bool is_enter = event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter;
   const auto modifiers = event->modifiers() & ~Qt::KeypadModifier;
   void (LineSuggestion::*operation)() = nullptr;
-  if (event->key() == Qt::Key_Tab && !modifiers)
-    operation = &LineSuggestion::insert_first_line_completion;
-  else if (is_enter && modifiers == Qt::ControlModifier && !scene_.in_compare_content())
+  if (is_enter && modifiers == Qt::ControlModifier && !scene_.in_compare_content() &&
+      scene_.kind() == CanvasKind::Code)
     operation = &LineSuggestion::insert_all_lines_completion;
+  else if (!is_shown())
+    return false;
+  else if (event->key() == Qt::Key_Tab && !modifiers)
+    operation = &LineSuggestion::insert_first_line_completion;
   else if (event->key() == Qt::Key_Escape && !modifiers)
     operation = &LineSuggestion::clear_super_completion;
   if (!operation) return false;
@@ -173,7 +176,11 @@ void LineSuggestion::insert_first_line_completion() {
       lines.first(std::min<qsizetype>(lines.size(), is_blank(lines.first()) ? 2 : 1)).join('\n'));
 }
 
-void LineSuggestion::insert_all_lines_completion() { insert(super_completion_); }
+void LineSuggestion::insert_all_lines_completion() {
+  if (is_shown()) return insert(super_completion_);
+  scene_.main_window().show_message(scene_.canvas_widget(),
+                                    ui_text("No completion to show.", "没有可用的代码补全。"));
+}
 
 void LineSuggestion::insert(QString text) {
   if (text.isEmpty()) return;

@@ -31,7 +31,7 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
   offered.removeDuplicates();
   offered.removeAll(typed);
   if (offered.isEmpty()) return hide_words();
-  offered = offered.first(std::min<qsizetype>(offered.size(), most_offered));
+  if (!no_del) offered = offered.first(std::min<qsizetype>(offered.size(), most_offered));
 
   if (!mini_buquan_widget_) {
     mini_buquan_widget_ = new VoiceWordListPopup(Qt::Vertical, host_.window());
@@ -46,6 +46,7 @@ void WordCompletion::show_buquan_for_text_edit_2(VoiceEditTarget& target, const 
   target_goes_ = connect(dynamic_cast<QObject*>(&target), &QObject::destroyed, this,
                          &WordCompletion::hide_words);
   no_del_ = no_del;
+  typed_ = typed;
   if (std::exchange(words_, offered) != offered) emit words_offered();
 }
 
@@ -70,6 +71,16 @@ bool WordCompletion::pick_number(int number) {
   const int index = number - VoiceWordListPopup::first_number;
   if (number > VoiceWordListPopup::last_number || index < 0 || index >= words_.size()) return false;
   pick(index);
+  return true;
+}
+
+bool WordCompletion::take_first_word(const VoiceEditTarget& target) {
+  if (words_.isEmpty() || typed_.isEmpty() || target_ != &target) return false;
+  if (!words_.first().startsWith(typed_, Qt::CaseInsensitive)) return false;  // heard, not typed
+  const auto [text, index] = target.get_line_text_and_cursor_pos();
+  const DottedWord typed = split_words_at_punctuation(text, index);
+  if (typed.last != typed_ || typed.spaces > 0) return false;
+  pick(0);
   return true;
 }
 

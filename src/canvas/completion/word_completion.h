@@ -27,6 +27,8 @@ class WordCompletion : public QObject {
   QString zuheci_buquan_text() const;
   // Like a click on the word. False when no word has this number.
   bool pick_number(int number);
+  // The same for the first one. False unless it was offered for the letters before the cursor.
+  bool take_first_word(const VoiceEditTarget& target);
 
  signals:
   void words_offered();  // others than before, or none
@@ -39,5 +41,6 @@ class WordCompletion : public QObject {
   VoiceEditTargetPointer target_;
   QMetaObject::Connection target_goes_;
   QStringList words_;
+  QString typed_;  // what they were offered for
   bool no_del_ = false;
 };

@@ -11,6 +11,9 @@ namespace {
 void shift(CanvasDocument& document, const QList<LinePtr>& lines, int step) {
   const QList<LinePtr> all = lines_of_file(document, lines, Functions::Whole);
   const LineBlock block(all);
+  // An empty line shows at the edge of its column, and Tab leads on from there.
+  if (step > 0 && all.size() == 1 && all[0]->text_find().isEmpty())
+    document.set_white_space(all[0], white_space_for_text(document, *all[0]));
   for (qsizetype i = 0; i < all.size();) {
     const CodeLine& first = *all[i];
     const HousePtr house = first.house();

@@ -27,6 +27,14 @@ void show_from(CanvasScene& scene, const CodeLine& first) {
   view.verticalScrollBar()->setValue(int(std::ceil(new_top * view.transform().m22())));
 }
 
+// Or else the first line.
+LinePtr last_question(const QList<LinePtr>& lines) {
+  const auto question = std::find_if(lines.rbegin(), lines.rend(), [](const LinePtr& line) {
+    return line->source() == question_head;
+  });
+  return question == lines.rend() ? lines.first() : *question;
+}
+
 }  // namespace
 
 void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
@@ -43,18 +51,18 @@ void add_lines_for_ai_scene(CanvasScene& scene, const QString& text) {
       first = only;
     }
     const QList<LinePtr> lines = new_lines(sources);
-    if (!first) first = lines.first();
-    for (const LinePtr& line : lines)
-      if (line->source() == question_head) first = line;
+    first = last_question(first ? QList{first} + lines : lines);
     const int count = int(document.item_line_list_as_codelineno().size());
     document.insert_lines({{count, lines}});
   });
   show_from(scene, *first);
 }
 
-void clear_all_ai_lines(CanvasScene& scene) {
+void replace_ai_lines(CanvasScene& scene, const QString& text) {
   scene.edit().leave();
-  scene.create_empty_canvas_scene_content();
+  scene.create_canvas_scene_content_from_py(text);
+  const QList<LinePtr>& lines = scene.document().item_line_list_as_codelineno();
+  if (!lines.isEmpty()) show_from(scene, *last_question(lines));
 }
 
 QString ai_area_text(const CanvasScene& scene) {

@@ -8,8 +8,9 @@ class CanvasScene;
 
 // Below what is there, and brings the first new line into sight, or the last question among them.
 void add_lines_for_ai_scene(CanvasScene& scene, const QString& text);
-// Nothing is in edit afterwards.
-void clear_all_ai_lines(CanvasScene& scene);
+// In place of what is there, which no undo step brings back. Nothing is in edit afterwards.
+void replace_ai_lines(CanvasScene& scene, const QString& text);
+inline void clear_all_ai_lines(CanvasScene& scene) { replace_ai_lines(scene, {}); }
 // Indented with blanks; looks as before when it is added again.
 QString ai_area_text(const CanvasScene& scene);
 // The same, to be gone on with in a new line.

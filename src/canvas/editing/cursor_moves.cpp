@@ -9,6 +9,16 @@
 #include "canvas/items/line_places.h"
 #include "canvas/scene_view.h"
 
+namespace {
+
+// How many blanks are seen in front of a line.
+int shown_indent(const CodeLine& line) {
+  const auto column = std::dynamic_pointer_cast<LineColumn>(line.upitem());
+  return column ? std::max(line.indent() - column->edge, 0) : 0;
+}
+
+}  // namespace
+
 void CursorMoves::follow_key(int key) {
   constexpr int keeping[] = {Qt::Key_Up,    Qt::Key_Down,    Qt::Key_PageUp, Qt::Key_PageDown,
                              Qt::Key_Shift, Qt::Key_Control, Qt::Key_Meta,   Qt::Key_Alt};
@@ -53,12 +63,12 @@ void CursorMoves::move_on(const Cursor& from, int key) {
   }
   const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
   if (!can_be_edited(line)) return;
-  is_across ? scene_.edit().enter({line, is_back ? -1 : 0}) : move_to_row(line, from.index);
+  is_across ? scene_.edit().enter({line, is_back ? -1 : 0}) : move_to_row(from, line);
 }
 
-void CursorMoves::move_to_row(const LinePtr& line, int index) {
-  const int column = column_.value_or(index);
-  scene_.edit().enter({line, column});
+void CursorMoves::move_to_row(const Cursor& from, const LinePtr& line) {
+  const int column = column_.value_or(from.index + shown_indent(*from.line));
+  scene_.edit().enter({line, std::max(column - shown_indent(*line), 0)});
   column_ = column;
 }
 
@@ -70,5 +80,5 @@ void CursorMoves::move_by_page(const Cursor& from, int direction) {
     if (!can_be_edited(next)) break;
     line = next;
   }
-  move_to_row(line, from.index);
+  move_to_row(from, line);
 }

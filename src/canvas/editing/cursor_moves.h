@@ -21,13 +21,13 @@ class CursorMoves {
   // By a page, or to an end of the file. False when the key does something else.
   bool move_far(const QKeyEvent& event);
 
-  // Up and Down keep the column also past shorter lines, until another key comes.
+  // Up and Down keep the column, as it is seen, also past shorter lines, until another key comes.
   void follow_key(int key);
   void forget_column() { column_.reset(); }
 
  private:
   void move_on(const Cursor& from, int key);
-  void move_to_row(const LinePtr& line, int index);
+  void move_to_row(const Cursor& from, const LinePtr& line);
   void move_by_page(const Cursor& from, int direction);
 
   CanvasScene& scene_;

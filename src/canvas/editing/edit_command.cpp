@@ -20,7 +20,8 @@ void CanvasEditCommand::redo() {
 
 bool CanvasEditCommand::mergeWith(const QUndoCommand* other) {
   const auto& edit = static_cast<const CanvasEditCommand&>(*other);
-  if (edit.after_.kind != UndoState::Kind::leave_line || second_part_ || !scene_) return false;
+  if (edit.after_.kind != UndoState::Kind::leave_line || !scene_) return false;
+  if (second_part_) return second_part_->mergeWith(other);
   second_part_ = std::make_unique<CanvasEditCommand>(scene_, edit.before_, edit.after_);
   second_part_->just_pushed_ = false;
   return true;

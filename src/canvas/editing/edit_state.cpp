@@ -99,7 +99,7 @@ void EditState::enter(const Cursor& place) {
     const Cursor old_place = leave_from(*in_edit_text_item);
     if (!can_be_edited(present_line(place.line))) next = old_place;
   }
-  indented_line_.reset();
+  leave_function(present_line(next.line));
   const LinePtr line = present_line(next.line);
   if (!can_be_edited(line)) return;
   const auto [item, index] = scene_.line_items().code_item_at(line, next.index);
@@ -110,7 +110,22 @@ void EditState::enter(const Cursor& place) {
 void EditState::enter_new_line(const Cursor& place) {
   enter(place);
   new_line_ = place.line;
+  if (!place.line->lexer_state().quote) indented_lines_.insert(place.line);
   if (in_edit_text_item) show_text_cursor();
+}
+
+void EditState::enter_column(const LinePtr& old_line, int column) {
+  const LinePtr line = present_line(old_line);
+  if (!line) return;
+  const int indentation = int(line->white_space().size());
+  enter({line, std::max(column - indentation, 0)});
+  if (column >= indentation || !in_edit_text_item) return;
+  const QString source = line->source();
+  scene_.document().set_white_space(line, source.first(column));
+  scene_.document().set_text(line, source.sliced(column));
+  scene_.follow_typing();
+  has_typed_ = true;  // so that the houses follow when it is left
+  in_edit_text_item->put_cursor_at_index(0);
 }
 
 // With the whole beginning of its line where there is room for it: after a long line the view goes
@@ -153,13 +168,33 @@ void EditState::end_composing() {
   scene_.sendEvent(in_edit_text_item, &event);
 }
 
-void EditState::leave() {
+void EditState::leave(const LinePtr& next) {
   end_composing();
-  const QPointer<CanvasCodeLineItem> item = in_edit_text_item;
-  if (!item) return;
-  item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
-  focus_out_text_item(item);  // for when the window has no focus that it could lose
-  place_to_return_.reset();
+  if (const QPointer<CanvasCodeLineItem> item = in_edit_text_item) {
+    item->setTextInteractionFlags(Qt::NoTextInteraction);  // takes the focus from it
+    focus_out_text_item(item);  // for when the window has no focus that it could lose
+    place_to_return_.reset();
+  }
+  leave_function(present_line(next));
+}
+
+// A line that was indented for text keeps its blanks, and so its place in the function, until the
+// text cursor is in another one.
+void EditState::leave_function(const LinePtr& next) {
+  const HousePtr function = next ? get_house_of_item(*next) : nullptr;
+  if (function && function == function_.lock()) return;
+  function_ = function;
+  if (scene_.canvas_widget()->undo_stack.canRedo()) return;  // a step would end that
+  QList<LinesState::Content> unused;
+  for (const auto& indented_line : indented_lines_) {
+    const LinePtr line = indented_line.lock();
+    if (!line || line == next || !is_on_canvas(line)) continue;
+    const QString& source = line->source();
+    if (!source.isEmpty() && indentation_length(source) == source.size()) unused += {line, {}};
+  }
+  if (unused.isEmpty()) return;
+  scene_.undo().record(SceneUndo::Kind::leave_line,
+                       [&] { set_contents(scene_.document(), unused); });
 }
 
 // Gives the place where the cursor was. Its line may be another one now, and blanks that were typed
@@ -169,7 +204,7 @@ EditState::Cursor EditState::leave_from(const CanvasCodeLineItem& item) {
   LinePtr line = scene_.upitem(item);
   const auto [text, start] = item.get_pos_of_self(line);
   const int index = item.textCursor().position();
-  leave();
+  leave(line);
   line = present_line(line);
   if (!line) return {};
   return {line, std::max(0, int(line->text_find().size() - text.size()) + start + index)};
@@ -179,6 +214,7 @@ void EditState::forget_lines() {
   activeTextItem = in_edit_text_item = nullptr;
   last_edit_line = posline_store = nullptr;
   now_cursor_info = fix_cursor_info = {};
+  indented_lines_.clear();
 }
 
 void EditState::focus_in_text_item(CanvasCodeLineItem& item) {
@@ -216,9 +252,8 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   in_edit_text_item = nullptr;
   scene_.show_same_text_at_cursor();  // nowhere now
   filled_placeholder_.reset();
+  new_line_.reset();
   const LinePtr line = scene_.upitem(*item);
-  if (const LinePtr new_line = std::exchange(new_line_, {}).lock(); new_line && new_line == line)
-    drop_unused_blanks(line);
   if (!std::exchange(has_typed_, false) || !line) return;
   scene_.undo().record_more(SceneUndo::Kind::replace_content_of_lines, [this, &line] {
     if (!changes_border_) scene_.changed_add_item(line);  // may have room for more letters now
@@ -226,22 +261,11 @@ void EditState::focus_out_text_item(CanvasCodeLineItem* item) {
   if (!is_on_canvas(line)) place_to_return_ = {present_line(line), item->textCursor().position()};
 }
 
-// A new line was indented for a text that did not come.
-void EditState::drop_unused_blanks(const LinePtr& line) {
-  const QString& source = line->source();
-  const bool has_only_blanks = !source.isEmpty() && indentation_length(source) == source.size();
-  if (!has_only_blanks || (line->lexer_state().quote && indented_line_.lock() != line)) return;
-  if (scene_.canvas_widget()->undo_stack.canRedo()) return;  // a step would end that
-  scene_.undo().record(SceneUndo::Kind::leave_line, [&] {
-    set_contents(scene_.document(), {{line, QString()}});
-  });
-}
-
 void EditState::text_typed(CanvasCodeLineItem& item) {
   const LinePtr line = scene_.upitem(item);
   if (!line) return;
   has_typed_ = true;
-  indented_line_.reset();
+  if (line->lexer_state().quote) indented_lines_.erase(line);
   scene_.saving().text_typed();
   scene_.suggestion().ask_soon();
   if (line->kind() == CodeLine::Kind::Placeholder) filled_placeholder_ = line;
@@ -319,7 +343,7 @@ bool EditState::event(QEvent* event) {
       return false;
   }
   auto* key = static_cast<QKeyEvent*>(event);
-  if (scene_.suggestion().key(key)) return true;
+  if (scene_.suggestion().key(key) || scene_.completion().key(*key)) return true;
   moves_.follow_key(key->key());
   if (key->key() != Qt::Key_Tab && key->key() != Qt::Key_Backtab) return false;
   scene_.keyPressEvent(key);  // the toolkit would move the focus
@@ -352,8 +376,7 @@ void EditState::keyPressEvent(QKeyEvent* event, const std::function<void()>& too
 // First the houses become what the typed text asks for.
 void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) {
   if (!scene_.upitem(item)) return;
-  const auto new_line = std::exchange(new_line_, {});  // it keeps its blanks as yet
-  const LinePtr indented_line = indented_line_.lock();
+  const auto new_line = new_line_;
   changes_border_ = true;
   const Cursor place = leave_from(item);
   changes_border_ = false;
@@ -366,7 +389,8 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
       SceneUndo::Kind::change_items_all_scope,
       [&] {
         cursors.redone = (breaks_.*change)(place);
-        const bool stays_empty = change == &LineBreaks::split && place.line == indented_line &&
+        const bool stays_empty = change == &LineBreaks::split &&
+                                 indented_lines_.contains(place.line) &&
                                  is_blank(place.line->source());
         if (stays_empty) set_contents(scene_.document(), {{place.line, QString()}});
       },
@@ -374,11 +398,10 @@ void EditState::change_border(const CanvasCodeLineItem& item, LineBreak change) 
   const Cursor& next = *cursors.redone;
   if (lines.size() > old_count) {
     enter_new_line(next);
-    indented_line_ = next.line;
+    indented_lines_.insert(next.line);
   } else {
     enter(next);
     new_line_ = new_line;
-    indented_line_ = indented_line;
   }
   scene_.suggestion().ask_soon();
 }
@@ -401,6 +424,8 @@ bool EditState::is_command(QKeyEvent* event) {
       (scene_.selection().in_duoxuan && !scene_.selection().selected_item_lines.isEmpty());
   const CanvasCodeLineItem* item = in_edit_text_item;
   if (is_tab) {
+    const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+    if (line && line->source().isEmpty()) indented_lines_.insert(line);
     is_back ? scene_.placer().voice_dedent() : scene_.placer().voice_indent();
   } else if (removes && has_selection) {
     scene_.clipboard().delete_act();

@@ -2,6 +2,7 @@
 
 #include <QPointer>
 #include <functional>
+#include <set>
 
 #include "canvas/editing/cursor_moves.h"
 #include "canvas/editing/line_breaks.h"
@@ -36,10 +37,15 @@ class EditState {
   // Ends the edit of the present line and begins that of another, with the cursor at this index of
   // its text; -1 is the end. Brings the place into sight. A line that is gone is not entered.
   void enter(const Cursor& place);
-  // The same for a line that was just made: its blanks wait for text, and go with who leaves it.
+  // The same for a line that was just made: its blanks wait for text, and go with who leaves its
+  // function.
   void enter_new_line(const Cursor& place);
-  // Ends the edit. Harmless when no line is in edit. Afterwards houses may have opened or closed.
-  void leave();
+  // The same, where some text has gone: the column counts from the beginning of the whole line.
+  // Blanks that stood behind the text are not its indentation before the line is left.
+  void enter_column(const LinePtr& line, int column);
+  // Ends the edit, maybe since that of the `next` line begins. Harmless when no line is in edit.
+  // Afterwards houses may have opened or closed.
+  void leave(const LinePtr& next = nullptr);
   // The line in edit has gone while another window has the keyboard; then this place is next.
   void return_to(const Cursor& place) {
     leave();
@@ -88,7 +94,7 @@ class EditState {
   void change_border(const CanvasCodeLineItem& item, LineBreak change);
   void take_back_line(const LinePtr& line);
   void end_composing();
-  void drop_unused_blanks(const LinePtr& line);
+  void leave_function(const LinePtr& next);
   void show_text_cursor();
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
@@ -100,7 +106,9 @@ class EditState {
   bool has_typed_ = false;       // since the line was entered
   bool changes_border_ = false;  // by which the canvas is laid out anyway
   std::weak_ptr<CodeLine> filled_placeholder_;
-  std::weak_ptr<CodeLine> new_line_;       // in edit since Enter or the like has made it
-  std::weak_ptr<CodeLine> indented_line_;  // the same by Enter alone: its blanks are nobody's text
+  std::weak_ptr<CodeLine> new_line_;  // in edit since Enter or the like has made it
+  // All that were made so, with blanks that are nobody's text.
+  std::set<std::weak_ptr<CodeLine>, std::owner_less<>> indented_lines_;
+  std::weak_ptr<House> function_;          // in which the text cursor was last
   std::optional<Cursor> place_to_return_;  // when the line went because the focus did
 };

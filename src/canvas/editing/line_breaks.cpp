@@ -18,6 +18,13 @@ LinePtr neighbour(const CodeLine& line, int direction) {
   return column->list0().value(column->index_of(line) + direction);
 }
 
+// A header can go on in the first lines of its house.
+LinePtr continued_header(const CodeLine& line) {
+  const HousePtr house = line.house();
+  const LinePtr first = house ? house->list0().first()->list0().first() : nullptr;
+  return first && first->lexer_state().is_open() ? first : nullptr;
+}
+
 // Where the statement of a line begins.
 LinePtr statement_of(const CanvasDocument& document, LinePtr line) {
   while (line->lexer_state().is_open() && line->codelineno_with_comment() > 1)
@@ -47,7 +54,7 @@ LineBreaks::Cursor LineBreaks::split(const Cursor& place) {
   const LinePtr line = line_in_file(place.line);
   if (place.index == 0 && !line->text_find().isEmpty()) {
     open_line_above(line);
-    return place;
+    return {line, 0};  // where the new one is seen, not in the name line
   }
   const HousePtr house = line->house();
   const LinePtr first_inside = house ? house->list0().first()->list0().first() : nullptr;
@@ -103,7 +110,12 @@ LineBreaks::Cursor LineBreaks::remove_left_of(const Cursor& place) {
                           place.index);
   }
   if (line->kind() == CodeLine::Kind::Placeholder) return leave_empty_house(place);
-  if (line->house()) return refuse_header(place);
+  const LinePtr above = neighbour(*line_in_file(line), -1);
+  if (line->house()) {
+    if (!above || above->house() || !above->text_find().isEmpty()) return refuse_header(place);
+    scene_.document().take_line(above);
+    return place;
+  }
 
   const HousePtr house = get_uphouse(*line);
   const int column_indent = column_of(*line)->indent();
@@ -115,10 +127,14 @@ LineBreaks::Cursor LineBreaks::remove_left_of(const Cursor& place) {
                                            : house->indent());
     return place;
   }
-  const LinePtr above = neighbour(*line, -1);
   if (above && !above->house()) return join(above, line);
-  const LinePtr before = neighbour_on_canvas(*line, -1);
+  LinePtr before = neighbour_on_canvas(*line, -1);
+  if (before && continued_header(*before) == line)
+    return {before, join(line_in_file(before), line).index};
   if (!is_empty || !before || before->codelineno_with_comment() == 0) return place;
+  // Whoever has gone on below a function by mistake wants to be back at its end.
+  const bool is_header = before->house() && before->kind() == CodeLine::Kind::Ordinary;
+  if (is_header) before = last_line_of(*before->house());
   scene_.document().take_line(line);
   return {before, -1};
 }
@@ -129,6 +145,10 @@ LineBreaks::Cursor LineBreaks::remove_right_of(const Cursor& place) {
   const auto item = items.indexOf(scene_.line_items().code_item_at(line, place.index).first);
   if (const CanvasItem* picture = items.value(item + 1))
     return remove_picture(line, place.index, place.index + int(picture->toPlainText().size()));
+  if (const LinePtr rest = continued_header(*line)) {
+    join(line_in_file(line), rest);
+    return place;
+  }
   const bool is_name = line->kind() == CodeLine::Kind::Name;
   const LinePtr below = is_name ? neighbour_on_canvas(*line, 1) : neighbour(*line, 1);
   if (!below || below->kind() != CodeLine::Kind::Ordinary) return place;

@@ -14,7 +14,8 @@ class LineClipboard {
   // What is marked, else the selected lines, else the current one. Whole lines bring their
   // indentation and their line ends. Empty when there is nothing, and the clipboard stays.
   QString copy_words_flag_fun() { return copy(Functions::AsLines); }
-  // The same, also the current line with all of the house that it may open.
+  // The same, also the current line with all of the house that it may open. The line that the right
+  // button has selected for its menu is no more than the current one.
   QString copy_with_content_of_house() { return copy(Functions::Whole); }
   QString copy_content_of_house();
   void add_text_to_clipboard(const QString& text);
@@ -41,7 +42,7 @@ class LineClipboard {
   };
 
   QString copy(Functions functions);
-  QList<LinePtr> selected_lines() const;
+  QList<LinePtr> selected_lines(Functions of_pressed_line = Functions::Whole) const;
   QList<LinePtr> chosen_lines(Functions functions) const;
   bool is_marked() const;
   void delete_marked();

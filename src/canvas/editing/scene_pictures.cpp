@@ -7,6 +7,7 @@
 
 #include "base/background.h"
 #include "base/files.h"
+#include "base/paths.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
@@ -19,17 +20,44 @@
 
 namespace {
 
-// A line gets as high as its pictures.
-QPixmap fit_into_line(const QPixmap& pixmap) {
-  constexpr int most_height = 100;
-  return pixmap.height() > most_height
-             ? pixmap.scaledToHeight(most_height, Qt::SmoothTransformation)
-             : pixmap;
+using NamedPicture = ScenePictures::NamedPicture;
+
+Result<NamedPicture> read_picture(const QString& file_path) {
+  const QString file_name = QFileInfo(file_path).fileName();
+  if (!is_picture_name(picture_name(file_path)))
+    return Error{ui_text("%1 can't stand in code: the name of a picture has to be a Python name.",
+                         "%1 不能放进代码：图片的文件名必须是 Python 标识符。")
+                     .arg(file_name)};
+  const QImage image = read_picture_for_line(file_path);
+  if (image.isNull())
+    return Error{
+        ui_text("%1 has no picture that can be read.", "无法读取图片 %1。").arg(file_name)};
+  return NamedPicture{file_path, image};
+}
+
+// Puts a copy into the folder, in which pictures are looked for by their names.
+Result<NamedPicture> keep_picture(const QString& file_path, const QString& folder) {
+  Result<NamedPicture> picture = read_picture(file_path);
+  if (!picture || folder.isEmpty()) return picture;
+  const QString copy = QDir(folder).filePath(QFileInfo(file_path).fileName());
+  for (const QString& file : QDir(folder).entryList(picture_files, QDir::Files)) {
+    if (picture_name(file) != picture_name(file_path)) continue;
+    picture->path = QDir(folder).filePath(file);
+    if (read_file(picture->path).value_or({}) == read_file(file_path).value_or({})) return picture;
+    return Error{ui_text("Another picture has this name already: %1. Rename yours first.",
+                         "已有另一张同名图片：%1。请先重命名您的图片。")
+                     .arg(QDir::toNativeSeparators(picture->path))};
+  }
+  if (!QDir().mkpath(folder) || !QFile::copy(file_path, copy))
+    return Error{ui_text("Could not write the picture %1.", "无法写入图片 %1。")
+                     .arg(QDir::toNativeSeparators(copy))};
+  picture->path = copy;
+  return picture;
 }
 
 CanvasItemPtr make_picture(const QString& file_path, const QPixmap& pixmap) {
   if (is_gif(file_path)) return CanvasItemPtr(new CanvasAnimatedImageItem(file_path));
-  return CanvasItemPtr(new CanvasPixmapItem(file_path, {}, fit_into_line(pixmap)));
+  return CanvasItemPtr(new CanvasPixmapItem(file_path, {}, pixmap));
 }
 
 using PlacedNames = std::map<qsizetype, QString>;
@@ -59,27 +87,31 @@ void ScenePictures::create_pixmap_item() {
       ui_text("Pictures", "图片").in(language) + " (" + picture_files.join(' ') + ')');
   dialog->setFileMode(QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  QObject::connect(
-      dialog, &QFileDialog::fileSelected, &scene_,
-      [this, line, index](const QString& file_path) { insert_picture(file_path, line, index); });
+  const auto add_picture = [this, line, index](const QString& file_path) {
+    in_background(
+        &scene_,
+        [file_path, folder = scene_.main_window().state.pics_path] {
+          return keep_picture(file_path, folder);
+        },
+        [this, line, index](const Result<NamedPicture>& picture) {
+          if (insert_picture(picture, line, index))
+            tell(ui_text("When the file is opened again, Ctrl+G shows its pictures.",
+                         "再次打开文件时，按 Ctrl+G 显示其中的图片。"));
+        });
+  };
+  QObject::connect(dialog, &QFileDialog::fileSelected, &scene_, add_picture);
   dialog->open();
 }
 
 bool ScenePictures::insert_picture(const QString& file_path, const LinePtr& line, qsizetype index) {
-  if (!is_picture_name(picture_name(file_path))) {
-    tell(ui_text("%1 can't stand in code: the name of a picture has to be a Python name.",
-                 "%1 不能放进代码：图片的文件名必须是 Python 标识符。")
-             .arg(QFileInfo(file_path).fileName()));
-    return false;
-  }
-  CanvasItemPtr picture = make_picture(file_path, QPixmap(file_path));
-  if (picture->w() == 0) {
-    tell(ui_text("%1 has no picture that can be read.", "无法读取图片 %1。")
-             .arg(QFileInfo(file_path).fileName()));
-    return false;
-  }
-  if (!is_on_canvas(line)) return false;  // taken out while the user chose the file
-  insert(std::move(picture), line, index);
+  return insert_picture(read_picture(file_path), line, index);
+}
+
+bool ScenePictures::insert_picture(const Result<NamedPicture>& picture, const LinePtr& line,
+                                   qsizetype index) {
+  if (!picture) tell(picture.error());
+  if (!picture || !is_on_canvas(line)) return false;  // taken out while the user chose the file
+  insert(make_picture(picture->path, QPixmap::fromImage(picture->image)), line, index);
   return true;
 }
 
@@ -164,34 +196,38 @@ void ScenePictures::All_instead_line_use_pic_item() {
   in_background(
       &scene_,
       [folder = scene_.main_window().state.pics_path, text = scene_.document().text()] {
-        return read_folder(folder, text);
+        return pictures_for(text, folder);
       },
-      [this](const FolderPictures& pictures) { show_instead_of_words(pictures); });
+      [this](const PicturesByName& pictures) { show_instead_of_words(pictures); });
 }
 
-ScenePictures::FolderPictures ScenePictures::read_folder(const QString& folder,
-                                                         const QString& text) {
-  FolderPictures pictures;
+ScenePictures::PicturesByName ScenePictures::pictures_for(const QString& text,
+                                                          const QString& folder) {
+  PicturesByName pictures;
   if (folder.isEmpty()) return pictures;  // QDir would take the current one
   for (const QString& file : QDir(folder).entryList(picture_files, QDir::Files)) {
     const QString name = picture_name(file);
     if (!is_picture_name(name) || find_name(text, name) < 0) continue;
     const QString path = QDir(folder).filePath(file);
-    if (const QImage image(path); !image.isNull()) pictures.insert(name, {path, image});
+    if (const QImage image = read_picture_for_line(path); !image.isNull())
+      pictures.insert(name, {path, image});
   }
   return pictures;
 }
 
-void ScenePictures::show_instead_of_words(const FolderPictures& pictures) {
+UiText ScenePictures::no_pictures_text() const {
+  return ui_text("No picture in %1 is named like a word on this canvas.",
+                 "%1 中没有与此画布上的单词同名的图片。")
+      .arg(QDir::toNativeSeparators(scene_.main_window().state.pics_path));
+}
+
+void ScenePictures::show_instead_of_words(const PicturesByName& pictures) {
   std::vector<std::pair<LinePtr, PlacedNames>> lines;
   for (const LinePtr& line : scene_.document().get_all_item_lines_from_canvas_scene(true)) {
     PlacedNames names = names_in(line->text_find(), pictures.keys());
     if (!names.empty()) lines.emplace_back(line, std::move(names));
   }
-  if (lines.empty())
-    return tell(ui_text("No picture in %1 is named like a word on this canvas.",
-                        "%1 中没有与此画布上的单词同名的图片。")
-                    .arg(QDir::toNativeSeparators(scene_.main_window().state.pics_path)));
+  if (lines.empty()) return tell(no_pictures_text());
   const bool all_shown = std::all_of(lines.begin(), lines.end(), [&](const auto& entry) {
     const std::vector<CanvasItemPtr>& items = record_of(*entry.first).items;
     const auto is_shown = [&](const CanvasItemPtr& item) {
@@ -240,6 +276,26 @@ CanvasItemPtr ScenePictures::deepcopy_item(const CanvasItem& item) {
   copy->original_opacity = item.original_opacity;
   copy->graphics().setOpacity(item.original_opacity);
   return copy;
+}
+
+void ScenePictures::export_to_pic() {
+  const Language language = scene_.main_window().state.language;
+  const QString& python_path = scene_.pyfile_path;
+  auto* dialog = new QFileDialog(
+      scene_.canvas_widget(), ui_text("Save File", "保存文件").in(language),
+      python_path.isEmpty() ? "canvas.png" : split_extension(python_path).first + ".png",
+      ui_text("Files (*.jpg *.jpeg *.png *.bmp)", "文件 (*.jpg *.jpeg *.png *.bmp)").in(language));
+  dialog->setAttribute(Qt::WA_DeleteOnClose);
+  dialog->setAcceptMode(QFileDialog::AcceptSave);
+  dialog->setDefaultSuffix("png");
+  QObject::connect(dialog, &QFileDialog::fileSelected, &scene_, [this](const QString& file) {
+    to_pic(file, [this, file](bool is_written) {
+      if (is_written) return tell(ui_text("Export successfully!", "导出成功！"));
+      scene_.main_window().message_box(
+          ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file));
+    });
+  });
+  dialog->open();
 }
 
 void ScenePictures::to_pic(const QString& file, const std::function<void(bool)>& done) {

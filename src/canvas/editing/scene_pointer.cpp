@@ -89,7 +89,8 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
     }
     scene_.highlighted_text().clear();
     scene_.selection().clear();
-    if (!line) line = line_near(event->scenePos());  // or what is typed next would be lost
+    // Beside all lines and on the file's name. What is typed next would be lost.
+    if (!can_be_edited(line)) line = line_near(event->scenePos());
   }
   line = leave_other_line(line, *event);
   if (line) aim_at_item(*event, scene_.items_of(line));
@@ -135,7 +136,7 @@ LinePtr ScenePointer::leave_other_line(LinePtr line, QGraphicsSceneMouseEvent& e
   const auto cursor = scene_.edit().text_cursor();
   if (!line || (cursor && cursor->line == line)) return line;
   const QPointF old_place(line->left(), line->top());
-  scene_.edit().leave();
+  scene_.edit().leave(line);
   line = present_line(line);
   if (!line) return nullptr;
   event.setScenePos(event.scenePos() + QPointF(line->left(), line->top()) - old_place);

@@ -150,7 +150,8 @@ void SceneSaving::write_soon() {
 }
 
 void SceneSaving::write_within(std::chrono::nanoseconds time) {
-  if (!has_file() || (soon_.isActive() && soon_.remainingTimeAsDuration() <= time)) return;
+  if (!has_file() || !writes_by_itself()) return;
+  if (soon_.isActive() && soon_.remainingTimeAsDuration() <= time) return;
   soon_.start(std::chrono::ceil<std::chrono::milliseconds>(time));
 }
 
@@ -204,9 +205,10 @@ void SceneSaving::save_structure() {
       });
 }
 
+bool SceneSaving::writes_by_itself() const { return scene_.kind() == CanvasKind::Code; }
+
 void SceneSaving::save() {
-  if (scene_.kind() == CanvasKind::AiArea) return;
-  if (!has_file()) return canvas_scene_to_another_py();
+  if (!has_file()) return writes_by_itself() ? canvas_scene_to_another_py() : void();
   scene_.undo().record_typing();
   file_->tell_again();
   is_asked_to_save_ = true;
@@ -214,7 +216,6 @@ void SceneSaving::save() {
 }
 
 bool SceneSaving::canvas_scene_to_py_complete(bool wait) {
-  if (scene_.kind() == CanvasKind::AiArea) return false;
   if (!has_file()) {
     if (wait) canvas_scene_to_another_py();
     return false;
@@ -246,6 +247,7 @@ Result<> SceneSaving::finish_writing(QDeadlineTimer deadline) {
 
 void SceneSaving::try_again() {
   scene_.undo().record_typing();
+  if (!writes_by_itself()) return;
   write(scene_.document().text());
   if (file_) file_->ask_again();
 }
@@ -256,12 +258,14 @@ void SceneSaving::save_unwritten() {
 }
 
 Result<> SceneSaving::save_before_closing(QDeadlineTimer deadline) {
-  if (scene_.kind() == CanvasKind::AiArea) return {};
   try_again();
   if (!has_file()) {
-    if (scene_.document().text().isEmpty()) return {};
+    if (!writes_by_itself() || scene_.document().text().isEmpty()) return {};
     return Error{ui_text("This canvas has no file yet.", "此画布还没有文件。")};
   }
+  if (!writes_by_itself() && written_text_ != scene_.document().text())
+    return Error{ui_text("%1 has changes that are not saved.", "%1 有尚未保存的更改。")
+                     .arg(QFileInfo(path_).fileName())};
   return finish_writing(deadline);
 }
 
@@ -281,10 +285,7 @@ void SceneSaving::canvas_scene_to_another_py() {
 }
 
 void SceneSaving::save_copy(const QString& path) {
-  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) {
-    canvas_scene_to_py_complete();
-    return;
-  }
+  if (QFileInfo(path) == QFileInfo(scene_.pyfile_path)) return save();
   const QString text = scene_.document().text();
   const QString& folder = scene_.main_window().state.up_res_path;
   const QString backup = folder.isEmpty() ? QString() : backup_file_path(folder, path);
@@ -292,7 +293,10 @@ void SceneSaving::save_copy(const QString& path) {
     return PyFileStore(path, backup).canvas_scene_to_another_py(text);
   };
   in_background(this, save, [this, path, text](const Result<>& saved) {
-    if (!saved) return scene_.main_window().message_box(saved.error());
+    CanvasHost& host = scene_.main_window();
+    if (!saved) return host.message_box(saved.error());
+    host.show_message(host.window(),
+                      ui_text("Saved as %1", "已另存为 %1").arg(QDir::toNativeSeparators(path)));
     if (has_file()) return;
     const std::optional<EditState::Cursor> cursor = scene_.edit().text_cursor();
     take_file(path, text);
@@ -306,7 +310,7 @@ void SceneSaving::follow_foreign_change(const QString& text) {
   if (user_is_busy(scene_)) return file_->look_anew();
   const QString own_text = scene_.document().text();
   if (own_text != text && (written_text_ != own_text || !file_->finish_writing()))
-    return write(own_text);  // which leads to the question
+    return writes_by_itself() ? write(own_text) : void();  // the question comes with writing
   take_foreign_text(text);
 }
 

@@ -9,7 +9,8 @@ class CanvasScene;
 class NoteBar;
 
 // The way between a canvas and its file: the file holds what the canvas shows, and the canvas what
-// other programs write there. What only the user can decide stands in a bar on the canvas.
+// other programs write there. What only the user can decide stands in a bar on the canvas. A text
+// file in the AI area is written only when the user saves it: questions are put together there.
 class SceneSaving : public QObject {
   Q_OBJECT
  public:
@@ -80,6 +81,7 @@ class SceneSaving : public QObject {
   static constexpr std::chrono::seconds longest_wait{1};  // costs that much typing when killed
 
   bool has_file();
+  bool writes_by_itself() const;
   void write_within(std::chrono::nanoseconds time);
   void hand_over_newest();
   void hand_over(const QString& text);

@@ -105,7 +105,7 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cu
   new_state.cursor = cursors.redone;
   const bool has_other_pictures = take_pictures(old_state, new_state);
   if (edit.is_empty() && !has_other_pictures) return false;
-  if (can_push()) {
+  if (!inundo) {
     recorded_text_.add(edit, scene_.document(), old_state, new_state);
     push(old_state, new_state);
   } else {
@@ -115,10 +115,8 @@ bool SceneUndo::push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cu
   return true;
 }
 
-bool SceneUndo::can_push() const { return !inundo && scene_.kind() != CanvasKind::AiArea; }
-
 void SceneUndo::push_undo_command(const UndoState& old_state, const UndoState& new_state) {
-  if (!can_push()) return;
+  if (inundo) return;
   if (new_state.kind != Kind::item)
     recorded_text_.take(scene_.document().text(), old_state, new_state);
   push(old_state, new_state);
@@ -145,10 +143,10 @@ void SceneUndo::go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)()) 
   QUndoStack& stack = scene_.canvas_widget()->undo_stack;
   if (!(stack.*can)()) return;
   cursor_ = scene_.edit().text_cursor();
-  scene_.edit().leave();
+  scene_.edit().leave(cursor_ ? cursor_->line : nullptr);
   place_ = cursor_ ? Place{cursor_->line, {}, cursor_->index} : Place();
   (stack.*step)();
-  if (scene_.kind() == CanvasKind::Code) check_text();
+  check_text();
   show(std::exchange(place_, {}), std::exchange(cursor_, {}));
 }
 
@@ -188,6 +186,12 @@ void SceneUndo::check_text() {
   if (scene_.document().text() == text) return;
   log_error("An undo step did not fit the canvas; the canvas was made anew from its text.");
   scene_.create_canvas_scene_content_from_py(text);
+  constexpr int duration = 6000;
+  scene_.main_window().show_message(
+      scene_.canvas_widget(),
+      ui_text("The text is right, but earlier steps can't be undone any more.",
+              "文本已正确恢复，但之前的步骤无法再撤销。"),
+      duration);
 }
 
 // The first line that changes, behind what changes in it or where the cursor is; else the first

@@ -61,7 +61,6 @@ class SceneUndo {
   void go(bool (QUndoStack::*can)() const, void (QUndoStack::*step)());
   // False when nothing has changed that a step could take back.
   bool push_edit(Kind kind, const LineEdit& edit, const UndoCursors& cursors = {});
-  bool can_push() const;
   void push(const UndoState& old_state, const UndoState& new_state);
   bool take_pictures(UndoState& old_state, UndoState& new_state);
   static Place place_of(const UndoState& state, const std::optional<LineCursor>& cursor);

@@ -247,27 +247,23 @@ void FolderScene::go_to(const FolderRowPtr& row) {
   view_.ensureVisible({row->x, row->y, 1, row->h}, left_edge, 0);
 }
 
-void FolderScene::press(const FolderRowPtr& row) {
+void FolderScene::press(const FolderRowPtr& row, bool is_click) {
   choose(row);
-  if (row->is_folder)
-    toggleButtonIcon(row);
-  else if (row->folder_path.endsWith(".py") || row->folder_path.endsWith(".txt"))
-    emit file_chosen(row->folder_path);
+  row->is_folder ? toggleButtonIcon(row) : emit file_chosen(row->folder_path, is_click);
 }
 
 void FolderScene::mousePressEvent(QGraphicsSceneMouseEvent* event) {
   event->accept();  // or the view would draw a box
   const FolderRowPtr row = row_at(event->scenePos());
-  if (row && event->button() == Qt::LeftButton) press(row);
+  if (row && event->button() == Qt::LeftButton) press(row, true);
 }
 
-// Its first press has done what the user wants, but the second one takes the keyboard away from the
-// file.
+// Of a folder or a text its first press has done what the user wants, but the second one takes the
+// keyboard away from a Python file.
 void FolderScene::mouseDoubleClickEvent(QGraphicsSceneMouseEvent* event) {
   event->accept();
   const FolderRowPtr row = row_at(event->scenePos());
-  const bool is_py_file = row && !row->is_folder && row->folder_path.endsWith(".py");
-  if (is_py_file && event->button() == Qt::LeftButton) emit file_chosen(row->folder_path);
+  if (row && !row->is_folder && event->button() == Qt::LeftButton) press(row);
 }
 
 void FolderScene::contextMenuEvent(QGraphicsSceneContextMenuEvent* event) {

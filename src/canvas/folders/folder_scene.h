@@ -44,9 +44,10 @@ class FolderScene : public QGraphicsScene {
   void update();
 
  signals:
-  void folder_read();                     // list0() is new
-  void folder_toggled();                  // by the user
-  void file_chosen(const QString& path);  // Python or plain text
+  void folder_read();     // list0() is new
+  void folder_toggled();  // by the user
+  // A click is no wish to see what only other programs can show.
+  void file_chosen(const QString& path, bool is_click = false);
   void menu_wanted(const FolderRowPtr& row, const QPoint& screen_place);
 
  protected:
@@ -71,7 +72,7 @@ class FolderScene : public QGraphicsScene {
   void choose(const FolderRowPtr& row);
   // Chooses a row and brings it into sight.
   void go_to(const FolderRowPtr& row);
-  void press(const FolderRowPtr& row);
+  void press(const FolderRowPtr& row, bool is_click = false);
   // Where a key leads, which may be beyond the first or the last row.
   std::optional<qsizetype> index_after(int key) const;
 

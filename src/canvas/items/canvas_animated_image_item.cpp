@@ -6,9 +6,11 @@ bool is_gif(const QString& file_path) {
 
 CanvasAnimatedImageItem::CanvasAnimatedImageItem(const QString& path, const QString& name,
                                                  const QPixmap& picture)
-    : PictureItem(path, name, is_gif(path) ? QPixmap() : picture) {
+    : PictureItem(path, name,
+                  is_gif(path) ? QPixmap::fromImage(read_picture_for_line(path)) : picture) {
   if (!is_gif(path) || pixmap.isNull()) return;
   movie_ = std::make_unique<QMovie>(path);
+  movie_->setScaledSize(pixmap.size());
   movie_->jumpToFrame(0);
   QObject::connect(&update_timer_, &QTimer::timeout, &update_timer_,
                    [this] { update_gif_timer(); });

@@ -78,7 +78,9 @@ void CanvasCodeLineItem::keyPressEvent(QKeyEvent* event) {
   if (scene.main_window().state.use_small_keyboard_flag) {
     if (event->key() == Qt::Key_Meta) return;
     if (event->key() == Qt::Key_7) {
-      QKeyEvent backspace(event->type(), Qt::Key_Backspace, event->modifiers(), " ");
+      // To the toolkit a Backspace of the keypad is none.
+      QKeyEvent backspace(event->type(), Qt::Key_Backspace,
+                          event->modifiers() & ~Qt::KeypadModifier);
       return handle_typed_key(&backspace);
     }
   }

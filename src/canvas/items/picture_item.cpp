@@ -12,6 +12,13 @@ QString picture_name(const QString& file_path) {
   return split_extension(QFileInfo(file_path).fileName()).first;
 }
 
+QImage read_picture_for_line(const QString& file_path) {
+  constexpr int most_height = 100;
+  const QImage image(file_path);
+  return image.height() > most_height ? image.scaledToHeight(most_height, Qt::SmoothTransformation)
+                                      : image;
+}
+
 PictureItem::PictureItem(const QString& path, const QString& name, const QPixmap& picture)
     : CanvasItem(Picture),
       file_path(path),

@@ -53,3 +53,5 @@ class PictureItem : public QGraphicsItem, public CanvasItem {
 
 // What a picture file is called in code.
 QString picture_name(const QString& file_path);
+// Smaller when it is high, for a line gets as high as its pictures.
+QImage read_picture_for_line(const QString& file_path);

@@ -126,7 +126,7 @@ void SceneNavigation::show_users_of_pos_func() {
   if (!house || house->indent() < 0)
     return host.show_message(scene_.canvas_widget(),
                              ui_text("Right-click in the function whose usages you look for.",
-                                     "请在要查找调用处的函数内右键单击。"));
+                                     "请在要查找使用处的函数内右键单击。"));
   const QString name = header_name(*house->name_line());
   QList<FoundLine> users;
   for (CanvasWidget* canvas : host.canvas_widgets()) {
@@ -135,9 +135,11 @@ void SceneNavigation::show_users_of_pos_func() {
       users += found_line(other, user);
   }
   if (!users.isEmpty())
-    return host.show_matched_info(ui_text("Usages of %1", "%1 的调用处").arg(name), users);
-  host.show_message(scene_.canvas_widget(),
-                    ui_text("No usages of %1 found.", "没有找到 %1 的调用处。").arg(name));
+    return host.show_matched_info(
+        ui_text("Usages of %1 in the open files", "已打开的文件中 %1 的使用处").arg(name), users);
+  host.show_message(scene_.canvas_widget(), ui_text("No usages of %1 in the open files.",
+                                                    "在已打开的文件中没有找到 %1 的使用处。")
+                                                .arg(name));
 }
 
 void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
@@ -153,13 +155,14 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
 
 bool SceneNavigation::jump_to_past_edit_line(int direction) {
   const bool is_back = direction > 0;
+  if (is_back && steps_back_ == 0 && go_back_to_start()) return true;
   const QList<LinePtr> lines = visited_lines(scene_);
-  if (is_back && steps_back_ == 0) {
-    if (go_back_to_start()) return true;
-    // The user is still there.
-    if (!lines.isEmpty() && scene_.view_in_use().is_item_visible(*lines.last())) steps_back_ = 1;
-  }
-  const int steps = steps_back_ + (is_back ? 1 : -1);
+  if (lines.isEmpty()) return false;
+  // The way back begins at the line of the last step, and leads there when it is out of sight.
+  const int present = std::clamp(steps_back_, 1, int(lines.size()));
+  const CodeLine& line = *lines[lines.size() - present];
+  const bool is_there = scene_.view_in_use().visible_scene_rect().contains(line.left(), line.top());
+  const int steps = is_back ? present + int(is_there) : steps_back_ - 1;
   if (steps < 1 || steps > lines.size()) return false;
   steps_back_ = steps;
   const QScopedValueRollback jumps(jumped_to_past_edit_line_, true);

@@ -75,7 +75,7 @@ SceneSearchBar::SceneSearchBar(CanvasWidget& canvas)
   // Queued, for a replacement searches again by itself.
   connect(&canvas.undo_stack, &QUndoStack::indexChanged, this, &SceneSearchBar::follow_edit,
           Qt::QueuedConnection);
-  if (scene_.kind() == CanvasKind::AiArea)  // which has no steps
+  if (scene_.kind() == CanvasKind::AiArea)  // which gets other texts meanwhile
     connect(&scene_.saving(), &SceneSaving::text_changed, this, &SceneSearchBar::follow_edit,
             Qt::QueuedConnection);
 }
@@ -108,24 +108,16 @@ void SceneSearchBar::make_row() {
   add_button(in_language("clear", "清空"), canvas_scene_search_line_, &QLineEdit::clear);
   add_button("↑", this, &SceneSearchBar::go_to_previous_item);
   add_button("↓", this, &SceneSearchBar::go_to_next_item);
-  const auto add_close_button = [&] {
-    add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
-  };
-  if (scene_.kind() == CanvasKind::AiArea) {  // where nothing takes a replacement back
-    canvas_scene_replace_line_->setParent(this);
-    canvas_scene_replace_line_->hide();
-    return add_close_button();
-  }
   auto* replace_button = add_button(in_language("Replace(95)", "替换(95)"), this,
                                     &SceneSearchBar::replace_searched_text);
-  const QString replace_hint =
-      in_language("Case-Sensitive only for Replace_All Button", "仅“全部替换”区分大小写");
+  const QString replace_hint = in_language(
+      "Replace with (upper and lower case count in Replace All)", "替换为（“全部替换”区分大小写）");
   add_line(canvas_scene_replace_line_, replace_hint);
   canvas_scene_replace_line_->setToolTip(replace_hint);  // a narrow line cuts it off
   auto* replace_all_button = add_button(in_language("Replace All(96)", "全部替换(96)"), this,
                                         &SceneSearchBar::replace_all_searched_text);
   replacing_widgets_ = {replace_button, canvas_scene_replace_line_, replace_all_button};
-  add_close_button();
+  add_button("✕", this, &SceneSearchBar::hide_search_line_when_key);
   setTabOrder(canvas_scene_search_line_, canvas_scene_replace_line_);
 }
 

@@ -1,13 +1,16 @@
 #include "canvas/search/scene_words.h"
 
+#include "analysis/python/code_tokens.h"
 #include "base/background.h"
 #include "base/list_tools.h"
 #include "base/source_text.h"
 #include "canvas/canvas_scene.h"
+#include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/line_names.h"
 #include "canvas/drawing/long_text.h"
 #include "canvas/editing/scene_undo.h"
+#include "canvas/items/code_line_item.h"
 
 namespace {
 
@@ -52,10 +55,10 @@ void sort_parts(const QStringList& functions, SceneNames& names) {
 // How often each name stands in a file.
 using NameUses = QHash<QStringView, int>;
 
-void read_tokens(const CodeLine& line, NameUses& uses, QList<QStringView>& attributes) {
-  const QStringView source = line.source();
+void read_tokens(QStringView source, LexerState state, NameUses& uses,
+                 QList<QStringView>& attributes) {
   bool after_dot = false;
-  for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
+  for (const auto& [kind, start, end] : tokenize_line(source, state).tokens) {
     const QStringView token = source.sliced(start, end - start);
     if (kind == TokenKind::Name && !is_python_keyword(token)) ++uses[token];
     if (kind == TokenKind::Name && after_dot) attributes += token;
@@ -69,7 +72,7 @@ SceneNames names_in(const QString& text) {
   NameUses uses;
   QList<QStringView> attributes;
   for (const LinePtr& line : document.item_line_list_as_codelineno()) {
-    read_tokens(*line, uses, attributes);
+    read_tokens(line->source(), line->lexer_state(), uses, attributes);
     const LineNames created = names_of_line(document, *line);
     for (const ImportedName& import : created.import_creat)
       if (import.bound_name != "*") names.outside_word_list += import.bound_name;
@@ -89,30 +92,57 @@ SceneNames names_in(const QString& text) {
   return names;
 }
 
-bool calls(const CodeLine& line, QStringView name) {
+// `is_in_fields` is for a string that was begun above the line.
+bool uses(const CodeLine& line, bool is_in_fields, QStringView name) {
   const QStringView source = line.source();
+  const LexerState state = line.lexer_state();
+  const QList<PythonToken> tokens = code_tokens(source, state, is_in_fields);
   QStringView before;
-  QStringView last;
-  for (const auto& [kind, start, end] : tokenize_line(source, line.lexer_state()).tokens) {
-    const QStringView token = source.sliced(start, end - start);
-    if (token == u"(" && last == name && before != u"def" && before != u"class") return true;
-    before = std::exchange(last, token);
+  for (qsizetype i = 0; i < tokens.size(); ++i) {
+    const QStringView text = source.sliced(tokens[i].start, tokens[i].end - tokens[i].start);
+    const bool is_use = tokens[i].kind == TokenKind::Name && before != u"def" && before != u"class";
+    if (is_use && text == name && !is_argument_name(source, state, tokens, i)) return true;
+    before = text;
   }
   return false;
 }
 
 }  // namespace
 
+SceneWords::SceneWords(CanvasScene& scene) : scene_(scene) {
+  pause_.setSingleShot(true);
+  pause_.setInterval(1000);  // all of a long file is looked through
+  pause_.callOnTimeout([this] { collect_classfied_words_of_onefile_to_complete(); });
+}
+
 void SceneWords::collect_classfied_words_of_onefile_to_complete() {
+  if (is_collecting_) return;  // it looks once more at the end
   const QString& text = scene_.undo().recorded_text();
   if (text == text_) return;
   text_ = text;
+  is_collecting_ = true;
   in_background(
-      &scene_, [text] { return names_in(text); },
-      [this, text](const SceneNames& names) {
-        if (text == text_) static_cast<SceneNames&>(*this) = names;  // else newer ones will come
-      },
+      &scene_, [text] { return names_in(text); }, [this](const SceneNames& names) { take(names); },
       computing_threads());
+}
+
+void SceneWords::text_has_changed() {
+  if (!text_.isNull()) pause_.start();
+}
+
+void SceneWords::take(const SceneNames& names) {
+  is_collecting_ = false;
+  if (scene_.undo().recorded_text() != text_)
+    return collect_classfied_words_of_onefile_to_complete();
+  static_cast<SceneNames&>(*this) = names;
+  // The canvases share the names of edited lines.
+  const QList<CanvasWidget*> canvases = scene_.main_window().canvas_widgets();
+  scene_.main_window().shared_completion.new_add_words_to_complete.removeIf(
+      [&](const QString& name) {
+        return std::ranges::none_of(canvases, [&](const CanvasWidget* canvas) {
+          return canvas->canvas_scene()->words().complete_counter_zuheci.contains(name);
+        });
+      });
 }
 
 void SceneWords::collect_names(const CodeLine& line) {
@@ -120,24 +150,44 @@ void SceneWords::collect_names(const CodeLine& line) {
   if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
   NameUses uses;
   QList<QStringView> attributes;
-  read_tokens(line, uses, attributes);
+  read_tokens(line.source(), line.lexer_state(), uses, attributes);
   for (const auto& [view, count] : uses.asKeyValueRange()) {
     const QString name = view.toString();
-    complete_counter_zuheci[name] += count;
+    if (!complete_counter_zuheci.contains(name)) complete_counter_zuheci[name] = count;
     if (name.size() > 1 && !name.contains('_'))
       append_unique_value(name, scene_.main_window().shared_completion.new_add_words_to_complete);
   }
 }
 
+QStringList SceneWords::replaced_names() const {
+  const CanvasCodeLineItem* item = scene_.item_in_edit();
+  const LinePtr line = item ? scene_.upitem(*item) : nullptr;
+  if (!line || line->text_find().size() >= LongText::least_size) return {};
+  const QString recorded = scene_.document().recorded_source(line);
+  if (recorded == line->source()) return {};
+  QList<QStringView> attributes;
+  NameUses before;
+  NameUses now;
+  read_tokens(recorded, line->lexer_state(), before, attributes);
+  read_tokens(line->source(), line->lexer_state(), now, attributes);
+  QStringList replaced;
+  for (const auto& [view, count] : before.asKeyValueRange())
+    if (const QString name = view.toString();
+        !now.contains(view) && complete_counter_zuheci.value(name) <= count)
+      replaced += name;
+  return replaced;
+}
+
 QStringList SceneWords::names_to_complete(const QString& typed, int at_most) const {
   if (typed.isEmpty()) return {};
+  const QStringList replaced = replaced_names();
   using Entry = QMap<QString, int>::const_iterator;
   std::vector<Entry> found;
   for (const QString& first : {QString(typed[0].toLower()), QString(typed[0].toUpper())}) {
     for (auto name = complete_counter_zuheci.lowerBound(first);
          name != complete_counter_zuheci.cend() && name.key().startsWith(first); ++name) {
       if (name.key().size() > 1 && name.key().startsWith(typed, Qt::CaseInsensitive) &&
-          name.key() != typed)
+          name.key() != typed && !replaced.contains(name.key()))
         found.push_back(name);
     }
     if (typed[0].toLower() == typed[0].toUpper()) break;
@@ -160,11 +210,17 @@ QString SceneWords::uses_of(const CodeLine& line) const {
 }
 
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
-  QList<LinePtr> lines = document.item_line_list_as_codelineno();
-  lines.removeIf([&name](const LinePtr& line) {
-    return !line->source().contains(name) || !calls(*line, name);
-  });
-  return lines;
+  QList<LinePtr> users;
+  LinePtr above;
+  bool is_in_fields = false;
+  for (const LinePtr& line : document.item_line_list_as_codelineno()) {
+    if (above && line->lexer_state().quote)
+      is_in_fields =
+          begins_open_fields(above->source(), above->lexer_state()).value_or(is_in_fields);
+    if (line->source().contains(name) && uses(*line, is_in_fields, name)) users += line;
+    above = line;
+  }
+  return users;
 }
 
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {

@@ -3,6 +3,7 @@
 #include <QHash>
 #include <QMap>
 #include <QStringList>
+#include <QTimer>
 
 #include "canvas/document/canvas_boxes.h"
 
@@ -28,15 +29,18 @@ struct SceneNames {
 // What the names in a file tell: words to offer, and how much its functions are used.
 class SceneWords : public SceneNames {
  public:
-  explicit SceneWords(CanvasScene& scene) : scene_(scene) {}
+  explicit SceneWords(CanvasScene& scene);
 
   QHash<QString, int> project_words_counter;  // how often each word stands in the file
 
   // Sorts the names by their kinds, in the background. Does nothing when the text is still the
-  // same.
+  // same. From then on the names follow the edits.
   void collect_classfied_words_of_onefile_to_complete();
-  // The names of a line that somebody has worked on are offered from now on.
+  void text_has_changed();
+  // The names of a line that somebody has worked on are offered at once.
   void collect_names(const CodeLine& line);
+  // What only the line in edit had, until somebody typed something else there.
+  QStringList replaced_names() const;
   // Those that begin with `typed`, in capitals or not, the most used first. Takes a small part of a
   // millisecond, however many names there are.
   QStringList names_to_complete(const QString& typed, int at_most = 10) const;
@@ -45,9 +49,13 @@ class SceneWords : public SceneNames {
 
  private:
   CanvasScene& scene_;
-  QString text_;  // looked at last
+  void take(const SceneNames& names);
+
+  QString text_;                // looked at last
+  QTimer pause_;                // in the edits
+  bool is_collecting_ = false;  // and looks once more at the end
 };
 
-// The lines that call a function or class of this name, and how many they are.
+// The lines that use a function or class of this name in any way, and how many they are.
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name);
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name);

@@ -2,8 +2,10 @@
 
 #include <QDialog>
 #include <QDialogButtonBox>
+#include <QHash>
 #include <QPushButton>
 #include <QShortcut>
+#include <QTextEdit>
 
 void show_with_keyboard(QDialog& dialog) {
   dialog.show();
@@ -25,4 +27,17 @@ void accept_with_ctrl_return(QDialog& dialog, QWidget& accept_button) {
     QObject::connect(new QShortcut(Qt::CTRL | key, &dialog), &QShortcut::activated, &dialog,
                      &QDialog::accept);
   accept_button.setToolTip(QKeySequence(Qt::CTRL | Qt::Key_Return).toString());
+}
+
+void keep_draft(const QDialog& dialog, QTextEdit& text_edit) {
+  static QHash<std::pair<QString, QString>, QString> drafts;
+  const std::pair key(dialog.windowTitle(), text_edit.toPlainText());
+  if (const QString draft = drafts.take(key); !draft.isEmpty()) {
+    QTextCursor all(text_edit.document());
+    all.select(QTextCursor::Document);
+    all.insertText(draft);
+  }
+  QObject::connect(&dialog, &QDialog::rejected, &text_edit, [key, &text_edit] {
+    if (const QString text = text_edit.toPlainText(); text != key.second) drafts[key] = text;
+  });
 }

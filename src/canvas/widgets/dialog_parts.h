@@ -4,6 +4,7 @@
 
 class QDialog;
 class QDialogButtonBox;
+class QTextEdit;
 class QWidget;
 
 // Shows a dialog that the user has asked for, with the keyboard.
@@ -16,3 +17,7 @@ QDialogButtonBox* make_dialog_buttons(QDialog& dialog, const QString& accept_tex
 
 // For dialogs with texts of several lines, in which Return alone begins a new one.
 void accept_with_ctrl_return(QDialog& dialog, QWidget& accept_button);
+
+// For a text that takes a while to write: when the dialog has been cancelled, it is there again the
+// next time that the dialog begins alike. Undo brings back that beginning.
+void keep_draft(const QDialog& dialog, QTextEdit& text_edit);

@@ -1,55 +1,38 @@
 #include "canvas/windows/canvas_image_window.h"
 
-#include <QDir>
+#include <QFileInfo>
 #include <QListWidget>
 
 #include "base/background.h"
-#include "base/files.h"
-#include "base/ordered_json.h"
+#include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
-
-namespace {
-
-constexpr QSize picture_size(160, 120);
-
-struct NamedImage {
-  QString name;
-  QImage image;
-};
-
-QList<NamedImage> images_from_file(const QString& file) {
-  // Whatever else the file holds comes from another program and means no pictures.
-  const Json paths = parse_json(read_file(file).value_or({})).value_or({});
-  QList<NamedImage> images;
-  for (const Json& path : paths) {
-    const QImage image(QFileInfo(file).dir().absoluteFilePath(path.to_string()));
-    if (image.isNull()) continue;
-    images += {QFileInfo(path.to_string()).fileName(),
-               image.scaled(picture_size, Qt::KeepAspectRatio, Qt::SmoothTransformation)};
-  }
-  return images;
-}
-
-}  // namespace
+#include "canvas/editing/scene_pictures.h"
 
 CanvasImageWindow::CanvasImageWindow(CanvasWidget* parent)
     : CanvasWindow(parent, new QListWidget),
-      list_(static_cast<QListWidget*>(centralWidget())),
-      nothing_(ui_text("No pictures are recorded for this file.", "没有为此文件记录图片。")
-                   .in(parent->main_window().state.language)) {
+      canvas_(*parent),
+      list_(static_cast<QListWidget*>(centralWidget())) {
   list_->setViewMode(QListView::IconMode);
   list_->setResizeMode(QListView::Adjust);
   list_->setMovement(QListView::Static);
-  list_->setIconSize(picture_size);
+  list_->setIconSize({160, 120});
+  list_->setSortingEnabled(true);
 }
 
-void CanvasImageWindow::load_images_from_file(const QString& path) {
-  in_background(
-      this, [path] { return images_from_file(path); },
-      [this](const QList<NamedImage>& images) {
-        list_->clear();
-        for (const NamedImage& each : images)
-          list_->addItem(new QListWidgetItem(QPixmap::fromImage(each.image), each.name));
-        if (images.isEmpty()) list_->addItem(nothing_);
-      });
+void CanvasImageWindow::show_pictures() {
+  const CanvasScene& scene = *canvas_.canvas_scene();
+  const CanvasHost& host = canvas_.main_window();
+  setWindowTitle(ui_text("Pictures in %1", "%1 中的图片")
+                     .arg(QFileInfo(canvas_.widget_file_path).fileName())
+                     .in(host.state.language));
+  const auto read = [text = scene.document().text(), folder = host.state.pics_path] {
+    return ScenePictures::pictures_for(text, folder);
+  };
+  in_background(this, read, [this, &scene](const ScenePictures::PicturesByName& pictures) {
+    list_->clear();
+    for (const auto& [path, image] : pictures)
+      list_->addItem(new QListWidgetItem(QPixmap::fromImage(image), QFileInfo(path).fileName()));
+    if (pictures.isEmpty())
+      list_->addItem(scene.pictures().no_pictures_text().in(canvas_.main_window().state.language));
+  });
 }

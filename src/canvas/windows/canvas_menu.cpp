@@ -16,6 +16,7 @@
 #include "canvas/editing/highlighted_text.h"
 #include "canvas/editing/line_clipboard.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/line_selection.h"
 #include "canvas/editing/scene_columns.h"
 #include "canvas/editing/scene_pictures.h"
 #include "canvas/editing/scene_pointer.h"
@@ -80,11 +81,18 @@ bool shows_difference(const CanvasScene& scene) { return scene.compare().shown_d
 bool has_code_from_ai(const CanvasScene& scene) {
   return !scene.main_window().new_code_from_ai().isEmpty();
 }
-bool is_on_single_column(const CanvasScene& scene) {
-  return is_on_line(scene) && scene.poshouse && scene.main_window().state.single_code_column;
-}
 bool is_on_many_columns(const CanvasScene& scene) {
-  return is_on_single_column(scene) && scene.poshouse->list0().size() > 1;
+  return is_on_column(scene) && scene.poshouse->list0().size() > 1;
+}
+bool remembers_chosen_columns(const CanvasScene& scene) {
+  return is_on_column(scene) && scene.main_window().state.single_code_column;
+}
+// What is marked or selected is copied with all that belongs to it anyway.
+bool is_header_to_copy(const CanvasScene& scene) {
+  const LinePtr line = scene.posline_in_file();
+  return is_on_line(scene) && line && line->house() &&
+         scene.highlighted_text().all_ranges().isEmpty() &&
+         scene.selection().has_only_pressed_line();
 }
 
 template <typename Operation>
@@ -231,9 +239,6 @@ const QList<Entry>& entries() {
       {ui_text("Subwindow", "子窗口"), show_subwindow},
       for_any_text({ui_text("copy", "复制"), copied_by(&LineClipboard::copy_words_flag_fun)}),
       {ui_text("copy Function", "复制函数"), copied_by(&LineClipboard::copy_content_of_house)},
-      {ui_text("copy with Function content", "复制包括函数内容"),
-       on(&CanvasScene::clipboard, &LineClipboard::copy_with_content_of_house),
-       [](const CanvasScene& scene) { return scene.inhighlight(); }},
       for_any_text({ui_text("paste from system clipboard", "从系统剪切板粘贴"),
                     [](CanvasWidget& canvas) {
                       canvas.canvas_scene()->placer().paste_stored_item_lines();
@@ -265,17 +270,10 @@ const QList<Entry>& entries() {
        move_columns(SceneColumns::ColumnAndRight), is_on_column},
       {ui_text("move code column and its parallel columns", "移动当前代码列及其子列和同级列"),
        move_columns(SceneColumns::ColumnsOfStrip), is_on_column},
-      {ui_text("Show Columns ", "显示多列"),
-       on(&CanvasScene::columns, &SceneColumns::show_as_multiple_column_groups_for_poshouse),
-       is_on_single_column,
-       ui_text("The function fits into its columns.", "该函数不需要更多代码列。")},
-      {ui_text("Single Column ", "显示单列"),
-       on(&CanvasScene::columns, &SceneColumns::show_as_single_column_group_for_poshouse),
-       is_on_many_columns},
       {ui_text("Store Function Structure", "保存函数结构"),
        on(&CanvasScene::columns,
           &SceneColumns::save_columns_structure_for_poshouse_when_single_column),
-       is_on_single_column},
+       remembers_chosen_columns},
       {ui_text("Move Function ", "移动函数"),
        on(&CanvasScene::placer, &LinePlacer::voice_move_house), is_on_function},
       line,
@@ -317,7 +315,18 @@ const QList<Entry>& entries() {
                                on_differences<&DifferenceSteps::accept>, shows_difference}),
       {ui_text("Close current Canvas", "关闭当前画布"),
        on_window(&CanvasHost::close_huabu_from_voice)},
-      {ui_text("Play block", "播放代码块"), play_house, is_on_function}};
+      // Those below came later. No other entry got a new number for them.
+      {ui_text("Play block", "播放代码块"), play_house, is_on_function},
+      {ui_text("export as picture", "导出为图片"),
+       on(&CanvasScene::pictures, &ScenePictures::export_to_pic)},
+      {ui_text("Show Columns ", "显示多列"),
+       on(&CanvasScene::columns, &SceneColumns::show_as_multiple_column_groups_for_poshouse),
+       is_on_column, ui_text("The function fits into its columns.", "该函数不需要更多代码列。")},
+      {ui_text("Single Column ", "显示单列"),
+       on(&CanvasScene::columns, &SceneColumns::show_as_single_column_group_for_poshouse),
+       is_on_many_columns},
+      {ui_text("copy with Function content", "复制包括函数内容"),
+       copied_by(&LineClipboard::copy_with_content_of_house), is_header_to_copy}};
   return entries;
 }
 
@@ -362,7 +371,7 @@ QMenu& CanvasMenu::make_menu() {
 void CanvasMenu::fill(QMenu& menu) {
   const CanvasScene& scene = *canvas_.canvas_scene();
   const bool has_code = scene.kind() == CanvasKind::Code;
-  if (has_code) menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
+  menu.addActions({canvas_.undo_action_menu, canvas_.redo_action_menu});
   for (const Entry& entry : entries()) {
     if (!has_code && !entry.is_for_any_text) continue;
     if (entry.is_offered && !entry.is_offered(scene)) continue;
@@ -406,10 +415,15 @@ void CanvasMenu::handle_lineno_input() {
   }
   // A box closes the menu, which is still wanted.
   const Language language = canvas_.main_window().state.language;
+  const qsizetype count = canvas_.canvas_scene()->document().item_line_list_as_codelineno().size();
+  const bool is_beyond_end = line_number_box_->text().toInt() > count;
+  const UiText text =
+      is_beyond_end
+          ? ui_text("Lines in this file: %1", "此文件的行数：%1").arg(QString::number(count))
+          : ui_text("Please enter a valid number.", "请输入有效的行号。");
   auto* warning =
       new QMessageBox(QMessageBox::Warning, ui_text("Invalid Input", "输入无效").in(language),
-                      ui_text("Please enter a valid number.", "请输入有效的行号。").in(language),
-                      QMessageBox::Ok, &canvas_);
+                      text.in(language), QMessageBox::Ok, &canvas_);
   warning->setAttribute(Qt::WA_DeleteOnClose);
   connect(warning, &QMessageBox::finished, menu_, [this] {
     menu_->popup(menu_->pos());

@@ -3,17 +3,21 @@
 #include <QDialog>
 #include <QMainWindow>
 #include <QPushButton>
+#include <QTextEdit>
 
 #include "assist/debugging/question_dialogs.h"
 #include "assist/questions/code_for_question.h"
 #include "base/ai_code_text.h"
 #include "base/background.h"
+#include "base/error_log.h"
+#include "base/files.h"
 #include "base/paths.h"
 #include "base/python_text.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/document/conversation.h"
+#include "canvas/document/file_writer.h"
 #include "canvas/editing/ai_area_text.h"
 #include "canvas/search/scene_search_bar.h"
 #include "canvas/widgets/note_bar.h"
@@ -52,12 +56,32 @@ void AiArea::begin() {
   prompts.read_prompts_file(res_path_);
   show_what_to_do();
   in_background(
+      this, [path = kept_text_path()] { return read_text(path); },
+      [this](const Result<QString>& text) {
+        if (text) dock.remember(*text);
+      });
+  in_background(
       this, [path = res_path_] { return read_relay_config(path); },
       [this](const Result<std::optional<RelayConfig>>& config) {
         if (!config) return messenger_.show_message(config.error(), 10'000);
         if (*config) relay.set_up(**config);
         show_what_to_do();
       });
+}
+
+QString AiArea::kept_text_path() const { return res_path_ + "/ai_area_text.txt"; }
+
+void AiArea::keep_text(QDeadlineTimer deadline) {
+  // A question in the dialog has begun with the text of the area.
+  const auto* asked = question_dialog_ ? question_dialog_->findChild<QTextEdit*>() : nullptr;
+  const QString text = asked ? asked->toPlainText() : dock.text_without_file();
+  if (is_blank(text)) return;
+  const QString path = kept_text_path();
+  FileWriter writer(path);
+  writer.write_with(
+      [=]() -> FileWriter::Outcome { return {write_private_file(path, text.toUtf8())}; });
+  if (const Result<> written = writer.finish_writing(deadline); !written)
+    log_error(written.error().english);
 }
 
 void AiArea::close(const QString& usage_report, QDeadlineTimer deadline) {
@@ -215,6 +239,7 @@ void AiArea::name_compared_file() {
 
 void AiArea::follow_files(const QString& old_path, const QString& new_path) {
   relay.follow_files(old_path, new_path);
+  dock.follow_files(old_path, new_path);
   new_code_file_ = path_after_move(new_code_file_, old_path, new_path);
   name_compared_file();
 }

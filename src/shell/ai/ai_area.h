@@ -27,6 +27,8 @@ class AiArea : public QObject {
 
   // Reads what the user has kept.
   void begin();
+  // For the next time.
+  void keep_text(QDeadlineTimer deadline);
   // Gives up what is asked. `usage_report` goes to the server agent, if there is one.
   void close(const QString& usage_report, QDeadlineTimer deadline);
   // The code of the last answer that had some.
@@ -58,6 +60,7 @@ class AiArea : public QObject {
 
  private:
   void show_what_to_do();
+  QString kept_text_path() const;
   QWidget* make_bottom_bar();
 
   void ask_ai_from_text();

@@ -6,6 +6,7 @@
 #include <QVBoxLayout>
 
 #include "base/background.h"
+#include "base/paths.h"
 #include "base/python_text.h"
 #include "base/text_files.h"
 #include "canvas/canvas_scene.h"
@@ -70,7 +71,8 @@ void AiAreaDock::make_dock() {
   column->addWidget(file_canvas_widget2_, 1);
   column->addWidget(bottom_bar_);
 
-  file_dock_widget2_ = new QDockWidget(ui_text("AI Area", "AI区").in(language), &window_);
+  file_dock_widget2_ = new QDockWidget(&window_);
+  name_dock({});
   file_dock_widget2_->setObjectName("AiArea");
   file_dock_widget2_->setWidget(content);
   file_canvas_widget2_->setFocusProxy(file_canvas_widget2_->canvas_view());
@@ -94,7 +96,14 @@ void AiAreaDock::connect_top_bar() {
     top_bar_->left_button->setEnabled(!ai_area_history_.is_empty());
     top_bar_->right_button->setEnabled(false);
   });
+  connect(file_canvas_widget2_, &QWidget::windowTitleChanged, this, &AiAreaDock::name_dock);
   show_place_in_history();
+}
+
+void AiAreaDock::name_dock(const QString& file) {
+  const UiText title =
+      file.isEmpty() ? ui_text("AI Area", "AI区") : ui_text("AI Area: %1", "AI区：%1").arg(file);
+  file_dock_widget2_->setWindowTitle(title.in(host_.state.language));
 }
 
 void AiAreaDock::show_dock(bool shows) {
@@ -136,11 +145,65 @@ void AiAreaDock::add_lines_for_ai_scene(const QString& text) {
 }
 
 void AiAreaDock::show_text(const QString& text) {
-  ai_area_history_.save(ai_area_text(scene()));
-  clear_all_ai_lines(scene());
-  if (!text.isEmpty()) add_lines_for_ai_scene(text);
+  leave_file([this, text] {
+    // That of a file is on disk.
+    if (scene().pyfile_path.isEmpty()) ai_area_history_.save(ai_area_text(scene()));
+    replace_text(text);
+  });
+}
+
+void AiAreaDock::show_file(const QString& path, const QString& text) {
+  if (path == scene().pyfile_path) return show_dock(true);  // perhaps with changes
+  leave_file([this, path, text] {
+    show_text(text);
+    show_dock(true);
+    scene().saving().take_file(path, text);
+  });
+}
+
+void AiAreaDock::follow_files(const QString& old_path, const QString& new_path) {
+  if (!file_canvas_widget2_) return;
+  const QString path = scene().pyfile_path;
+  if (path.isEmpty() || !is_path_inside_folder(old_path, path)) return;
+  if (new_path.isEmpty())
+    scene().saving().take_file({}, {});  // deleted; the text stays here
+  else
+    scene().saving().follow_file(path_after_move(path, old_path, new_path));
+}
+
+bool AiAreaDock::has_unsaved_file() {
+  const QDeadlineTimer patience(500);  // the window stands still
+  return file_canvas_widget2_ && !scene().saving().save_before_closing(patience);
+}
+
+void AiAreaDock::leave_file(const std::function<void()>& leave) {
+  if (!has_unsaved_file()) return leave();
+  const UiText question = ui_text("%1 hasn't been saved. Do you want to save it first?",
+                                  "%1 尚未保存。离开前要保存吗？");
+  file_canvas_widget2_->ask_before_leaving(question.arg(QFileInfo(scene().pyfile_path).fileName()),
+                                           [this, leave] {
+                                             // What is not saved goes into the history.
+                                             scene().saving().take_file({}, {});
+                                             leave();
+                                           });
+}
+
+void AiAreaDock::replace_text(const QString& text) {
+  if (!text.isEmpty()) show_dock(true);
+  scene().saving().take_file({}, {});
+  replace_ai_lines(scene(), text);
   notes.put_away_note();  // it spoke of the text before
   show_place_in_history();
+}
+
+QString AiAreaDock::text_without_file() {
+  if (!file_canvas_widget2_ || !scene().pyfile_path.isEmpty()) return {};
+  return ai_area_text(scene());
+}
+
+void AiAreaDock::remember(const QString& text) {
+  ai_area_history_.save(text);
+  if (file_canvas_widget2_) show_place_in_history();
 }
 
 bool AiAreaDock::shows(const QString& text) {
@@ -154,19 +217,16 @@ void AiAreaDock::receive_ai_answer(const QString& answer, const QString& questio
   const QString head = question.isEmpty() ? answer_head : question + "\n\n" + answer_head;
   const QString text = head + '\n' + break_prose(answer, readable_columns(scene()));
   const auto show = [=, this] {
-    show_text(text);
-    shown();
+    leave_file([=, this] {
+      shows(question) ? replace_text(text) : show_text(text);  // which has the question, too
+      shown();
+    });
   };
   const QWidget* focus = file_canvas_widget2_->window()->focusWidget();
-  if (shows(question)) {
-    clear_all_ai_lines(scene());  // it comes with the answer
-  } else if (scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus)) {
-    ai_area_history_.save(text);
-    show_place_in_history();
-    notes.show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
-    return;
-  }
-  show();
+  const bool is_writing = scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus);
+  if (!has_unsaved_file() && (!is_writing || shows(question))) return show();
+  remember(text);
+  notes.show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
 }
 
 void AiAreaDock::go_left_history_for_ai_area() {
@@ -184,6 +244,7 @@ void AiAreaDock::show_place_in_history() {
 }
 
 void AiAreaDock::save_all_ai_lines() {
+  if (!scene().pyfile_path.isEmpty()) return scene().saving().save();
   const QString text = ai_area_text(scene());
   if (is_blank(text))
     return messenger_.show_message(file_canvas_widget2_->canvas_view(),

@@ -30,9 +30,19 @@ class AiAreaDock : public QObject {
   void show_while_empty(const UiText& text);
   // Below what is there. The area comes into sight.
   void add_lines_for_ai_scene(const QString& text);
-  // In place of what is there.
+  // In place of what is there. The user is asked first when that is a file with changes.
   void show_text(const QString& text);
+  // The text of a file, which stays that file until another text is shown.
+  void show_file(const QString& path, const QString& text);
+  void follow_files(const QString& old_path, const QString& new_path);
+  // It is shown with changes that are not on disk.
+  bool has_unsaved_file();
+  // `leave` follows when they are saved or given up.
+  void leave_file(const std::function<void()>& leave);
   bool shows(const QString& text);
+  // What would be lost with the program. The next one remembers it as an earlier conversation.
+  QString text_without_file();
+  void remember(const QString& text);
   // Below its question. Whoever writes in the area is asked first; `shown` follows when the answer
   // is in sight.
   void receive_ai_answer(const QString& answer, const QString& question,
@@ -46,8 +56,10 @@ class AiAreaDock : public QObject {
  private:
   void make_dock();
   void connect_top_bar();
+  void name_dock(const QString& file);
   void show_dock(bool shows);
 
+  void replace_text(const QString& text);
   void go_left_history_for_ai_area();
   void go_right_history_for_ai_area();
   void show_place_in_history();

@@ -219,22 +219,6 @@ void CanvasStyleCommands::choose_file(CanvasWidget& canvas, const QString& suffi
   dialog->open();
 }
 
-void CanvasStyleCommands::export_to_pic() {
-  CanvasWidget* canvas = registry_.get_active_canvas_widget();
-  if (!canvas) return;
-  const auto write_picture = [this, canvas](const QString& file) {
-    canvas->canvas_scene()->pictures().to_pic(file, [this, file](bool is_written) {
-      const UiText success = ui_text("Export successfully!", "导出成功！");
-      const UiText failure =
-          ui_text("Could not write the picture %1.", "无法写入图片 %1。").arg(file);
-      messenger_.show_tips(is_written ? success : failure);
-    });
-  };
-  choose_file(*canvas, "png",
-              ui_text("Files (*.jpg *.jpeg *.png *.bmp)", "文件 (*.jpg *.jpeg *.png *.bmp)"),
-              write_picture);
-}
-
 bool CanvasStyleCommands::save_json() {
   const CanvasWidget* canvas = registry_.get_active_canvas_widget();
   return canvas && canvas->canvas_scene()->saving().canvas_scene_to_py_complete();

@@ -34,7 +34,6 @@ class CanvasStyleCommands : public QObject {
   // Shows on this canvas what save_json_as() has written, also after asking.
   void import_file();
 
-  void export_to_pic();
   // The text of the program; true when it is on disk.
   bool save_json();
   // How the houses are arranged.

@@ -33,14 +33,8 @@ void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_pla
   };
   const QString& path = row->folder_path;
   const bool is_project = row->level == 0;
-  const auto open_in_system = [this, path] {
-    open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
-  };
   if (!row->is_folder)
-    add(ui_text("edit", "编辑"), [this, path, open_in_system] {
-      // Nothing is saved in the AI area, where a click shows text files.
-      path.endsWith(".py") ? emit scene_.file_chosen(path) : open_in_system();
-    });
+    add(ui_text("edit", "编辑"), [this, path] { emit scene_.file_chosen(path); });
   if (!is_project) {
     add_command(ui_text("cut", "剪切"), &FolderCommands::cut_folder_or_file);
     add_command(ui_text("copy", "复制"), &FolderCommands::copy_folder_or_file);
@@ -56,7 +50,9 @@ void FolderCommands::show_menu(const FolderRowPtr& row, const QPoint& screen_pla
     add(ui_text("Fuzzy Search", "模糊搜索"), [this, path] { emit search_wanted(path); });
     add(ui_text("expand-hide", "展开-隐藏"), [this, row] { scene_.toggleButtonIcon(row); });
   }
-  add(ui_text("Open folder or text file", "打开文件夹或文本文件"), open_in_system);
+  add(ui_text("Open folder or text file", "打开文件夹或文本文件"), [this, path] {
+    open_path_in_system(path, this, [this](const UiText& error) { messenger_.show_tips(error); });
+  });
   host.context_menu.popup(*menu, screen_place);
 }
 
@@ -106,7 +102,7 @@ void FolderCommands::delete_folder_or_file(const FolderRowPtr& row) {
   const Messenger::Question question{.text = text,
                                      .accept_word = ui_text("Yes", "是"),
                                      .cancel_word = ui_text("No", "否"),
-                                     .title = ui_text("Finish", "完成")};
+                                     .title = ui_text("Delete", "删除")};
   messenger_.message_box(question, [this, path](std::optional<bool> accepted, const QString&) {
     if (accepted == true) ask_about_unsaved(path);
   });

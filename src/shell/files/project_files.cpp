@@ -2,11 +2,12 @@
 
 #include <QDir>
 #include <QFileDialog>
+#include <QStringDecoder>
 
 #include "base/background.h"
 #include "base/paths.h"
-#include "base/python_text.h"
 #include "base/state_file_names.h"
+#include "base/system_opener.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
@@ -18,9 +19,18 @@ namespace {
 constexpr qint64 megabyte = 1'000'000;
 constexpr qint64 large_file = 10 * megabyte;
 
-Result<QString> text_of_file(const QString& path) {
-  const Result<QString> text = PyFileStore(path, {}).read();
-  return text ? python_source(*text) : text;
+// By its beginning: a film is never read as a whole. What can't be opened counts as text, since
+// reading it tells the user why.
+bool is_text(const QString& path) {
+  if (path.endsWith(".txt")) return true;
+  if (!QFileInfo(path).isFile()) return false;
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return true;
+  constexpr qint64 beginning = 64'000;
+  const QByteArray bytes = file.read(beginning);
+  QStringDecoder decoder(QStringDecoder::Utf8);  // the last character may be cut
+  std::ignore = QString(decoder(bytes));
+  return !decoder.hasError() && !bytes.contains('\0');
 }
 
 }  // namespace
@@ -39,8 +49,7 @@ ProjectFiles::ProjectFiles(CanvasHost& host, Messenger& messenger, CanvasRegistr
 void ProjectFiles::open_file() {
   const Language language = host_.state.language;
   auto* dialog =
-      new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language), "./",
-                      ui_text("Files (*.py *.txt)", "文件 (*.py *.txt)").in(language));
+      new QFileDialog(host_.window(), ui_text("Open File", "打开文件").in(language), "./");
   dialog->setFileMode(QFileDialog::ExistingFile);
   dialog->setAttribute(Qt::WA_DeleteOnClose);
   connect(dialog, &QFileDialog::fileSelected, this,
@@ -48,23 +57,33 @@ void ProjectFiles::open_file() {
   dialog->open();
 }
 
-void ProjectFiles::open_file(const QString& path) {
-  path.endsWith(".txt") ? read_text_file(path, false) : open_py_file(path);
+void ProjectFiles::open_file(const QString& path, bool only_text) {
+  if (path.endsWith(".py")) return open_py_file(path);
+  const bool is_opening = others_opening_.contains(path);
+  others_opening_[path] |= !only_text;  // a double click begins with a click
+  if (!is_opening) read_text_file(path, false);
 }
 
 void ProjectFiles::read_text_file(const QString& path, bool is_large_too) {
-  const auto work = [path, is_large_too]() -> File {
+  const auto work = [path, is_large_too]() -> std::optional<File> {
+    if (!is_text(path)) return {};
     const qint64 size = QFileInfo(path).size();
-    if (size > large_file && !is_large_too) return {size};
-    return {size, text_of_file(path)};
+    if (size > large_file && !is_large_too) return File{size};
+    return File{size, PyFileStore(path, {}).read()};
   };
-  in_background(this, work, [this, path, note = note_of_opening(path)](const File& file) {
-    if (!file.text)
-      return ask_about_size(path, file.size, [this, path](bool opens) {
-        if (opens) read_text_file(path, true);
+  const auto show = [this, path, note = note_of_opening(path)](const std::optional<File>& file) {
+    if (file && !file->text)
+      return ask_about_size(path, file->size, [this, path](bool opens) {
+        opens ? read_text_file(path, true) : void(others_opening_.remove(path));
       });
-    *file.text ? emit text_file_read(**file.text) : host_.message_box(file.text->error());
-  });
+    const bool opens_others = others_opening_.take(path);
+    if (file)
+      *file->text ? emit text_file_read(path, **file->text)
+                  : host_.message_box(file->text->error());
+    else if (opens_others)
+      open_path_in_system(path, this, [this](const UiText& error) { host_.message_box(error); });
+  };
+  in_background(this, work, show);
 }
 
 void ProjectFiles::open_py_file(const QString& path, const Opened& then) {

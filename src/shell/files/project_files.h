@@ -19,8 +19,9 @@ class ProjectFiles : public QObject {
 
   // Asks which one.
   void open_file();
-  // A Python file comes to the front, a text file is read for the AI area.
-  void open_file(const QString& path);
+  // A Python file comes to the front, any other text is read for the AI area. What is no text opens
+  // in the program that the system has for it, unless `only_text`.
+  void open_file(const QString& path, bool only_text = false);
   // Brings the canvas of a Python file to the front, and reads the file if it has none. `then` gets
   // the canvas; it is not called when the file does not open, which the user is told.
   using Opened = std::function<void(CanvasWidget*)>;
@@ -29,8 +30,8 @@ class ProjectFiles : public QObject {
   void open_behind(const QString& path, const Opened& then);
 
  signals:
-  // For the AI area. Nothing goes back into the file.
-  void text_file_read(const QString& text);
+  // For the AI area, as it stands in the file.
+  void text_file_read(const QString& path, const QString& text);
   // The canvas is about to show this text.
   void file_read(CanvasScene* scene, const QString& text);
 
@@ -50,4 +51,5 @@ class ProjectFiles : public QObject {
   Messenger& messenger_;
   CanvasRegistry& registry_;
   QHash<QString, QList<Opened>> opening_;  // by path
+  QHash<QString, bool> others_opening_;    // that aren't Python; whether not only as text
 };

@@ -9,7 +9,6 @@
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_widget.h"
 #include "canvas/editing/scene_saving.h"
-#include "shell/canvases/canvas_registry.h"
 
 namespace {
 
@@ -34,8 +33,7 @@ void put_aside(const CanvasWidget& canvas, const QString& up_res_path, const QSt
 
 }  // namespace
 
-void save_or_put_aside(const CanvasRegistry& registry, const QString& up_res_path) {
-  const QList<CanvasWidget*> canvases = registry.canvas_widgets();
+void save_or_put_aside(const QList<CanvasWidget*>& canvases, const QString& up_res_path) {
   for (const CanvasWidget* canvas : canvases) canvas->canvas_scene()->saving().try_again();
   const QDeadlineTimer deadline(FileWriter::patience);  // for all: their writers work side by side
   for (const CanvasWidget* canvas : canvases)

@@ -8,7 +8,7 @@ void NameDialog::create_dialog_to_input(const Question& question, const Answer& 
   auto* dialog = new QInputDialog(&window_);
   const Language language = settings_.language;
   dialog->setAttribute(Qt::WA_DeleteOnClose);
-  dialog->setWindowTitle(ui_text("Input", "输入").in(language));
+  dialog->setWindowTitle(ui_text("Name", "名称").in(language));
   dialog->setWindowModality(Qt::ApplicationModal);
   dialog->setLabelText(question.labeltext.in(language));
   dialog->setTextValue(question.default_file_name);

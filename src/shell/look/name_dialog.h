@@ -17,7 +17,7 @@ class NameDialog : public QObject {
     UiText labeltext =
         ui_text("Please enter name for the new file or folder:", "请输入文件或文件夹的名称：");
     UiText accept_label = ui_text("Finish", "完成");
-    UiText cancel_label = ui_text("Return", "返回");
+    UiText cancel_label = ui_text("Cancel", "取消");
   };
   // Returns at once. The answer is the text as typed, empty when the user did not want one.
   using Answer = std::function<void(const QString& name)>;

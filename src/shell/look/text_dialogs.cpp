@@ -50,5 +50,6 @@ NewPromptDialog::NewPromptDialog(Language language, QWidget* parent)
     : TextDialog(ui_text("Please Input New Prompt:", "请输入新的提示词："), ui_text("OK", "确定"),
                  language, parent) {
   text_edit_->setTabChangesFocus(true);
+  keep_draft(*this, *text_edit_);
   buttons_->addButton(ui_text("Cancel", "取消").in(language), QDialogButtonBox::RejectRole);
 }

@@ -23,8 +23,11 @@
 
 namespace {
 
-UiText count_text(int total_num_matched) {
+// `place` is what was looked through.
+UiText count_text(int total_num_matched, const UiText& place) {
   const QString total = QString::number(total_num_matched);
+  if (total_num_matched == 0)
+    return {"0 results in " + place.english, "在" + place.chinese + "中找到 0 个结果"};
   if (total_num_matched <= MAX_SHOWN_RESULTS)
     return ui_text("%1 results matched", "找到 %1 个结果").arg(total);
   return ui_text("%1 results matched. But only %2 results shown.", "找到 %1 个结果，只显示 %2 个")
@@ -98,7 +101,7 @@ void SearchSession::open(const QList<CanvasWidget*>& canvases, const UiText& pla
 
 void SearchSession::search_in(const QList<CanvasWidget*>& canvases, const UiText& place) {
   matched_widgets_ = {canvases.begin(), canvases.end()};
-  search_title_ = {"Fuzzy Search: " + place.english, "模糊搜索：" + place.chinese};
+  search_place_ = place;
 }
 
 void SearchSession::close_all_scene_search() {
@@ -107,7 +110,9 @@ void SearchSession::close_all_scene_search() {
 
 void SearchSession::search() {
   CanvasSearchWindow& window = search_window();
-  window.setWindowTitle(search_title_.in(host_.state.language));
+  const UiText title = {"Fuzzy Search: " + search_place_.english,
+                        "模糊搜索：" + search_place_.chinese};
+  window.setWindowTitle(title.in(host_.state.language));
   note_search_scene();
   if (matched_widgets_.removeAll({}) > 0)
     host_.show_message(window.search_canvas_view,
@@ -122,7 +127,8 @@ void SearchSession::search() {
   const SearchResults results =
       get_matched_results({matched_widgets_.begin(), matched_widgets_.end()}, words);
   show_matched_item_lines(results.lines, words.words());
-  window.result_count->setText(count_text(results.total_num_matched).in(host_.state.language));
+  window.result_count->setText(
+      count_text(results.total_num_matched, search_place_).in(host_.state.language));
 }
 
 void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,

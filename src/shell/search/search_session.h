@@ -58,7 +58,7 @@ class SearchSession : public QObject {
   std::unique_ptr<CanvasSearchWindow> search_window_;
 
   QList<QPointer<CanvasWidget>> matched_widgets_;  // that are searched
-  UiText search_title_;                            // of the window, once it searches them
+  UiText search_place_;                            // what they are, for the title
   QPointer<CanvasScene> search_scene_;             // on which the user was at the last search
   QList<FoundLine> matched_item_lines_;            // the rows shown
   QPointer<CanvasScene> tips_scene_;               // whose tips they are

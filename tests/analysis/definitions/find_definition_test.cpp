@@ -90,6 +90,10 @@ class FindDefinitionTest : public QObject {
     row("target of its own line", "a = 1\na| = a + 1\n", "main.py:2");
     row("not an assignment below", "a = 1\nprint(a|)\na = 2\n", "main.py:1");
     row("augmented assignment", "a = 1\na| += 1\n", "main.py:1");
+    row("attribute that is counted up",
+        "class A:\n  def f(self):\n    self.n += 1\n  def g(self):\n    self.n = 0\n"
+        "  def h(self):\n    self.n| += 1\n",
+        "main.py:5");
     row("one of several definitions", "if x:\n  def f(): pass\nelse:\n  def f|(): pass\n",
         "main.py:4");
     row("of the module, for a function", "n = 1\ndef f():\n  global n\n  n = 2\n  print(n|)\n",
@@ -108,6 +112,37 @@ class FindDefinitionTest : public QObject {
         "def f():\n  with g() as a:\n    try: b\n    except E as e:\n      return [e|]\n",
         "main.py:4");
     row("comprehension", "print([i| for i in x])\n", "main.py:1");
+    row("not that of a comprehension", "i = 1\na = [i for i in x]\nprint(i|)\n", "main.py:1");
+    row("not that of a comprehension on its line", "i = 1\na = i|, [i for i in x]\n", "main.py:1");
+    row("what a comprehension goes through", "i = 1\na = [\n  i\n  for i in i|]\n", "main.py:1");
+    row("kept by a comprehension", "a = [\n  i\n  for x in y if (i := x)]\ni|\n", "main.py:3");
+    row("lambda", "i = 1\na = f(i, lambda\n  i: i|)\n", "main.py:3");
+    row("not that of a lambda", "i = 1\na = f(lambda i: i, i|)\n", "main.py:1");
+    row("before its line ends", "a = 1\na = f(\n  a|)\n", "main.py:1");
+    row("argument", "timeout = 1\ndef f(a, *,\n      timeout=2): pass\nf(1,\n  timeout|=timeout)\n",
+        "main.py:3");
+    row("value of an argument", "timeout = 1\ndef f(timeout): pass\nf(timeout=timeout|)\n",
+        "main.py:1");
+    row("argument of an unknown function", "timeout = 1\ng(timeout|=5)\n", "nothing");
+    row("argument that the function does not name",
+        "timeout = 1\ndef f(**a): pass\nf(timeout|=5)\n", "nothing");
+    row("argument in an unfinished line", "timeout = 1\ndef f(timeout): pass\nf(timeout|=5\n",
+        "nothing");
+    row("type of a parameter with a value", "a = 1\ndef f(b: a| = 2): pass\n", "main.py:1");
+    row("argument of any function", "def f(g, a): g(a|=1)\n", "nothing");
+    row("argument of the own class",
+        "class A:\n  def __init__(self, b): pass\n  def f(cls, b): cls(b|=1)\n", "main.py:2");
+    row("unfinished last line of a function", "def f(a):\n  b = 1\n  print(a|\na = 1\n",
+        "main.py:1");
+    row("unfinished only line of a function", "a = 1\ndef f(a):\n  print(a|\n", "main.py:2");
+    row("argument of a method",
+        "class A:\n  def f(self, b): pass\n  def g(self, b): self.f(b|=1)\n", "main.py:2");
+    row("argument of a class", "class A:\n  def __init__(self, b): pass\nb = A(b|=1)\n",
+        "main.py:2");
+    row("argument of a class by its fields", "@dataclass\nclass A:\n  b: int\nb = A(b|=1)\n",
+        "main.py:3");
+    row("argument of an imported function", "from tools import build\nbuild(name|=1)\n",
+        "tools.py:1");
     row("annotated", "a: int = 1\nprint(a|)\n", "main.py:1");
     row("self is the class", "class A:\n  def f(self):\n    return self|\n", "main.py:1");
     row("attribute of another method",
@@ -183,6 +218,9 @@ class FindDefinitionTest : public QObject {
     row("class in itself", "class A:\n  def f(self): return A|()\n", "main.py:1");
     row("decorator", "def d(f): pass\n@d|\ndef g(): pass\n", "main.py:1");
     row("formatted string", "a = 1\nprint(f'{a|} b')\n", "main.py:1");
+    row("longer formatted string", "a = 1\nprint(rf\"\"\"{{\n{b:>{a|}}\"\"\")\n", "main.py:1");
+    row("text of a formatted string", "a = 1\nprint(f'a|{a}')\n", "nothing");
+    row("behind a long string", "a = 1\nprint(\"\"\"\nit's\"\"\", a|)\n", "main.py:1");
     row("string", "a = 1\nprint('a|')\n", "nothing");
     row("comment", "a = 1\n# a| b\n", "main.py:1");
     row("behind a call", "a = 1\nf().a|\n", "nothing");
@@ -200,6 +238,8 @@ class FindDefinitionTest : public QObject {
     row("in a module", "import tools\ntools.build|(1)\n", "tools.py:1");
     row("a module", "import tools as t\nt|.build(1)\n", "tools.py:1");
     row("a module in an import", "tools = 1\nfrom tools| import build\n", "tools.py:1");
+    row("imported by the function itself",
+        "def tools(): pass\ndef f():\n  import tools\n  tools|.build(1)\n", "tools.py:1");
     row("one of several modules", "import os, pkg.models| as m\n", "pkg/models.py:1");
     row("a missing module in an import", "nope = 1\nfrom nope| import f\n", "nothing");
     row("a name in an import", "from tools import build| as make\n", "tools.py:1");

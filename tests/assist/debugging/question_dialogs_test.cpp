@@ -62,6 +62,22 @@ class QuestionDialogsTest : public QObject {
     QCOMPARE(user.box->toPlainText(), "first\nsecond\nc");
   }
 
+  void what_was_typed_before_escape_is_there_again() {
+    for (const auto& [has_lines, text] : {std::pair(true, "Why?\nab"), {false, "Why?\nb"}}) {
+      const QuestionFields fields{.question = "Why?\n", .has_lines = has_lines};
+      const AskedUser first(fields);
+      first.press('A');
+      first.press(Qt::Key_Escape);
+      QTRY_VERIFY(!first.dialog);
+      const AskedUser second(fields);  // but no key for an AI
+      second.press('B');
+      QCOMPARE(second.box->toPlainText(), text);
+      second.click("Finish");
+      const AskedUser third(fields);
+      QCOMPARE(third.box->toPlainText(), "Why?\n");
+    }
+  }
+
   void return_ends_a_text_of_one_line() {
     const AskedUser user({.has_lines = false});
     user.press('K');

@@ -18,6 +18,8 @@ class NotedWords : public WordHelpers {
     ++offers;
   }
   void hide_words() override { offer = "hidden"; }
+  bool take_first_word(const VoiceEditTarget&) override { return takes_first; }
+  bool takes_first = false;
   QStringList now_homophones() const override { return homophones; }
 };
 
@@ -80,6 +82,17 @@ class LineCompletionTest : public QObject {
     canvas.words.offers = 0;
     canvas.show_completions();
     QCOMPARE(canvas.words.offers, 0);
+  }
+
+  void tab_indents_only_when_it_takes_no_word() {
+    WordCanvas canvas("x\n");
+    canvas.words.takes_first = true;
+    QTest::keyClick(&canvas.view(), Qt::Key_Tab);
+    QCOMPARE(canvas.scene().document().text(), "x\n");
+    QTest::keyClick(&canvas.view(), Qt::Key_Backtab, Qt::ShiftModifier);
+    canvas.words.takes_first = false;
+    QTest::keyClick(&canvas.view(), Qt::Key_Tab);
+    QCOMPARE(canvas.scene().document().text(), "    x\n");
   }
 
   void who_types_is_offered_words_once_he_pauses() {

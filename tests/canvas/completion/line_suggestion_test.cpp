@@ -366,12 +366,13 @@ class LineSuggestionTest : public QObject {
     canvas.press(Qt::Key_Tab);
     QCOMPARE(canvas.text(), "    a = |\nb = 2\n");
     canvas.press(Qt::Key_Enter, Qt::ControlModifier);
-    QCOMPARE(canvas.text(), "    a = \n    |\nb = 2\n");
+    QCOMPARE(canvas.text(), "    a = |\nb = 2\n");
     canvas.ask_agent();
     canvas.suggestion().show_completion_of_supermaven(" \n\n");  // nothing to see
     canvas.press(Qt::Key_Backtab);
     canvas.press(Qt::Key_Enter, Qt::ControlModifier);
-    QCOMPARE(canvas.text(), "    a = \n\n|\nb = 2\n");
+    QCOMPARE(canvas.text(), "a = |\nb = 2\n");
+    QCOMPARE(canvas.messages, QStringList(2, "No completion to show."));
   }
 
   void typing_before_is_a_step_of_its_own() {

@@ -52,7 +52,8 @@ class WordCompletionTest : public QObject {
                   {"nail", "name_of_port", "name_on_chart", "Name_plate"},
                   {"nail", "na", "name_of_port"}},
                  {"na|", {"na", "return "}, {"na", "return "}, true},
-                 {"q|", letters.first(10), letters}};
+                 {"q|", letters.first(10), letters},
+                 {"|", letters, letters, true}};
     NamesCanvas canvas;
     for (const auto& [typed, offered, given, no_del] : cases) {
       canvas.offer_at(typed, given, no_del);
@@ -60,7 +61,7 @@ class WordCompletionTest : public QObject {
       QCOMPARE(canvas.has_popup(), !offered.isEmpty());
     }
     QCOMPARE(canvas.words.zuheci_buquan_text().split('\n').mid(7),
-             QStringList({"98.   h", "i", "j"}));
+             QStringList({"98.   h", "i", "j", "k", "l"}));
   }
 
   void a_picked_word_takes_the_place_of_what_is_typed() {
@@ -79,6 +80,26 @@ class WordCompletionTest : public QObject {
     canvas.offer_at("q|", QString("a b c d e f g h i j").split(' '));
     QVERIFY(!canvas.words.pick_number(90));
     QVERIFY(!canvas.words.pick_number(99));
+  }
+
+  void the_first_word_is_taken_only_for_the_letters_it_was_offered_for() {
+    const struct {
+      const char* offered;
+      const char* keys;  // typed since
+      const char* text;
+      bool no_del = false;
+    } cases[] = {{"x = na|", "", "x = name_on_chart"},
+                 {"x = na|", "m", "x = nam"},
+                 {"x = na|", " ", "x = na "},
+                 {"x = nay|", "", "x = nay"},
+                 {"x |", "", "x ", true}};
+    for (const auto& [offered, keys, text, no_del] : cases) {
+      NamesCanvas canvas;
+      const CanvasCodeLineItem& item = canvas.offer_at(offered, {"name_on_chart"}, no_del);
+      QTest::keyClicks(&canvas.view(), keys);
+      QCOMPARE(canvas.words.take_first_word(item), QString(text).endsWith("chart"));
+      QCOMPARE(canvas.line(1)->text_find().toString(), text);
+    }
   }
 
   void they_stand_in_the_view_and_never_over_the_line() {

@@ -53,7 +53,7 @@ struct AiArea : TestCanvas {
   }
   void choose(QMenu* menu, int entry) {
     QVERIFY(menu);
-    QAction* action = menu->actions()[entry];
+    QAction* action = menu->actions()[entry + 2];  // behind undo and redo
     menu->close();
     action->trigger();
   }
@@ -85,16 +85,18 @@ class AiAreaEditingTest : public QObject {
     row("Delete joins", "a|\ndef f():\n    b\n", "<Delete>", "a|def f():\n    b\n");
     row("Delete below a header", "def f():|\n    b\n", "<Delete>", "def f():|b\n");
     row("Up and Down", "def f():\n    abc|\nd\n", "<Up>1<Down><Down>2",
-        "def1 f():\n    abc\nd2|\n");
+        "def f()1:\n    abc\nd2|\n");
     row("Home and End", "a|b\n", "<Home>1<End>2", "1ab2|\n");
     row("the ends of the text", "a\nb|\nc\n", "<Ctrl+Home>1<Ctrl+End>2", "1a\nb\nc2|\n");
     row("pages", "a\nb|\nc\n", "<PgUp>1<PgDown>2", "a1\nb\nc2|\n");
     row("Tab", "if a:\n|b\n", "<Tab><Tab><Shift+Tab>c", "if a:\n    c|b\n");
     row("Tab with marked lines", "a|\nb\n", "<Shift+Down><Tab>", "    a\n    b|\n");
-    row("marked lines go", "a|b\ndef f():\n    cd\n", "<Shift+Down><Shift+Down><Backspace>",
-        "a|d\n");
+    row("marked lines go", "abcde|f\ndef f():\n    cd\n", "<Shift+Down><Shift+Down><Backspace>",
+        "abcde|d\n");
     row("typing replaces everything", "ab\ndef f():\n    c|d\n", "<Ctrl+A>e", "e|\n");
-    row("nothing is undone", "a|\n", "b<Ctrl+Z>c<Return>d<Ctrl+Z><Ctrl+Shift+Z>", "abc\nd|\n");
+    row("undo and redo", "a|\n", "b<Ctrl+Z>c<Return>d<Ctrl+Z><Ctrl+Shift+Z>", "ac\nd|\n");
+    row("a question that was typed over", "why\n\n  no|t\n", "<Ctrl+A>e<Ctrl+Z><Ctrl+Z>",
+        "why|\n\n  not\n");
     row("what means code", "ab|c\n", "<Ctrl+B><Ctrl+S><Ctrl+T><Ctrl+I><Ctrl+G>d", "abd|c\n");
     row("a line goes back where it was cut", "a\n    b|\nc\n", "<Ctrl+X><Ctrl+V>",
         "a\n    b\n|c\n");
@@ -111,7 +113,12 @@ class AiAreaEditingTest : public QObject {
     QCoreApplication::processEvents();
     QCOMPARE(fault_of(area.scene().document()), "");
     QCOMPARE(area.messages, QStringList());
-    QCOMPARE(area.widget.undo_stack.count(), 0);
+    while (area.widget.undo_stack.canRedo()) area.scene().undo().redo();
+    const QString text = area.text();
+    while (area.widget.undo_stack.canUndo()) area.scene().undo().undo();
+    QCOMPARE(area.text(), before.remove('|'));
+    while (area.widget.undo_stack.canRedo()) area.scene().undo().redo();
+    QCOMPARE(area.text(), text);
     for (const QWidget* window : QApplication::topLevelWidgets())
       QVERIFY(window == &area.widget || !window->isVisible());
     QVERIFY(area.widget.close());
@@ -187,8 +194,8 @@ class AiAreaEditingTest : public QObject {
         texts += action->isSeparator() ? "-" : action->text().remove(number);
       return texts;
     };
-    const QStringList wanted = {
-        "copy", "paste from system clipboard", "cut", "delete", "-", "Search (ctrl+F)"};
+    const QStringList wanted = {"Undo", "Redo",   "copy", "paste from system clipboard",
+                                "cut",  "delete", "-",    "Search (ctrl+F)"};
     QMenu* menu = area.menu_at(area.point(6, 2));
     QCOMPARE(entries(menu), wanted);
     area.choose(menu, 0);
@@ -234,8 +241,6 @@ class AiAreaEditingTest : public QObject {
     QCOMPARE(count(), QString());  // nobody has looked for that yet
     QTest::keyClick(line, Qt::Key_Return);
     QCOMPARE(count(), "0  1 results");
-    for (const QPushButton* button : area.widget.search_bar().findChildren<QPushButton*>())
-      QVERIFY(!button->text().startsWith("Replace"));
 
     add_lines_for_ai_scene(area.scene(), "in total\n");
     QTRY_COMPARE(count(), "0  2 results");

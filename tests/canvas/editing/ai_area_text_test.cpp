@@ -48,6 +48,17 @@ class AiAreaTextTest : public QObject {
     QCOMPARE(ai_area_text(area.scene), all + "\nmore\n\n");
   }
 
+  void the_text_of_a_file_stays_as_it_is() {
+    TestArea area;
+    for (const QString text :
+         {"", "\n", " ", "\n\n  \n", "a\r\n\tb\rc", "\ufeff# é\n\n", "\ufeff",
+          "a\u2028b\f\x1b[1m\n", "My question:\n```python\nif a:\n \tb = '''\n", "x\r\r\n\ny",
+          "\n\r"}) {
+      replace_ai_lines(area.scene, text);
+      QCOMPARE(area.scene.document().text(), text);
+    }
+  }
+
   void whoever_types_goes_on_in_the_same_line() {
     TestArea area;
     QVERIFY(QTest::qWaitForWindowActive(&area.widget));

@@ -56,7 +56,7 @@ class EditingTest : public QObject {
     row("Enter above a house", "def f():^\n    a\n", "<Return>b", "def f():\n    b|\n    a\n", 2);
     row("Enter before a header", "def f():\n    a\n|def g():\n    b\n", "<Return>",
         "def f():\n    a\n\n|def g():\n    b\n");
-    row("Enter before a name line", "a\n^def g():\n    b\n", "<Return>", "a\n\n^def g():\n    b\n");
+    row("Enter before a name line", "a\n^def g():\n    b\n", "<Return>", "a\n\n|def g():\n    b\n");
     row("Enter within a header", "def f(a,| b):\n    c\n", "<Return>", "def f(a,\n|b):\n    c\n");
     row("Enter that ends a header", "de|f f():\n    c\n", "<Return>", "de\n|f f():\n    c\n");
     row("Enter on a header without a body", "def f():|\na\n", "<Return>b", "def f():\n    b|\na\n");
@@ -73,8 +73,23 @@ class EditingTest : public QObject {
     row("Enter in an empty line of a string", "'''\n  |\n'''\n", "<Return>", "'''\n  \n  |\n'''\n");
     row("Enter leaves no blanks in a docstring", "def f():\n    '''a|\n    '''\n",
         "<Return><Return>b", "def f():\n    '''a\n\n    b|\n    '''\n", 3);
+    row("a new last line waits in its function", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up><Down>return", "def f():\n    a\n    return|\ndef g():\n    b\n", 2);
+    row("two new last lines do so", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up><End><Return><Up><Down><Down>c<Up>d",
+        "def f():\n    a\n    d|\n    c\ndef g():\n    b\n", 4);
+    row("and keep no blanks when the cursor leaves it", "def f():\n    a|\ndef g():\n    b\n",
+        "<Return><Up>c<End><Return><Ctrl+Home><Ctrl+End>",
+        "def f():\n    ca\n\n\ndef g():\n    b|\n", 3);
     row("Enter keeps the blanks that are typed in a string", "'''a|'''\n", "<Return>  <Return>b",
         "'''a\n  \n  b|'''\n", 4);
+    row("Tab leads on from where an empty line shows the cursor",
+        "class A:\n    def f():\n        a\n|\n        b\n", "<Tab>c",
+        "class A:\n    def f():\n        a\n            c|\n        b\n", 2);
+    row("Tab leads into the function above", "def f():\n    a\n|\nb\n", "<Tab>c",
+        "def f():\n    a\n    c|\nb\n", 2);
+    row("Tab leaves no blanks in an empty line", "a\n|\ndef f():\n    b\n", "<Tab><Tab><Ctrl+End>",
+        "a\n\ndef f():\n    b|\n", 2);
     row("an empty line of a house gets text", "def f():\n    a\n|\n    b\n", "c",
         "def f():\n    a\n    c|\n    b\n");
     row("an empty line at the top of a house gets text", "def f():\n|\n\tb\n", "cd",
@@ -110,6 +125,12 @@ class EditingTest : public QObject {
     row("Backspace in the empty first line", "|\nab\n", "<Backspace>", "|\nab\n", 0);
     row("Backspace on a header", "a\n|def f():\n    b\n", "<Backspace>", "a\n|def f():\n    b\n",
         0);
+    row("Backspace on a header below an empty line", "a\n\n|def f():\n    b\n", "<Backspace>",
+        "a\n|def f():\n    b\n");
+    row("Backspace in a header of two lines", "def f(a,\n|b):\n    c\n", "<Backspace>",
+        "def f(a,^b):\n    c\n");
+    row("Delete in a header of two lines", "def f(a,|\n      b):\n    c\n", "<Delete>",
+        "def f(a,|b):\n    c\n");
     row("Backspace on what was a header", "a\n|def f():\n    b\n",
         "<Delete><Delete><Delete><Delete><Backspace>", "a|f():\n    b\n", 2);
     row("Backspace at the top of a house", "def f():\n    |a\n", "<Backspace>",
@@ -119,7 +140,7 @@ class EditingTest : public QObject {
     row("Backspace in an empty last line", "def f():\n    a\n    |\nb\n", "<Backspace>",
         "def f():\n    a\n|\nb\n");
     row("Backspace in an empty line below a house", "def f():\n    a\n|\nb\n", "<Backspace>",
-        "def f():|\n    a\nb\n");
+        "def f():\n    a|\nb\n");
     row("Backspace in a house without lines", "def f():|\nb\n", "<Return><Backspace>c",
         "def f():\nc|\nb\n", 2);
 
@@ -147,6 +168,8 @@ class EditingTest : public QObject {
     row("Right by words", "ab|\nc d\n", "<Ctrl+Right><Ctrl+Right>", "ab\nc |d\n", 0);
     row("Up and Down past a shorter line", "abcd|e\nf\nghijk\n", "<Down><Down>",
         "abcde\nf\nghij|k\n", 0);
+    row("Up and Down past a deeper line", "if a:\n    bcd\nef|g\n", "<Up>1<Up>2",
+        "if a:2|\n    1bcd\nefg\n", 2);
     row("Down into an emoji", "ab|c\na🙂b\n", "<Down>", "abc\na|🙂b\n", 0);
     row("Up in the first line", "a|b\nc\n", "<Up>", "a|b\nc\n", 0);
     row("Down in the last line", "a\nb|c\n", "<Down>", "a\nb|c\n", 0);
@@ -162,6 +185,12 @@ class EditingTest : public QObject {
     row("all of the text in an empty file gives way to Enter", "|", "ab<Shift+Home><Return>c",
         "\nc|\n", 2);
     row("an empty file gets text", "|", "a", "a|\n");
+    row("text that is pasted into a name line ends its house", "def ^fg():\n    b\n",
+        "<Shift+Right><Shift+Right><Ctrl+C><Home><Ctrl+V>", "fg|def fg():\n    b\n");
+    row("a word is cut and another one typed", "    |return a\n",
+        "<Ctrl+Shift+Right><Shift+Left><Ctrl+X>b", "    b| a\n", 2);
+    row("text at the start of a line gives way", "if a:\n    |b\n    c d\n",
+        "<Shift+Down><Shift+Right>e", "if a:\n    e| d\n", 2);
   }
 
   void keys_change_the_text_and_undo_takes_them_back() {
@@ -362,6 +391,7 @@ class EditingTest : public QObject {
                           {0, Qt::NoModifier, "🙂", false, "bc🙂|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", false, "bc7|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", true, "b|\n"},
+                          {Qt::Key_7, Qt::KeypadModifier, "7", true, "b|\n"},
                           {Qt::Key_Meta, Qt::NoModifier, "", true, "bc|\n"}};
     for (const Case& press : cases) {
       TestCanvas canvas("bc\n");
@@ -435,7 +465,7 @@ class EditingTest : public QObject {
     QVERIFY(bar.value() > 0);
   }
 
-  void the_ai_area_takes_text_but_has_no_history() {
+  void the_ai_area_takes_text_like_a_file() {
     TestCanvas canvas;
     CanvasWidget area(canvas.host(), CanvasKind::AiArea);
     CanvasScene& scene = *area.canvas_scene();
@@ -446,7 +476,7 @@ class EditingTest : public QObject {
     scene.edit().enter({scene.document().get_item_line_by_lineno_in_pyfile(2), 0});
     type(*area.canvas_view(), "<Backspace><Right><Return>");
     QCOMPARE(text_with_cursor(scene), "whyn\n|ot\n");
-    QCOMPARE(area.undo_stack.count(), 0);
+    QCOMPARE(area.undo_stack.count(), 2);
     area.canvas_view()->clearFocus();
     QVERIFY(!scene.edit().text_cursor());
   }

@@ -104,6 +104,8 @@ class LinePlacerTest : public QObject {
     paste("behind the odd blank of a text", "'''\n\u3000|a'''\n", "b\nc", "'''\n\u3000b\nc|a'''\n");
     paste("blanks into a file with tabs", "if a:\n\tb\n\t|\n", "if c:\n    d\n",
           "if a:\n\tb\n\tif c:\n\t\td\n\t|\n");
+    paste("lines without a last line end into a file with tabs", "if a:\n\tb\n\t|\n", "\tc\n\td",
+          "if a:\n\tb\n\tc\n\td|\n");
     paste(
         "strings over several lines", "if a:\n    |b\n",
         "s = '''\nx\n\ty'''\ndef f():\n    \"\"\"One.\n\n    Two.\"\"\"\n",

@@ -126,6 +126,15 @@ class ScenePicturesTest : public QObject {
     QVERIFY(canvas.scene().pictures().insert_picture(path, canvas.line(1), 1));
     const QSize size = *LineItems::size_with_pictures(*canvas.line(1));
     QVERIFY(size.height() <= 100 && size.width() > 100);
+
+    const QByteArray high_gif = moving_gif().replace(8, 2, "\x90\x01");  // 4 x 400
+    QVERIFY(write_file(folder_->filePath("high.gif"), high_gif));
+    CanvasAnimatedImageItem item(folder_->filePath("high.gif"));
+    for (int frame = 0; frame < 3; ++frame) {
+      QCOMPARE(item.boundingRect().size(), QSizeF(1, 100));
+      QCOMPARE(item.pixmap.size(), QSize(1, 100));
+      item.update_gif_timer();
+    }
   }
 
   void a_second_picture_leaves_the_first_alone() {
@@ -213,8 +222,27 @@ class ScenePicturesTest : public QObject {
     pictures.create_pixmap_item();
     auto* dialog = canvas.widget.findChild<QFileDialog*>();
     QVERIFY(dialog);
+    canvas.host().state.pics_path = folder_->filePath("pictures");
+    const QString copy = folder_->filePath("pictures/logo.png");
     emit dialog->fileSelected(folder_->filePath("logo.png"));
+    QTRY_COMPARE(shown(canvas.line(1)), "x = 1 [logo]");
+    QCOMPARE(*read_file(copy), *read_file(folder_->filePath("logo.png")));
+
+    TestCanvas opened_again(canvas.scene().document().text());
+    opened_again.host().state.pics_path = canvas.host().state.pics_path;
+    opened_again.scene().pictures().All_instead_line_use_pic_item();
+    QTRY_COMPARE(shown(opened_again.line(1)), "x = 1 [logo]");
+
+    QVERIFY(QPixmap(3, 3).save(copy));  // another one, which stays
+    const QByteArray other = *read_file(copy);
+    for (const char* name : {"logo.png", "class.png", "broken.png"}) {
+      canvas.messages.clear();
+      emit dialog->fileSelected(folder_->filePath(name));
+      QTRY_COMPARE(canvas.messages.size(), 1);
+    }
     QCOMPARE(shown(canvas.line(1)), "x = 1 [logo]");
+    QCOMPARE(*read_file(copy), other);
+    QCOMPARE(QDir(canvas.host().state.pics_path).entryList(QDir::Files), QStringList("logo.png"));
   }
 
   void pictures_come_and_go_with_undo_data() {
@@ -342,6 +370,21 @@ class ScenePicturesTest : public QObject {
             image.pixelColor(image.width() - 1, image.height() - 400));  // drawn to the end
     QVERIFY(!to_pic(folder_->filePath("missing/canvas.png")));
     QVERIFY(!to_pic(folder_->filePath("canvas.txt")));
+  }
+
+  void the_user_hears_whether_the_canvas_was_exported() {
+    TestCanvas canvas("x = 1\n");
+    canvas.scene().pyfile_path = folder_->filePath("tide.py");
+    canvas.scene().pictures().export_to_pic();
+    auto* dialog = canvas.widget.findChild<QFileDialog*>();
+    QVERIFY(dialog);
+    QCOMPARE(dialog->selectedFiles(), QStringList(folder_->filePath("tide.png")));
+    emit dialog->fileSelected(folder_->filePath("tide.png"));
+    QTRY_COMPARE(canvas.messages, QStringList("Export successfully!"));
+    QVERIFY(!QImage(folder_->filePath("tide.png")).isNull());
+    emit dialog->fileSelected(folder_->filePath("missing/tide.png"));
+    QTRY_COMPARE(canvas.messages.size(), 2);
+    QVERIFY(canvas.messages[1].contains("missing/tide.png"));
   }
 
  private:

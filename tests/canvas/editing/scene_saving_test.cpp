@@ -7,7 +7,7 @@
 #include "base/state_file_names.h"
 #include "canvas/document/structure_lines.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "full_disk.h"
 #include "hanging_file.h"
 #include "test_registry.h"
@@ -77,6 +77,20 @@ class SceneSavingTest : public QObject {
     canvas.set_line(1, canvas.line(1)->text_find().toString() + '2');
     QVERIFY(canvas.is_written());
     QCOMPARE(*read_file(path_), "\xef\xbb\xbf# b2\nc\n");
+  }
+
+  void a_new_line_without_text_leaves_no_blanks_in_the_file() {
+    write_foreign(path_, "def f():\n    a\nb\n");
+    {
+      FileCanvas canvas(path_, resources_);
+      show(canvas);
+      put_cursor(canvas, "def f():\n    a|\n");
+      type(canvas.view(), "<Return>c<Ctrl+Z>");
+      canvas.view().clearFocus();  // for the console, say
+      QVERIFY(canvas.is_written());
+      QCOMPARE(*read_file(path_), "def f():\n    a\n    \nb\n");
+    }
+    QCOMPARE(*read_file(path_), "def f():\n    a\n\nb\n");
   }
 
   void a_failure_stands_on_the_canvas_until_the_file_is_written() {
@@ -365,7 +379,8 @@ class SceneSavingTest : public QObject {
     choose(canvas, folder_->filePath("copy.py"));
     QTRY_COMPARE(read_file(folder_->filePath("copy.py")).value_or({}), "a = 1\n");
     QCOMPARE(canvas.scene().pyfile_path, first);
-    QCOMPARE(canvas.messages, {});
+    QTRY_COMPARE(canvas.messages,
+                 QStringList({"Saved as " + first, "Saved as " + folder_->filePath("copy.py")}));
   }
 
   void the_user_goes_on_while_a_slow_disk_takes_the_chosen_file() {

@@ -156,7 +156,7 @@ class SceneUndoTest : public QObject {
     row("indented", "if a:\n    b \n", 2, 1, "xy", "if a:\n    b| \n", "if a:\n    bxy| \n");
     row("Enter", "ab\nc\n", 1, 1, "\r", "a|b\nc\n", "a\n|b\nc\n");
     row("Enter in an empty function", "if a:\n    pass\ndef f():\n", 3, 8, "\r\r",
-        "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n|\n");
+        "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n    |\n");
     row("joining", "ab\ncd\n", 2, 0, "\b", "ab\n|cd\n", "ab|cd\n");
     row("Tab", "ab\nc\n", 1, 1, "\t", "a|b\nc\n", "    a|b\nc\n");
     row("first letter of a file", "", 0, 0, "x", "|", "x|\n");
@@ -311,6 +311,7 @@ class SceneUndoTest : public QObject {
     QCOMPARE(scene.document().text(), text);
     QCOMPARE(fault_of(scene.document()), "");
     QCOMPARE(stack.count(), 0);
+    QCOMPARE(canvas.messages.size(), 1);  // the user is told why nothing more can be undone
     QVERIFY(scene.edit().text_cursor());
     type(scene, {canvas.line(1), 0}, "x");
     scene.undo().undo();
@@ -453,13 +454,16 @@ class SceneUndoTest : public QObject {
     QCOMPARE(stack.count(), 0);
   }
 
-  void the_ai_area_has_no_history() {
+  void steps_in_the_ai_area_end_with_its_text() {
     TestCanvas canvas;
     CanvasWidget area(canvas.host(), CanvasKind::AiArea);
     CanvasScene& scene = *area.canvas_scene();
     scene.create_canvas_scene_content_from_py("a\nb\n");
     move_line(scene, 1, 1);
     QCOMPARE(scene.document().text(), "b\na\n");
+    scene.undo().undo();
+    QCOMPARE(scene.document().text(), "a\nb\n");
+    scene.create_canvas_scene_content_from_py("c\n");
     QCOMPARE(area.undo_stack.count(), 0);
   }
 };

@@ -67,7 +67,7 @@ class VoiceEditTest : public QObject {
                  {"x = |foo\ny\n", Qt::Key_End, "x = ", "x = word|\ny\n"},
                  {"x = |foo\nbar = y\n", Qt::Key_Down, "x = ", "x = word|= y\n"},
                  {"x = foo\nbar = |y\n", Qt::Key_Up, "x = fo", "x = foword|y\n"},
-                 {"if a:\n    x = foo\ny|\n", Qt::Key_Up, "x", "if a:\n    xword|\n"}};
+                 {"if a:\n    x = foo\nyield|\n", Qt::Key_Up, "x", "if a:\n    xword|\n"}};
     for (const auto& [text, key, before, expected] : cases) {
       SpokenCanvas canvas(text);
       canvas.press(key, Qt::ShiftModifier);

@@ -150,8 +150,9 @@ class DifferenceStepsTest : public QObject {
     canvas.suggest("0");
     canvas.press("Ctrl+Return");
     QCOMPARE(canvas.text(), "a = 20\n");
+    QCOMPARE(canvas.messages, {});
     canvas.press("Ctrl+Return");
-    QCOMPARE(canvas.text(), "a = 20\n\n");
+    QCOMPARE(canvas.messages, QStringList("No completion to show."));
   }
 
   void accepted_code_is_in_sight_when_it_was_far_beside_the_old() {

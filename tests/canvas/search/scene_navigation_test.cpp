@@ -1,5 +1,6 @@
 #include <QDialog>
 #include <QLineEdit>
+#include <QScrollBar>
 
 #include "base/files.h"
 #include "canvas/typing.h"
@@ -155,6 +156,34 @@ class SceneNavigationTest : public QObject {
       QCOMPARE(step(direction), place);
   }
 
+  void the_way_leads_back_to_the_only_edited_line() {
+    ShownCanvas canvas("|" + QString("a = 1\n").repeated(300));
+    QTest::keyClicks(&canvas.view(), "b");
+    canvas.scene().edit().leave();
+    SceneNavigation& navigation = canvas.scene().navigation();
+    for (int time = 0; time < 2; ++time) {
+      QVERIFY(!navigation.jump_to_past_edit_line());  // the user is still there
+      QScrollBar& bar = *canvas.view().verticalScrollBar();
+      bar.setValue(bar.maximum());
+      QVERIFY(!canvas.view().is_item_visible(*canvas.line(1)));
+      QVERIFY(navigation.jump_to_past_edit_line());
+      QVERIFY(canvas.view().is_item_visible(*canvas.line(1)));
+    }
+  }
+
+  void the_wheel_at_the_right_edge_leads_back_from_a_definition() {
+    ShownCanvas canvas("tide = 1\n" + QString("a = 1\n").repeated(300) + "tide|\n");
+    canvas.press_control_b();
+    QTRY_COMPARE(cursor_place(canvas), "1|tide = 1");
+    QVERIFY(!canvas.view().is_item_visible(*canvas.line(302)));
+    QWidget& viewport = *canvas.view().viewport();
+    const QPointF edge(viewport.width() - 20, 50);
+    QWheelEvent turn(edge, viewport.mapToGlobal(edge), {}, {0, 240}, {}, {}, Qt::NoScrollPhase,
+                     false);
+    QCoreApplication::sendEvent(&viewport, &turn);
+    QVERIFY(canvas.view().is_item_visible(*canvas.line(302)));
+  }
+
   void a_dialog_shows_lines_and_keeps_the_keyboard() {
     ShownCanvas canvas("|" + QString("a = 1\n").repeated(300));
     QDialog dialog(&canvas.widget);
@@ -173,7 +202,11 @@ class SceneNavigationTest : public QObject {
   }
 
   void the_users_of_a_function_are_listed() {
-    TestCanvas canvas("def tide(a):\n    return tide(a)\nwave = tide(1), tide\ntide\n");
+    TestCanvas canvas(
+        "def tide(a):\n    return tide(a)\nwave = tide(1), tide\ntide\n"
+        "@tide\nclass Sea(tide):  # tide\n    a: tide = f'''{{\n  {1:{tide}}'''\n"
+        "connect(self.tide, tides)\nf(tide=1, wave='tide')\nf(\n  tide=1)\n"
+        "'''\ntide {tide}'''\n");
     const auto users = [&canvas](int number) {
       canvas.scene().set_posline(canvas.line(number));
       canvas.scene().navigation().show_users_of_pos_func();
@@ -182,15 +215,16 @@ class SceneNavigationTest : public QObject {
         numbers += user.line.lock()->codelineno_with_comment();
       return numbers;
     };
-    QCOMPARE(users(1), QList({2, 3}));  // its header stands in no function
-    QCOMPARE(users(2), QList({2, 3}));
+    const QList<int> numbers{2, 3, 4, 5, 6, 7, 8, 9};
+    QCOMPARE(users(1), numbers);  // its header stands in no function
+    QCOMPARE(users(2), numbers);
     QCOMPARE(canvas.messages, QStringList());
     QCOMPARE(users(4).size(), 0);
     QCOMPARE(canvas.messages,
              QStringList{"Right-click in the function whose usages you look for."});
     canvas.scene().create_canvas_scene_content_from_py("def sea():\n    pass\n");
     QCOMPARE(users(2).size(), 0);
-    QCOMPARE(canvas.messages.last(), "No usages of sea found.");
+    QCOMPARE(canvas.messages.last(), "No usages of sea in the open files.");
   }
 };
 

@@ -61,6 +61,35 @@ class SceneWordsTest : public QObject {
     QCOMPARE(words.names_to_complete("rep"), QStringList("reply"));
   }
 
+  void a_name_is_offered_while_a_line_has_it() {
+    TestCanvas canvas("tide = 1\n\ntide\n");
+    show(canvas);
+    SceneWords& words = canvas.scene().words();
+    QStringList& edited = canvas.host().shared_completion.new_add_words_to_complete;
+    words.collect_classfied_words_of_onefile_to_complete();
+    QTRY_COMPARE(words.names_to_complete("ti"), QStringList("tide"));
+    const auto type = [&canvas](int number, const auto& press) {
+      canvas.scene().edit().enter({canvas.line(number), -1});
+      press();
+    };
+    type(2, [&] { QTest::keyClicks(&canvas.view(), "tidal"); });
+    type(1, [] {});
+    QCOMPARE(words.names_to_complete("ti"), QStringList({"tide", "tidal"}));
+    QCOMPARE(edited, QStringList("tidal"));
+    // Somebody takes back a letter.
+    type(2, [&] { QTest::keyClick(&canvas.view(), Qt::Key_Backspace); });
+    QCOMPARE(words.names_to_complete("ti"), QStringList("tide"));
+    QCOMPARE(canvas.scene().replaced_names(), QStringList("tidal"));
+    QTest::keyClicks(&canvas.view(), "e");
+    type(1, [] {});
+    QTRY_COMPARE(edited, QStringList({"tide", "tidae"}));
+    QTRY_COMPARE(words.names_to_complete("ti"), QStringList({"tide", "tidae"}));
+    canvas.scene().undo().undo();
+    canvas.scene().undo().undo();
+    QTRY_COMPARE(words.names_to_complete("ti"), QStringList("tide"));
+    QTRY_COMPARE(edited, QStringList("tide"));
+  }
+
   void the_name_of_a_function_tells_how_much_it_is_used() {
     TestCanvas canvas(
         "def tide(x):\n"
@@ -79,7 +108,7 @@ class SceneWordsTest : public QObject {
     for (const LinePtr& other : {canvas.line(0), canvas.line(3)}) {
       point_at(canvas.line(1)->house()->name_line());
       QTRY_VERIFY(QToolTip::isVisible());
-      QVERIFY(QToolTip::text().contains("Lines in this file that use it: 2"));
+      QVERIFY(QToolTip::text().contains("Lines in this file that use it: 3"));
       point_at(other);
       QTRY_VERIFY(!QToolTip::isVisible());
     }

@@ -132,18 +132,20 @@ class CanvasMenuTest : public QObject {
                                     "Maximize",
                                     "Compare clipboard content",
                                     "Close current Canvas",
+                                    "export as picture",
                                     ""};
     QCOMPARE(canvas.texts(menu), everywhere);
 
     menu = canvas.right_click(canvas.point(3));  // the menu opens each time
     QStringList added = canvas.texts(menu);
     added.removeIf([&](const QString& text) { return everywhere.contains(text); });
-    QCOMPARE(
-        added,
-        QStringList({"Split code column", "Add trace-stop line", "Remove trace-stop line",
-                     "move current code column", "move code column and its followed columns",
-                     "move code column and its parallel columns", "Move Function ", "Play block"}));
-    QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 6), QStringList({"Play block", ""}));
+    QCOMPARE(added,
+             QStringList({"Split code column", "Add trace-stop line", "Remove trace-stop line",
+                          "move current code column", "move code column and its followed columns",
+                          "move code column and its parallel columns", "Move Function ",
+                          "Play block", "Show Columns "}));
+    QCOMPARE(canvas.texts(menu).mid(everywhere.size() + 5),
+             QStringList({"Play block", "export as picture", "Show Columns ", ""}));
 
     QWidget window;
     window.setWindowState(Qt::WindowMaximized);
@@ -153,8 +155,8 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(menu->actions()[2]->text(), "子窗口 23");
     QCOMPARE(canvas.host().context_menu.action(23), menu->actions()[2]);
     QCOMPARE(canvas.host().context_menu.action(30), nullptr);
-    QCOMPARE(menu->actions()[menu->actions().size() - 5]->text(), "最大化 51");
-    QVERIFY(menu->actions()[menu->actions().size() - 5]->isChecked());
+    QCOMPARE(menu->actions()[menu->actions().size() - 7]->text(), "最大化 51");
+    QVERIFY(menu->actions()[menu->actions().size() - 7]->isChecked());
   }
 
   void what_it_changes_can_be_undone() {
@@ -276,6 +278,42 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.widget.undo_stack.count(), 0);
   }
 
+  void a_long_function_gets_columns_and_one_again() {
+    QString text = "def f():\n";
+    for (int i = 1; i <= 100; ++i) text += QString("    if a:\n        b(%1)\n").arg(i);
+    CanvasWithMenu canvas(text);
+    const HousePtr house = canvas.line(1)->house();
+    const QString many = "Show Columns ";
+    const QString one = "Single Column ";
+    canvas.set_line(3, "c");
+    QVERIFY(!canvas.texts(canvas.right_click(canvas.point(2))).contains(one));
+    canvas.choose(2, many);
+    QVERIFY(house->list0().size() > 1);
+    for (const ColumnPtr& column : house->list0())
+      QVERIFY(column->list0().first()->text_find().startsWith(u"if"));
+    QCOMPARE(canvas.widget.undo_stack.count(), 1);
+    canvas.choose(2, one);
+    QCOMPARE(house->list0().size(), 1);
+    canvas.choose(2, many);
+    canvas.scene().undo().undo();
+    QCOMPARE(canvas.text(), text);
+    QCOMPARE(canvas.messages, QStringList());
+  }
+
+  void a_header_is_copied_with_what_belongs_to_it() {
+    CanvasWithMenu canvas;
+    const QString entry = "copy with Function content";
+    QVERIFY(!canvas.texts(canvas.right_click(canvas.point(3))).contains(entry));
+    canvas.scene().edit().enter({canvas.line(5), 0});
+    canvas.choose(2, entry);
+    QCOMPARE(QGuiApplication::clipboard()->text(),
+             canvas.text().split("first = 1\n")[1].chopped(23));
+    canvas.choose(2, "copy");
+    QCOMPARE(QGuiApplication::clipboard()->text(), "def total(a, b):\n");
+    canvas.scene().highlighted_text().select({canvas.line(1), 0}, {canvas.line(2), 3});
+    QVERIFY(!canvas.texts(canvas.right_click(canvas.point(2))).contains(entry));
+  }
+
   void a_trace_stop_is_added_and_removed() {
     CanvasWithMenu canvas;
     canvas.choose(4, "Add trace-stop line");
@@ -301,9 +339,9 @@ class CanvasMenuTest : public QObject {
     QCOMPARE(canvas.entries(canvas.point(5)), QStringList({clear, "Set Breakpoint"}));
     QCOMPARE(canvas.entries(empty), QStringList(clear));
     const QStringList texts = canvas.texts(canvas.right_click(empty));
-    QCOMPARE(
-        texts.mid(texts.indexOf("Maximize")),
-        QStringList({"Maximize", clear, "Compare clipboard content", "Close current Canvas", ""}));
+    QCOMPARE(texts.mid(texts.indexOf("Maximize")),
+             QStringList({"Maximize", clear, "Compare clipboard content", "Close current Canvas",
+                          "export as picture", ""}));
 
     canvas.choose(4, "Cancel Breakpoint");
     QCOMPARE(canvas.scene().breakpoints().breakpoint_lines, QList({canvas.line(1)}));
@@ -417,7 +455,7 @@ class CanvasMenuTest : public QObject {
     menu = type("9999\r");
     auto* warning = canvas.widget.findChild<QMessageBox*>();
     QVERIFY(warning);
-    QCOMPARE(warning->text(), "Please enter a valid number.");
+    QCOMPARE(warning->text(), "Lines in this file: 1500");
     warning->accept();
     QTRY_VERIFY(menu && menu->isVisible());
     menu->close();

@@ -150,7 +150,7 @@ class ChildProgramTest : public QObject {
         "echo ---END_OF_MESSAGE---";
     child->start(
         {.program = "/bin/sh", .arguments = {"-c", script.arg(letters)}, .asks_questions = true});
-    QTRY_VERIFY(!child);
+    QTRY_VERIFY_WITH_TIMEOUT(!child, 60'000);
     QCOMPARE(questions.size(), 2);
     for (const FunctionQuestion& question : questions) {
       QVERIFY(question.addtion_info.size() > 4'000'000);

@@ -234,6 +234,57 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(window.text(), talk);
   }
 
+  void a_text_file_is_written_when_saved_and_left_only_after_a_question() {
+    const PlayedProvider provider({PlayedProvider::silence()});
+    AskingWindow window(provider);
+    window.choose_model("gemini-2.5-pro", "K");
+    const QString notes = window.path("notes.md");
+    QVERIFY(write_file(notes, "# Tides\r\n\tlow\r\nhigh"));
+    QVERIFY(write_file(window.path("other.csv"), "1,2\n"));
+    window.restart();
+    window.show_area();
+    window.click("notes.md");
+    QTRY_COMPARE(window.text(), "# Tides\n    low\nhigh");
+    window.write("!");
+    QTest::keyClick(window.window->focusWidget(), Qt::Key_S, Qt::ControlModifier);
+    QTRY_COMPARE(*read_file(notes), "# Tides!\r\n\tlow\r\nhigh");
+
+    window.ask("Why?");  // the area shows it
+    QTRY_COMPARE(provider.requests().size(), 1);
+    QTRY_COMPARE(window.text(), "# Tides!\n    low\nhigh\nWhy?");
+    window.click("notes.md");
+    QTRY_COMPARE(window.text(), "# Tides!\n    low\nhigh");
+    window.write("?");
+    window.window->setFocus();
+    provider.say(answer_of_gemini("Late."));
+    QTRY_VERIFY(window.note());
+    QVERIFY(window.text().startsWith("# Tides!?"));
+
+    const auto leave = [&](const QString& answer) {
+      QTRY_VERIFY(window.question().contains("notes.md hasn't been saved"));
+      QCOMPARE(*read_file(notes), "# Tides!\r\n\tlow\r\nhigh");
+      window.answer(answer);
+      QTRY_VERIFY(!window.box());
+    };
+    window.press("Show");
+    leave("Cancel");
+    window.press("Clear");
+    leave("Cancel");
+    QVERIFY(!window.window->close());
+    leave("Cancel");
+    QVERIFY(window.text().startsWith("# Tides!?"));
+    window.click("other.csv");
+    leave("&Yes");
+    QTRY_COMPARE(window.text(), "1,2");
+    QCOMPARE(*read_file(notes), "# Tides!?\r\n\tlow\r\nhigh");
+
+    window.write(",3");
+    QVERIFY(!window.window->close());
+    window.answer("&No");
+    QVERIFY(!window.window->isVisible());
+    QCOMPARE(*read_file(window.path("other.csv")), "1,2\n");
+  }
+
   void stays_as_wide_as_the_user_has_made_it() {
     const PlayedProvider provider;
     AskingWindow window(provider);
@@ -247,6 +298,23 @@ class AiAreaTest : public QObject {
     dock->close();
     window.show_area();
     QTRY_COMPARE(dock->width(), 700);
+  }
+
+  void a_question_that_was_not_asked_is_there_after_a_restart() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    window.show_area();
+    window.write("Why?");
+    window.window->close();
+    for (int start = 0; start < 2; ++start) {  // whether the area was shown or not
+      window.restart();
+      window.window->close();
+    }
+    window.restart();
+    window.show_area();
+    QTRY_VERIFY(window.is_enabled("Left"));
+    window.press("Left");
+    QCOMPARE(window.text(), "Why?");
   }
 
   void closes_at_once_during_a_question() {

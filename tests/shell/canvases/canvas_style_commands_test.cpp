@@ -158,7 +158,6 @@ class CanvasStyleCommandsTest : public QObject {
       QString file;
       std::function<QString(CanvasScene&)> content;
     } const cases[] = {
-        {&CanvasStyleCommands::export_to_pic, "canvas.png", {}},
         {&CanvasStyleCommands::save_json_as, "canvas.json", &canvas_scene_to_json},
         {&CanvasStyleCommands::save_structure, "structure.json",
          [](CanvasScene& scene) { return scene.saving().structure_list.join('\n'); }},
@@ -172,14 +171,12 @@ class CanvasStyleCommandsTest : public QObject {
         (window.commands.*command)();
         emit window.dialog<QFileDialog>().fileSelected(path);
         window.close_dialog(false);
-        if (folder.isEmpty() && content) {
+        if (folder.isEmpty()) {
           QTRY_COMPARE(read_text(path).value_or({}), content(window.scene()));
           QVERIFY(!content(window.scene()).isEmpty());
         } else {
           QTRY_VERIFY(window.findChild<QMessageBox*>());
-          const QString message = window.take_message();
-          QCOMPARE(message == "Export successfully!", !QImage(path).isNull());
-          QCOMPARE(message.contains(path), !folder.isEmpty());
+          QVERIFY(window.take_message().contains(path));
         }
       }
     }

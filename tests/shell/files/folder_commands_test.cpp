@@ -288,7 +288,7 @@ class FolderCommandsTest : public QObject {
     const QSignalSpy made(&test.new_files, &NewFiles::made);
     test.new_files.create_new_canvas_file(test.path("sub/new_canvas.py"));
     QCOMPARE(test.dialog()->labelText(), "Please enter name for the new file or folder:");
-    QCOMPARE(test.dialog()->okButtonText() + test.dialog()->cancelButtonText(), "FinishReturn");
+    QCOMPARE(test.dialog()->okButtonText() + test.dialog()->cancelButtonText(), "FinishCancel");
     test.dialog()->accept();
     QTRY_COMPARE(made.count(), 1);
     QCOMPARE(test.text("sub/new_canvas_1.py"), "# This is a new file\n");

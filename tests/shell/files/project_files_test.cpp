@@ -13,19 +13,26 @@
 class ProjectFilesTest : public QObject {
   Q_OBJECT
  private slots:
-  void a_text_file_is_read_or_the_user_hears_why_not() {
+  void text_is_read_and_anything_else_opens_in_the_system() {
+    const QByteArray programs = qgetenv("PATH");
+    const auto find_programs = qScopeGuard([&] { qputenv("PATH", programs); });
+    qputenv("PATH", "");  // so that nothing opens here
     const struct {
+      QString name;
       QByteArray content;
-      QString text;
+      bool is_read;
       QString complaint = {};
-    } cases[] = {{"why\n\n  潮汐", "why\n\n  潮汐"},
-                 {"\xef\xbb\xbfwhy\r\nso\r\n", "why\nso\n"},
-                 {"", ""},
-                 {"caf\xe9", {}, "is no UTF-8 text"},
-                 {QByteArray(10'000'001, 'a'), QString(10'000'001, 'a'), "Open it?"}};
-    for (const auto& [content, text, complaint] : cases) {
+    } cases[] = {{"notes.txt", "why\n\n  潮汐", true},
+                 {"data.csv", "\xef\xbb\xbfwhy\r\nso\r\n", true},
+                 {"LICENSE", "", true},
+                 {"README.md", 'a' + QByteArray("é").repeated(100'000), true},
+                 {"notes.txt", "caf\xe9", false, "is no UTF-8 text"},
+                 {"logo.png", "\x89PNG", false, "Could not open"},
+                 {"film", QByteArray(10'000'001, '\0'), false, "Could not open"},
+                 {"data.csv", QByteArray(10'000'001, 'a'), true, "Open it?"}};
+    for (const auto& [name, content, is_read, complaint] : cases) {
       const QTemporaryDir folder;
-      const QString path = folder.filePath("notes.txt");
+      const QString path = folder.filePath(name);
       QVERIFY(write_file(path, content));
       QWidget window;
       TestHost host(window);
@@ -34,6 +41,7 @@ class ProjectFilesTest : public QObject {
       CanvasRegistry registry(host, area, tabs);
       ProjectFiles files(host, host.messenger, registry);
       QSignalSpy read(&files, &ProjectFiles::text_file_read);
+      files.open_file(path, true);  // a double click begins with a click
       files.open_file(path);
       const auto box = [&window] { return window.findChild<QMessageBox*>(); };
       QTRY_VERIFY(!read.isEmpty() || box());
@@ -42,9 +50,10 @@ class ProjectFilesTest : public QObject {
         QVERIFY(box()->text().contains(complaint));
         box()->buttons().first()->click();
       }
-      if (text.isNull()) continue;
+      if (!is_read) continue;
       QTRY_COMPARE(read.size(), 1);
-      QCOMPARE(read[0][0].toString(), text);
+      QCOMPARE(read[0][0].toString(), path);
+      QCOMPARE(read[0][1].toString().toUtf8(), content);
     }
   }
 };

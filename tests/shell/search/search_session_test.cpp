@@ -132,7 +132,8 @@ class SearchSessionTest : public QObject {
       QCOMPARE(TestProject::search_window()->windowTitle(),
                "Fuzzy Search: open files in " + QFileInfo(folder).fileName());
     }
-    QCOMPARE(TestProject::search_window()->result_count->text(), "0 results matched");
+    QCOMPARE(TestProject::search_window()->result_count->text(),
+             "0 results in open files in harbour");
     project.session.open_search_window_for_widget(project.scene("a.py").canvas_widget());
     QCOMPARE(TestProject::rows(), "a.py:|tide = 1");  // the text is still there
     TestProject::search(" ");
@@ -195,7 +196,7 @@ class SearchSessionTest : public QObject {
     CanvasScene& scene = project.scene("a.py");
     scene.set_posline(scene.navigation().matched_item_need_show);
     scene.navigation().show_users_of_pos_func();
-    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages of tide found.");
+    QCOMPARE(window.findChild<ToastLabel*>()->text(), "No usages of tide in the open files.");
     project.host.show_hidden_canvas(scene.canvas_widget());
     QVERIFY(!window.isVisible());
     QTRY_VERIFY(project.window.isActiveWindow());
@@ -325,7 +326,7 @@ class SearchSessionTest : public QObject {
     CanvasScene& scene = project.scene("a.py");
     scene.set_posline(scene.document().get_item_line_by_lineno_in_pyfile(3));
     scene.navigation().show_users_of_pos_func();
-    QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide");
+    QCOMPARE(TestProject::search_window()->windowTitle(), "Usages of tide in the open files");
     QCOMPARE(TestProject::search_window()->result_list_widget->item(1)->text(), "    self.tide()");
   }
 };
