@@ -29,7 +29,7 @@ namespace {
 
 // Alt with a letter, unless it gives another character, as on a Mac.
 bool is_for_menus(const QKeyEvent& event) {
-  return event.modifiers() == Qt::AltModifier &&
+  return (event.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier &&
          event.text().toUpper() == QChar(event.key() & 0xff);
 }
 

@@ -176,6 +176,11 @@ QList<HighlightedText::Range> HighlightedText::ranges_in_file() const {
   }
   const LinePtr other = ranges.isEmpty() ? nullptr : get_another_name_line(*ranges.last().line);
   if (other && std::ranges::find(ranges, other, &Range::line) != ranges.end()) ranges.removeLast();
+  // The canvas goes on with functions that stand above in the file. At their start nothing is
+  // marked.
+  const auto place = [](const Range& range) { return line_in_file(range.line)->place(); };
+  if (ranges.size() > 1 && ranges.last().end == 0 && place(ranges.last()) < place(ranges.first()))
+    ranges.removeLast();
   return ranges;
 }
 

@@ -193,9 +193,10 @@ QStringList SceneWords::names_to_complete(const QString& typed, int at_most) con
     if (typed[0].toLower() == typed[0].toUpper()) break;
   }
   const auto end = found.begin() + std::min<qsizetype>(std::ssize(found), at_most);
-  std::partial_sort(found.begin(), end, found.end(), [](const Entry& name, const Entry& other) {
-    return name.value() != other.value() ? name.value() > other.value() : name.key() < other.key();
-  });
+  const auto rank = [&typed](const Entry& name) {
+    return std::tuple(!name.key().startsWith(typed), -name.value(), name.key());
+  };
+  std::ranges::partial_sort(found, end, {}, rank);
   QStringList names;
   for (const Entry& name : std::span(found.begin(), end)) names += name.key();
   return names;
