@@ -48,12 +48,12 @@ class SceneWords : public SceneNames {
   QString uses_of(const CodeLine& line) const;
 
  private:
-  CanvasScene& scene_;
   void take(const SceneNames& names);
 
-  QString text_;                // looked at last
-  QTimer pause_;                // in the edits
-  bool is_collecting_ = false;  // and looks once more at the end
+  CanvasScene& scene_;
+  QString text_;  // looked at last
+  QTimer pause_;  // in the edits
+  bool is_collecting_ = false;
 };
 
 // The lines that use a function or class of this name in any way, and how many they are.
