@@ -13,7 +13,7 @@ class NamesCanvas : public ListeningCanvas {
   explicit NamesCanvas(const QString& text = "x\n") : ListeningCanvas(text) {
     show(*this);
     scene().words().complete_counter_zuheci = {
-        {"name_of_port", 1}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
+        {"name_of_port", 2}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
   }
 
   // A line gets this text, with the text cursor at "|", and words are offered there.
