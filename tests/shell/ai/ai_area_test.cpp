@@ -272,6 +272,10 @@ class AiAreaTest : public QObject {
     leave("Cancel");
     QVERIFY(!window.window->close());
     leave("Cancel");
+    QVERIFY(!window.window->close());
+    window.box()->close();  // is no answer
+    QTRY_VERIFY(!window.box());
+    QCOMPARE(*read_file(notes), "# Tides!\r\n\tlow\r\nhigh");
     QVERIFY(window.text().startsWith("# Tides!?"));
     window.click("other.csv");
     leave("&Yes");
