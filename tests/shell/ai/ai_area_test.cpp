@@ -282,6 +282,13 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(window.text(), "1,2");
     QCOMPARE(*read_file(notes), "# Tides!?\r\n\tlow\r\nhigh");
 
+    auto* bar = window.window->findChild<AiAreaBottomBar*>();
+    emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Why?");
+    QCOMPARE(window.text(), "1,2\nWhy?");
+    QVERIFY(window.area().pyfile_path.isEmpty());  // or Ctrl+S would write it there
+    window.click("other.csv");
+    QTRY_COMPARE(window.text(), "1,2");
+
     window.write(",3");
     QVERIFY(!window.window->close());
     window.answer("&No");
