@@ -186,6 +186,8 @@ void CanvasWidget::keyPressEvent(QKeyEvent* event) {
     search_bar().open_singal_scene_text_search();
   else if (event->key() == Qt::Key_Escape && is_searched())
     hide_search_line();
+  else if (event->matches(QKeySequence::Save))
+    canvas_scene_->saving().save();  // from the search bar
   else
     QWidget::keyPressEvent(event);
 }
