@@ -211,7 +211,8 @@ void CanvasWidget::ask_before_leaving(const UiText& question, const std::functio
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
   connect(box, &QMessageBox::finished, this, [this, leave](int answer) {
-    if (answer != QMessageBox::Yes && answer != QMessageBox::No) return;  // 0: its window was closed
+    if (answer != QMessageBox::Yes && answer != QMessageBox::No)
+      return;  // 0: its window was closed
     is_given_up_ = answer == QMessageBox::No;
     if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete()) leave();
   });

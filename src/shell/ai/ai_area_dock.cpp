@@ -202,8 +202,8 @@ void AiAreaDock::replace_text(const QString& text) {
 }
 
 QString AiAreaDock::text_without_file() {
-  if (!file_canvas_widget2_ || !scene().pyfile_path.isEmpty()) return {};
-  return ai_area_text(scene());
+  if (!file_canvas_widget2_) return {};
+  return scene().pyfile_path.isEmpty() ? ai_area_text(scene()) : ai_area_history_.older_than({});
 }
 
 void AiAreaDock::remember(const QString& text) {

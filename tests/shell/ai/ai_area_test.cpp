@@ -311,11 +311,22 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(dock->width(), 700);
   }
 
+  void a_question_that_was_not_asked_is_there_after_a_restart_data() {
+    QTest::addColumn<QString>("text_file");
+    QTest::newRow("the area shows it") << "";
+    QTest::newRow("the area shows a file since") << "notes.txt";
+  }
   void a_question_that_was_not_asked_is_there_after_a_restart() {
     const PlayedProvider provider;
     AskingWindow window(provider);
     window.show_area();
     window.write("Why?");
+    QFETCH(QString, text_file);
+    if (!text_file.isEmpty()) {
+      QVERIFY(write_file(window.path(text_file), "low\n"));
+      QVERIFY(window.drop(text_file));
+      QTRY_COMPARE(window.text(), "low");
+    }
     window.window->close();
     for (int start = 0; start < 2; ++start) {  // whether the area was shown or not
       window.restart();
