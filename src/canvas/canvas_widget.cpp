@@ -211,8 +211,8 @@ void CanvasWidget::ask_before_leaving(const UiText& question, const std::functio
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
   connect(box, &QMessageBox::finished, this, [this, leave](int answer) {
-    if (answer != QMessageBox::Yes && answer != QMessageBox::No)
-      return;  // 0: its window was closed
+    // It can also be 0, when the box was closed.
+    if (answer != QMessageBox::Yes && answer != QMessageBox::No) return;
     is_given_up_ = answer == QMessageBox::No;
     if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete()) leave();
   });
