@@ -65,6 +65,7 @@ const AddBenchmark memory("editing/1,000 typed lines", [] {
   CanvasWidget& widget = new_canvas(python_source(10'000));
   TypedEditor canvas(widget, line_in_function);
   type_line(canvas);
+  (void)widget.canvas_scene()->saving().finish_writing();
   const double before = resident_megabytes();
   for (int i = 0; i < 1000; ++i) type_line(canvas);
   (void)widget.canvas_scene()->saving().finish_writing();

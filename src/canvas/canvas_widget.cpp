@@ -11,7 +11,6 @@
 
 #include "base/background.h"
 #include "base/files.h"
-#include "base/paths.h"
 #include "canvas/canvas_scene.h"
 #include "canvas/canvas_view.h"
 #include "canvas/editing/edit_command.h"

@@ -127,6 +127,8 @@ class CanvasSceneTest : public QObject {
       const CanvasCodeLineItem* item = canvas.scene().line_items().first_code_item(line);
       QCOMPARE(item->textCursor().selectedText(), line->text_find());
       QCOMPARE(canvas.view().horizontalScrollBar()->value(), 0);
+      QTest::mouseClick(viewport, Qt::LeftButton, {}, place);  // as others mark a line
+      QCOMPARE(item->textCursor().selectedText(), line->text_find());
       press(canvas, middle_of(*canvas.line(2)));
       QVERIFY(!item->textCursor().hasSelection());
     }

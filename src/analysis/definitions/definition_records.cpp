@@ -101,7 +101,8 @@ DefinitionRecords::DefinitionRecords(const SyntaxNode& module) {
         if (node.ctx() == Store) add_name(node.text(Field::id), node);
         break;
       case Attribute:
-        if (const QStringList names = names_in(node); node.ctx() == Store && !names.isEmpty())
+        if (node.ctx() != Store) break;
+        if (const QStringList names = names_in(node); !names.isEmpty())
           add_name(names.join('.'), node);
         break;
       case Global:

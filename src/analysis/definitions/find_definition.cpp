@@ -16,7 +16,6 @@ using Place = std::optional<DefinitionPlace>;
 struct SourceLine {
   QString text;
   LexerState state = {};
-  bool is_in_fields = false;  // of a string that was begun above
 
   SourceLine(const QString& source, int number) {
     for (const QStringView line : QStringView(source).tokenize(u'\n')) {
@@ -24,9 +23,7 @@ struct SourceLine {
         text = line.toString();
         break;
       }
-      const LexerState start = state_before(line, state);
-      state = line_shape(line, start).end;
-      if (state.quote) is_in_fields = begins_open_fields(line, start).value_or(is_in_fields);
+      state = line_shape(line, state_before(line, state)).end;
     }
     state = state_before(text, state);
   }
@@ -44,7 +41,7 @@ std::optional<PointedWord> word_at(const SourceLine& line, qsizetype column) {
   const auto is_at_column = [column](const PythonToken& token) {
     return token.start <= column && column <= token.end;
   };
-  QList<PythonToken> tokens = code_tokens(line.text, line.state, line.is_in_fields);
+  QList<PythonToken> tokens = code_tokens(line.text, line.state);
   if (!tokens.isEmpty() && tokens.last().kind == TokenKind::Comment && is_at_column(tokens.last()))
     tokens = tokenize_line(QString(line.text).replace('#', ' '), {}).tokens;
   const auto text = [&](qsizetype index) {

@@ -124,6 +124,7 @@ class ScopeSearch {
     if (found == records_.class_list.end()) return std::nullopt;
     const Place maker = find_in_class({found->name, "__init__"}, {});
     if (!maker) return find_in_class({found->name, name}, {});  // as dataclasses take it
+    if (maker == here(line)) return std::nullopt;               // class A: __init__ = f
     return ScopeSearch(maker->file_path, search_).parameter_of(maker->line, name);
   }
 

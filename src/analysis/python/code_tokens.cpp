@@ -69,14 +69,11 @@ class FieldReader {
 
 }  // namespace
 
-QList<PythonToken> code_tokens(QStringView line, LexerState start, bool has_fields) {
+QList<PythonToken> code_tokens(QStringView line, LexerState start) {
   FieldReader reader(line);
-  bool is_open = start.quote;
   for (const PythonToken& token : tokenize_line(line, start).tokens) {
-    if (std::exchange(is_open, false))
-      reader.add(token, has_fields);
-    else
-      reader.add(token);
+    const bool is_continued = start.quote && token.start == 0;
+    is_continued ? reader.add(token, start.has_fields) : reader.add(token);
   }
   return reader.tokens;
 }
@@ -96,10 +93,4 @@ bool is_argument_name(QStringView line, LexerState start, const QList<PythonToke
     if (text(i) == u")" || text(i) == u"]" || text(i) == u"}") --brackets;
   }
   return brackets > 0;
-}
-
-std::optional<bool> begins_open_fields(QStringView line, LexerState start) {
-  const QList<PythonToken> tokens = tokenize_line(line, start).tokens;
-  if (tokens.isEmpty() || (start.quote && tokens.size() == 1)) return std::nullopt;
-  return has_fields(line.sliced(tokens.last().start));
 }

@@ -321,8 +321,10 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
       parts.add_code(start, quotes - prefix);
       state.quote = char(line[quotes].unicode());
       state.triple = has_three(line, quotes);
-      const bool has_fields = !state.triple && begins_fields(line.sliced(start, quotes - start));
-      position = has_fields ? end_of_fields(line, quotes + 1, state.quote, state) : 0;
+      state.has_fields = begins_fields(line.sliced(start, quotes - start));
+      position = state.has_fields && !state.triple
+                     ? end_of_fields(line, quotes + 1, state.quote, state)
+                     : 0;
       if (position > 0)
         state.quote = 0;
       else
@@ -330,6 +332,7 @@ LexerState scan_line(QStringView line, LexerState state, Parts& parts) {
       parts.add_string(quotes - prefix, position);
     }
   }
+  state.has_fields &= state.quote != 0;
   return state;
 }
 
@@ -372,8 +375,8 @@ struct ShapeParts {
 }  // namespace
 
 size_t qHash(const LexerState& state, size_t seed) {
-  return qHashMulti(seed, state.brackets, state.quote, state.triple, state.backslash,
-                    state.field.quote, state.field.brackets);
+  return qHashMulti(seed, state.brackets, state.quote, state.triple, state.has_fields,
+                    state.backslash, state.field.quote, state.field.brackets);
 }
 
 LineTokens tokenize_line(QStringView line, LexerState start) {

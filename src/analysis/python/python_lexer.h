@@ -18,10 +18,11 @@ struct OpenField {
 
 // What a line hands to the next one.
 struct LexerState {
-  quint16 brackets = 0;    // how many are open, also in a field
-  char quote = 0;          // ' or " while a string is open
-  bool triple = false;     // it has three quotes
-  bool backslash = false;  // the line ended in one outside strings
+  quint16 brackets = 0;     // how many are open, also in a field
+  char quote = 0;           // ' or " while a string is open
+  bool triple = false;      // it has three quotes
+  bool backslash = false;   // the line ended in one outside strings
+  bool has_fields = false;  // the open string is an f-string
   OpenField field = {};
 
   bool operator==(const LexerState&) const = default;

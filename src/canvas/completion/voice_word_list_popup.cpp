@@ -59,7 +59,7 @@ constexpr int gap_between_words = 2;  // side by side
 }  // namespace
 
 VoiceWordListPopup::VoiceWordListPopup(Qt::Orientation direction, QWidget* window)
-    : QWidget(window), direction_(direction) {
+    : QWidget(new QWidget(window)), direction_(direction) {
   setAttribute(Qt::WA_StyledBackground);
   setAttribute(Qt::WA_NoMousePropagation);
   hide();
@@ -79,7 +79,8 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
     hide();
     return false;
   }
-  if (parentWidget() != window) setParent(window);
+  QWidget& ground = *parentWidget();
+  if (ground.parentWidget() != window) ground.setParent(window);
   const int all_rows = lay_out(words, with_numbers, room.width());
   // The lines above are those that somebody has just written.
   constexpr int enough_rows = 5;
@@ -95,14 +96,16 @@ bool VoiceWordListPopup::add_word_list(const QStringList& words, const QRect& te
   const QRect popup = shown.marginsAdded({popup_margin, popup_margin, popup_margin, popup_margin});
   const int left =
       line.left() - (direction_ == Qt::Vertical ? popup_margin + WordButton::padding : 0);
-  setGeometry(
+  ground.setGeometry(
       std::max(std::min(left, room.right() + 1 - popup.width()), room.left()),
       goes_below ? line.bottom() + 1 + gap_to_text : line.top() - gap_to_text - popup.height(),
       popup.width(), popup.height());
+  resize(popup.size());
   for (QWidget* widget = &shown_in; widget; widget = widget->parentWidget())
     widget->installEventFilter(this);
+  ground.show();
+  ground.raise();
   show();
-  raise();
   return true;
 }
 
@@ -143,7 +146,10 @@ bool VoiceWordListPopup::eventFilter(QObject*, QEvent* event) {
   return false;
 }
 
-void VoiceWordListPopup::hideEvent(QHideEvent*) { emit closed(); }
+void VoiceWordListPopup::hideEvent(QHideEvent*) {
+  parentWidget()->resize(0, 0);  // and not hidden, which would concern the window
+  emit closed();
+}
 
 // Whoever scrolls means the text below.
 void VoiceWordListPopup::wheelEvent(QWheelEvent*) { hide(); }

@@ -6,7 +6,8 @@
 class WordButton;
 
 // Words that stand beside a text and can be clicked, as a list or as a row. It takes neither focus
-// nor keys from whoever works on the text, and goes when the text or the user goes elsewhere.
+// nor keys from whoever works on the text, and goes when the text or the user goes elsewhere. Its
+// parent is a widget of its own: the window lays out all it holds when a child comes or goes.
 class VoiceWordListPopup : public QWidget {
   Q_OBJECT
  public:

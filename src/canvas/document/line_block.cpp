@@ -180,7 +180,8 @@ std::optional<BlockPlace> place_in_file(const CanvasDocument& document, int at, 
 
 std::optional<BlockPlace> place_below(const CanvasDocument& document, const LinePtr& line,
                                       QStringView text) {
-  const LexerState end = line_shape(text, line->lexer_state()).end;
+  const LexerState start_state = line->lexer_state();  // which an empty line would end
+  const LexerState end = text.isEmpty() ? start_state : line_shape(text, start_state).end;
   if (end.quote) return {};
   const QList<LinePtr>& lines = document.item_line_list_as_codelineno();
   int start = line->place();

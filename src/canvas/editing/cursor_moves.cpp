@@ -61,9 +61,15 @@ void CursorMoves::move_on(const Cursor& from, int key) {
     const int length = int(items[beside]->toPlainText().size());
     return scene_.edit().enter({from.line, from.index + (is_back ? -length : length)});
   }
-  const LinePtr line = neighbour_on_canvas(*from.line, is_back ? -1 : 1);
-  if (!can_be_edited(line)) return;
-  is_across ? scene_.edit().enter({line, is_back ? -1 : 0}) : move_to_row(from, line);
+  LinePtr start = from.line;
+  if (start->house()) {  // what was typed may have ended the function, whose lines are below it now
+    scene_.edit().leave(start);
+    start = present_line(start);
+  }
+  const LinePtr line = start ? neighbour_on_canvas(*start, is_back ? -1 : 1) : nullptr;
+  if (!can_be_edited(line)) return scene_.edit().enter({start, from.index});
+  is_across ? scene_.edit().enter({line, is_back ? -1 : 0})
+            : move_to_row({start, from.index}, line);
 }
 
 void CursorMoves::move_to_row(const Cursor& from, const LinePtr& line) {

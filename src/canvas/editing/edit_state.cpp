@@ -29,7 +29,7 @@ namespace {
 
 // Alt with a letter, unless it gives another character, as on a Mac.
 bool is_for_menus(const QKeyEvent& event) {
-  return event.modifiers() == Qt::AltModifier &&
+  return (event.modifiers() & ~Qt::ShiftModifier) == Qt::AltModifier &&
          event.text().toUpper() == QChar(event.key() & 0xff);
 }
 
@@ -112,6 +112,20 @@ void EditState::enter_new_line(const Cursor& place) {
   new_line_ = place.line;
   if (!place.line->lexer_state().quote) indented_lines_.insert(place.line);
   if (in_edit_text_item) show_text_cursor();
+}
+
+void EditState::enter_column(const LinePtr& old_line, int column) {
+  const LinePtr line = present_line(old_line);
+  if (!line) return;
+  const int indentation = int(line->white_space().size());
+  enter({line, std::max(column - indentation, 0)});
+  if (column >= indentation || !in_edit_text_item) return;
+  const QString source = line->source();
+  scene_.document().set_white_space(line, source.first(column));
+  scene_.document().set_text(line, source.sliced(column));
+  scene_.follow_typing();
+  has_typed_ = true;  // so that the houses follow when it is left
+  in_edit_text_item->put_cursor_at_index(0);
 }
 
 // With the whole beginning of its line where there is room for it: after a long line the view goes

@@ -40,6 +40,9 @@ class EditState {
   // The same for a line that was just made: its blanks wait for text, and go with who leaves its
   // function.
   void enter_new_line(const Cursor& place);
+  // The same, where some text has gone: the column counts from the beginning of the whole line.
+  // Blanks that stood behind the text are not its indentation before the line is left.
+  void enter_column(const LinePtr& line, int column);
   // Ends the edit, maybe since that of the `next` line begins. Harmless when no line is in edit.
   // Afterwards houses may have opened or closed.
   void leave(const LinePtr& next = nullptr);

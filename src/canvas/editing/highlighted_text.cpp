@@ -47,6 +47,19 @@ int from_end(const CodeLine& line, int index) {
   return std::max(int(line.text_find().size()) - index, 0);
 }
 
+// The canvas shows functions without the blank lines between them, which belong to the text.
+QList<LinePtr> with_blank_lines_between(const QList<LinePtr>& lines, const QList<LinePtr>& file) {
+  QList<LinePtr> all;
+  for (const LinePtr& line : lines) {
+    const int start = all.isEmpty() ? line->place() : all.last()->place() + 1;
+    int end = start;
+    while (end < line->place() && file[end]->text_find().isEmpty()) ++end;
+    if (end == line->place()) all += file.mid(start, end - start);
+    all += line;
+  }
+  return all;
+}
+
 void set_selection(CanvasCodeLineItem& item, int from, int to) {
   QTextCursor cursor = item.textCursor();
   cursor.setPosition(from);
@@ -163,6 +176,11 @@ QList<HighlightedText::Range> HighlightedText::ranges_in_file() const {
   }
   const LinePtr other = ranges.isEmpty() ? nullptr : get_another_name_line(*ranges.last().line);
   if (other && std::ranges::find(ranges, other, &Range::line) != ranges.end()) ranges.removeLast();
+  // The canvas goes on with functions that stand above in the file. At their start nothing is
+  // marked.
+  const auto place = [](const Range& range) { return line_in_file(range.line)->place(); };
+  if (ranges.size() > 1 && ranges.last().end == 0 && place(ranges.last()) < place(ranges.first()))
+    ranges.removeLast();
   return ranges;
 }
 
@@ -182,7 +200,7 @@ QList<LinePtr> HighlightedText::lines_in_file(const QList<Range>& ranges) const 
   }
   std::ranges::sort(lines, {}, &CodeLine::place);
   lines.erase(std::unique(lines.begin(), lines.end()), lines.end());
-  return lines;
+  return with_blank_lines_between(lines, scene_.document().item_line_list_as_codelineno());
 }
 
 QString HighlightedText::text() const {

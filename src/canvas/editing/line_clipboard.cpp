@@ -108,10 +108,13 @@ void LineClipboard::delete_marked() {
   const QString text = marked.text();
   const HighlightedText::Range last = marked.all_ranges().last();
   std::optional<Gap> gap;
-  const LineEdit edit =
-      scene_.undo().record(Kind::change_items_all_scope, [&] { gap = marked.take_out(); });
+  qsizetype column = 0;
+  const LineEdit edit = scene_.undo().record(Kind::change_items_all_scope, [&] {
+    gap = marked.take_out();
+    if (gap) column = line_in_file(gap->cursor.line)->white_space().size() + gap->cursor.index;
+  });
   if (!gap) return;
-  scene_.edit().enter(gap->cursor);
+  scene_.edit().enter_column(gap->cursor.line, int(column));
   deleted_ = {text, edit, scene_.edit().text_cursor(), {last.line, last.end}};
   scene_.suggestion().ask_soon();
 }
@@ -165,14 +168,16 @@ void LineClipboard::paste_into_edit(const QString& text) {
       const auto gap = marked.take_out();
       if (!gap && !cursor) return;
       place = gap ? gap->cursor : *cursor;
-      behind = place.line->text_find().size() - place.index;
+      behind = line_in_file(place.line)->text_find().size() - place.index;
       if (!gap && clipboard_has_lines()) place.index = 0;
       end = paste(text, is_blank(old_text) ? gap_at(place, text) : *gap);
     });
     before_paste_ = edit.before;
     if (!end) return;
+    const bool is_old_line = end == place.line;
+    end = present_line(end);  // of a header that is none now the line that is left
     const Cursor next{end, std::max(int(end->text_find().size() - behind), 0)};
-    end == place.line ? scene_.edit().enter(next) : scene_.edit().enter_new_line(next);
+    is_old_line ? scene_.edit().enter(next) : scene_.edit().enter_new_line(next);
     scene_.suggestion().ask_soon();
   }
   scene_.placer().inserted_lines = before_paste_.del_items;
@@ -229,11 +234,14 @@ LinePtr LineClipboard::paste(const QString& text, const Gap& gap) {
   const int index = column->index_of(*line);
   if (is_at_start && (place || ends_line || !is_in_file)) {  // the line keeps what it is
     QList<LinePtr> lines = new_lines(sources);
+    const LineBlock::Indents indents = LineBlock(sources, state).indents_at(place);
     if (is_in_file && !ends_line) {
+      QString& last = sources.last();  // indented as all others are
+      if (indents.last()) last.remove(0, indentation_length(last));
       lines.last() = line;
-      set_contents(document, {{line, sources.last()}});
+      set_contents(document, {{line, last}});
     }
-    place_lines(document, column, index, lines, LineBlock(sources, state).indents_at(place), place);
+    place_lines(document, column, index, lines, indents, place);
     return ends_line ? cursor.line : lines.last();
   }
   sources.first().prepend(before);

@@ -254,9 +254,9 @@ void LinePlacer::cancel_action() {
 void LinePlacer::mouseMove_drag_handle() {
   if (!items_followed.isEmpty()) return;
   const LinePtr current = scene_.posline ? scene_.posline : scene_.edit().posline_store;
-  const QList<LinePtr>& selected = scene_.selection().selected_item_lines;
+  const QList<LinePtr> marked = marked_lines();
   items_followed = lines_of_file(
-      scene_.document(), selected.contains(current) ? selected : QList{current}, Functions::Whole);
+      scene_.document(), marked.contains(current) ? marked : QList{current}, Functions::Whole);
   scene_.update();
 }
 
@@ -319,15 +319,21 @@ void LinePlacer::draw_target(QPainter& painter, const Placement& placement) cons
 void LinePlacer::voice_indent() { indent_lines(::voice_indent); }
 void LinePlacer::voice_dedent() { indent_lines(::voice_dedent); }
 
+// The selected ones, or else those with highlighted text.
+QList<LinePtr> LinePlacer::marked_lines() const {
+  const LineSelection& selection = scene_.selection();
+  if (!selection.is_difference && !selection.selected_item_lines.isEmpty())
+    return selection.selected_item_lines;
+  QList<LinePtr> lines;
+  const auto& ranges = scene_.highlighted_text().ranges();
+  for (const HighlightedText::Range& range : ranges) lines += range.line;
+  if (lines.size() > 1 && ranges.last().end == 0) lines.removeLast();  // nothing of it is marked
+  return lines;
+}
+
 void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePtr>&)) {
   const auto cursor = scene_.edit().text_cursor();
-  QList<LinePtr> lines;
-  if (!scene_.selection().is_difference) lines = scene_.selection().selected_item_lines;
-  if (lines.isEmpty()) {
-    const auto& ranges = scene_.highlighted_text().ranges();
-    for (const HighlightedText::Range& range : ranges) lines += range.line;
-    if (lines.size() > 1 && ranges.last().end == 0) lines.removeLast();  // nothing of it is marked
-  }
+  QList<LinePtr> lines = marked_lines();
   if (lines.isEmpty()) lines += cursor ? cursor->line : scene_.posline;
   // Blanks that were typed in front of the text become indentation.
   const auto behind = cursor ? cursor->line->text_find().size() - cursor->index : 0;

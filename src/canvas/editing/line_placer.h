@@ -58,6 +58,7 @@ class LinePlacer {
   Placement place_beside(const QPointF& point) const;
   void move_house(const HousePtr& house, const Placement& placement);
   void draw_target(QPainter& painter, const Placement& placement) const;
+  QList<LinePtr> marked_lines() const;
   void indent_lines(void (*indent)(CanvasDocument& document, const QList<LinePtr>& lines));
 
   CanvasScene& scene_;

@@ -1,9 +1,11 @@
 #include "canvas/editing/scene_pointer.h"
 
 #include <QAbstractTextDocumentLayout>
+#include <QApplication>
 #include <QGraphicsSceneMouseEvent>
 #include <QScopedValueRollback>
 #include <QScrollBar>
+#include <QStyleHints>
 #include <QTextDocument>
 #include <cmath>
 
@@ -46,8 +48,8 @@ double distance(const QRectF& rect, const QPointF& point) {
   return std::hypot(x - point.x(), weight_of_height * (y - point.y()));
 }
 
-QGraphicsView* view_of(const QGraphicsSceneMouseEvent& event) {
-  return event.widget() ? qobject_cast<QGraphicsView*>(event.widget()->parentWidget()) : nullptr;
+QGraphicsView* view_of(const QWidget* viewport) {
+  return viewport ? qobject_cast<QGraphicsView*>(viewport->parentWidget()) : nullptr;
 }
 
 }  // namespace
@@ -68,7 +70,7 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   event->accept();  // or the view would draw a box
   const Qt::MouseButton button = event->button();
   right_cancel = false;
-  if (end_what_follows(*event)) return;
+  if (is_third_click(*event) || end_what_follows(*event)) return;
   if (button != Qt::MiddleButton) let_go();
   LinePtr line = scene_.line_at(event->scenePos());
   note_press(line, *event);
@@ -103,6 +105,17 @@ void ScenePointer::press(QGraphicsSceneMouseEvent* event, const Toolkit& toolkit
   if (line) scene_.main_window().voice_input().backto_daima();
 }
 
+// Many click three times to mark a line, which the second click has done.
+bool ScenePointer::is_third_click(const QGraphicsSceneMouseEvent& event) {
+  const bool is_soon =
+      since_double_click_.isValid() &&
+      !since_double_click_.hasExpired(QGuiApplication::styleHints()->mouseDoubleClickInterval());
+  since_double_click_.invalidate();
+  if (!is_soon || event.button() != Qt::LeftButton || event.modifiers()) return false;
+  const auto place = cursor_at(event.scenePos());
+  return place && scene_.highlighted_text().contains(*place);
+}
+
 // Marked text and selected lines stay for the menu; any other line is selected alone. False when
 // the items shall not see the press.
 bool ScenePointer::press_right(const LinePtr& line, const QPointF& point) {
@@ -126,7 +139,8 @@ void ScenePointer::press_with_control(LinePtr line, QGraphicsSceneMouseEvent& ev
     scene_.selection().selected_item_lines += line;
   scene_.set_posline(line);
   drag_ = Drag::Box;
-  if (QGraphicsView* view = view_of(event)) view->setDragMode(QGraphicsView::RubberBandDrag);
+  if (QGraphicsView* view = view_of(event.widget()))
+    view->setDragMode(QGraphicsView::RubberBandDrag);
   event.ignore();  // then the view draws the box
 }
 
@@ -156,6 +170,7 @@ void ScenePointer::double_click(QGraphicsSceneMouseEvent* event, const Toolkit& 
   // The whole line is selected. With the next move the toolkit would select a word of it.
   if (QGraphicsItem* item = scene_.mouseGrabberItem()) item->ungrabMouse();
   if (scene_.kind() == CanvasKind::AiArea) select_word_at(event->scenePos());
+  since_double_click_.start();
 }
 
 void ScenePointer::select_word_at(const QPointF& point) {
@@ -291,7 +306,7 @@ void ScenePointer::select_lines_in(const QRectF& box) {
 }
 
 void ScenePointer::scroll_beyond_edge(const QGraphicsSceneMouseEvent& event) {
-  view_ = view_of(event);
+  view_ = view_of(event.widget());
   if (!view_) return;
   const QPoint pointer = event.widget()->mapFromGlobal(event.screenPos());
   const QRect seen = event.widget()->rect();
@@ -311,6 +326,8 @@ void ScenePointer::release(QGraphicsSceneMouseEvent* event, const Toolkit& toolk
   let_go();
   const QPointF point = event->scenePos();
   if (drag == Drag::Lines && was_moved) {
+    const QGraphicsView* view = view_of(QApplication::widgetAt(event->screenPos()));
+    if (view && view->scene() != &scene_) return scene_.cancel_action();  // meant for another file
     if (!scene_.placer().items_followed.isEmpty()) place_followed(point);
   } else if (drag == Drag::Lines || (drag == Drag::Text && was_moved)) {
     // An item that was pressed on selected text ends the selection now.

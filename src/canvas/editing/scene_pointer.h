@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QElapsedTimer>
 #include <QPoint>
 #include <QPointer>
 #include <QTimer>
@@ -52,6 +53,7 @@ class ScenePointer : public PointerPlaces {
   using Cursor = LineCursor;
   enum class Drag { Nothing, Text, Lines, Box };
 
+  bool is_third_click(const QGraphicsSceneMouseEvent& event);
   bool end_what_follows(const QGraphicsSceneMouseEvent& event);
   void place_followed(const QPointF& point);
   void note_press(const LinePtr& line, const QGraphicsSceneMouseEvent& event);
@@ -75,6 +77,7 @@ class ScenePointer : public PointerPlaces {
   Drag drag_ = Drag::Nothing;  // that the pressed button begins with the next moves
   std::optional<Cursor> text_start_;
   QList<LinePtr> selected_before_;
+  QElapsedTimer since_double_click_;
 
   QTimer scroll_timer_;  // while the pointer is held beyond the edge of the view
   QPointer<QGraphicsView> view_;

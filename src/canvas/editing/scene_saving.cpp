@@ -160,8 +160,7 @@ void SceneSaving::write_now() {
 }
 
 void SceneSaving::hand_over_newest() {
-  const QString& recorded_text = scene_.undo().recorded_text();  // takes long for many steps
-  hand_over(has_typed_ ? scene_.document().text() : recorded_text);
+  hand_over(has_typed_ ? scene_.document().text() : scene_.undo().recorded_text());
 }
 
 void SceneSaving::write(const QString& text) {

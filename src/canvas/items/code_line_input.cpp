@@ -133,7 +133,6 @@ void CanvasCodeLineItem::edit_by_key(QKeyEvent* event) {
   const bool is_backspace = event->key() == Qt::Key_Backspace;
   clear_scene_searched_item_lines_at_press();
   if (event->key() == Qt::Key_Enter || event->key() == Qt::Key_Return) {
-    if (event->modifiers() & Qt::ShiftModifier) return;
     if (textCursor().hasSelection()) {
       textCursor().removeSelectedText();
       when_text_changed();

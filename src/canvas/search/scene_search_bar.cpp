@@ -264,9 +264,11 @@ bool SceneSearchBar::switch_input_widget() {
 void SceneSearchBar::give_back_focus() {
   const QWidget* focus = window()->focusWidget();
   if (!focus || !canvas_.isAncestorOf(focus) || scene_.edit().text_cursor()) return;
+  // Unless the user has been elsewhere since it was shown.
+  const bool leads_to_match = search_.current_match && !just_enter_in_edit_;
   canvas_.canvas_view()->setFocus();
   if (differences_.enter_place()) return cursor_before_.reset();
-  if (search_.current_match) {
+  if (leads_to_match) {
     const Match& match = search_.searched_item_lines_info[*search_.current_match];
     if (cursor_before_) scene_.add_line_to_past_line_list(present_line(cursor_before_->line));
     scene_.add_line_to_past_line_list(match.line);  // from which a step back leads there

@@ -56,12 +56,12 @@ void sort_parts(const QStringList& functions, SceneNames& names) {
 using NameUses = QHash<QStringView, int>;
 
 void read_tokens(QStringView source, LexerState state, NameUses& uses,
-                 QList<QStringView>& attributes) {
+                 QList<QStringView>* attributes = nullptr) {
   bool after_dot = false;
   for (const auto& [kind, start, end] : tokenize_line(source, state).tokens) {
     const QStringView token = source.sliced(start, end - start);
     if (kind == TokenKind::Name && !is_python_keyword(token)) ++uses[token];
-    if (kind == TokenKind::Name && after_dot) attributes += token;
+    if (kind == TokenKind::Name && after_dot && attributes) *attributes += token;
     after_dot = token == u".";
   }
 }
@@ -72,7 +72,7 @@ SceneNames names_in(const QString& text) {
   NameUses uses;
   QList<QStringView> attributes;
   for (const LinePtr& line : document.item_line_list_as_codelineno()) {
-    read_tokens(line->source(), line->lexer_state(), uses, attributes);
+    read_tokens(line->source(), line->lexer_state(), uses, &attributes);
     const LineNames created = names_of_line(document, *line);
     for (const ImportedName& import : created.import_creat)
       if (import.bound_name != "*") names.outside_word_list += import.bound_name;
@@ -92,11 +92,10 @@ SceneNames names_in(const QString& text) {
   return names;
 }
 
-// `is_in_fields` is for a string that was begun above the line.
-bool uses(const CodeLine& line, bool is_in_fields, QStringView name) {
+bool uses(const CodeLine& line, QStringView name) {
   const QStringView source = line.source();
   const LexerState state = line.lexer_state();
-  const QList<PythonToken> tokens = code_tokens(source, state, is_in_fields);
+  const QList<PythonToken> tokens = code_tokens(source, state);
   QStringView before;
   for (qsizetype i = 0; i < tokens.size(); ++i) {
     const QStringView text = source.sliced(tokens[i].start, tokens[i].end - tokens[i].start);
@@ -149,8 +148,7 @@ void SceneWords::collect_names(const CodeLine& line) {
   if (scene_.kind() == CanvasKind::AiArea) return;              // most of it is no code
   if (line.text_find().size() >= LongText::least_size) return;  // data, with any number of words
   NameUses uses;
-  QList<QStringView> attributes;
-  read_tokens(line.source(), line.lexer_state(), uses, attributes);
+  read_tokens(line.source(), line.lexer_state(), uses);
   for (const auto& [view, count] : uses.asKeyValueRange()) {
     const QString name = view.toString();
     if (!complete_counter_zuheci.contains(name)) complete_counter_zuheci[name] = count;
@@ -165,11 +163,10 @@ QStringList SceneWords::replaced_names() const {
   if (!line || line->text_find().size() >= LongText::least_size) return {};
   const QString recorded = scene_.document().recorded_source(line);
   if (recorded == line->source()) return {};
-  QList<QStringView> attributes;
   NameUses before;
   NameUses now;
-  read_tokens(recorded, line->lexer_state(), before, attributes);
-  read_tokens(line->source(), line->lexer_state(), now, attributes);
+  read_tokens(recorded, line->lexer_state(), before);
+  read_tokens(line->source(), line->lexer_state(), now);
   QStringList replaced;
   for (const auto& [view, count] : before.asKeyValueRange())
     if (const QString name = view.toString();
@@ -193,9 +190,10 @@ QStringList SceneWords::names_to_complete(const QString& typed, int at_most) con
     if (typed[0].toLower() == typed[0].toUpper()) break;
   }
   const auto end = found.begin() + std::min<qsizetype>(std::ssize(found), at_most);
-  std::partial_sort(found.begin(), end, found.end(), [](const Entry& name, const Entry& other) {
-    return name.value() != other.value() ? name.value() > other.value() : name.key() < other.key();
-  });
+  const auto rank = [&typed](const Entry& name) {
+    return std::tuple(!name.key().startsWith(typed), -name.value(), name.key());
+  };
+  std::ranges::partial_sort(found, end, {}, rank);
   QStringList names;
   for (const Entry& name : std::span(found.begin(), end)) names += name.key();
   return names;
@@ -210,17 +208,11 @@ QString SceneWords::uses_of(const CodeLine& line) const {
 }
 
 QList<LinePtr> lines_that_use(const CanvasDocument& document, const QString& name) {
-  QList<LinePtr> users;
-  LinePtr above;
-  bool is_in_fields = false;
-  for (const LinePtr& line : document.item_line_list_as_codelineno()) {
-    if (above && line->lexer_state().quote)
-      is_in_fields =
-          begins_open_fields(above->source(), above->lexer_state()).value_or(is_in_fields);
-    if (line->source().contains(name) && uses(*line, is_in_fields, name)) users += line;
-    above = line;
-  }
-  return users;
+  QList<LinePtr> lines = document.item_line_list_as_codelineno();
+  lines.removeIf([&name](const LinePtr& line) {
+    return !line->source().contains(name) || !uses(*line, name);
+  });
+  return lines;
 }
 
 int calculate_users_num_of_func(const CanvasDocument& document, const QString& name) {

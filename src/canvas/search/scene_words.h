@@ -41,19 +41,19 @@ class SceneWords : public SceneNames {
   void collect_names(const CodeLine& line);
   // What only the line in edit had, until somebody typed something else there.
   QStringList replaced_names() const;
-  // Those that begin with `typed`, in capitals or not, the most used first. Takes a small part of a
-  // millisecond, however many names there are.
+  // Those that begin with `typed`, the most used first; behind them those in other capitals. Takes
+  // a small part of a millisecond, however many names there are.
   QStringList names_to_complete(const QString& typed, int at_most = 10) const;
   // How much a function or class is used, for whoever points at its name. Nothing for other lines.
   QString uses_of(const CodeLine& line) const;
 
  private:
-  CanvasScene& scene_;
   void take(const SceneNames& names);
 
-  QString text_;                // looked at last
-  QTimer pause_;                // in the edits
-  bool is_collecting_ = false;  // and looks once more at the end
+  CanvasScene& scene_;
+  QString text_;  // looked at last
+  QTimer pause_;  // in the edits
+  bool is_collecting_ = false;
 };
 
 // The lines that use a function or class of this name in any way, and how many they are.

@@ -16,6 +16,13 @@ LinkedScrollBar::LinkedScrollBar(Qt::Orientation orientation, QWidget* parent)
   setAttribute(Qt::WA_Hover);  // repaints when the pointer comes and goes
 }
 
+bool LinkedScrollBar::event(QEvent* event) {
+  const bool is_done = QScrollBar::event(event);
+  if (event->type() == QEvent::Polish || event->type() == QEvent::StyleChange)
+    setAttribute(Qt::WA_OpaquePaintEvent);  // which a style sheet takes from it
+  return is_done;
+}
+
 void LinkedScrollBar::paintEvent(QPaintEvent*) {
   QStyleOptionSlider option;
   initStyleOption(&option);

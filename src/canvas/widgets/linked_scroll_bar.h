@@ -10,5 +10,6 @@ class LinkedScrollBar : public QScrollBar {
   explicit LinkedScrollBar(Qt::Orientation orientation, QWidget* parent = nullptr);
 
  protected:
+  bool event(QEvent* event) override;
   void paintEvent(QPaintEvent* event) override;
 };

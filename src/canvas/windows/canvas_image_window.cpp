@@ -28,11 +28,11 @@ void CanvasImageWindow::show_pictures() {
   const auto read = [text = scene.document().text(), folder = host.state.pics_path] {
     return ScenePictures::pictures_for(text, folder);
   };
-  in_background(this, read, [this, &scene](const ScenePictures::PicturesByName& pictures) {
+  const QString nothing = scene.pictures().no_pictures_text().in(host.state.language);
+  in_background(this, read, [this, nothing](const ScenePictures::PicturesByName& pictures) {
     list_->clear();
     for (const auto& [path, image] : pictures)
       list_->addItem(new QListWidgetItem(QPixmap::fromImage(image), QFileInfo(path).fileName()));
-    if (pictures.isEmpty())
-      list_->addItem(scene.pictures().no_pictures_text().in(canvas_.main_window().state.language));
+    if (pictures.isEmpty()) list_->addItem(nothing);
   });
 }

@@ -184,13 +184,12 @@ void AiAreaDock::leave_file(const std::function<void()>& leave) {
   if (!has_unsaved_file()) return leave();
   show_dock(true);  // the question is about what stands there
   const UiText question = ui_text("%1 hasn't been saved. Do you want to save it first?",
-                                  "%1 尚未保存。离开前要保存吗？");
-  file_canvas_widget2_->ask_before_leaving(question.arg(QFileInfo(scene().pyfile_path).fileName()),
-                                           [this, leave] {
-                                             // What is not saved goes into the history.
-                                             scene().saving().take_file({}, {});
-                                             leave();
-                                           });
+                                  "%1 尚未保存。离开前要保存吗？")
+                              .arg(QFileInfo(scene().pyfile_path).fileName());
+  file_canvas_widget2_->ask_before_leaving(question, [this, leave] {
+    if (has_unsaved_file()) scene().saving().take_file({}, {});  // and so goes into the history
+    leave();
+  });
 }
 
 void AiAreaDock::replace_text(const QString& text) {

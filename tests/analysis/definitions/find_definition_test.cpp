@@ -141,6 +141,7 @@ class FindDefinitionTest : public QObject {
         "main.py:2");
     row("argument of a class by its fields", "@dataclass\nclass A:\n  b: int\nb = A(b|=1)\n",
         "main.py:3");
+    row("argument of a class on one line", "class A: __init__ = f\nA(b|=1)\n", "nothing");
     row("argument of an imported function", "from tools import build\nbuild(name|=1)\n",
         "tools.py:1");
     row("annotated", "a: int = 1\nprint(a|)\n", "main.py:1");

@@ -149,14 +149,15 @@ class PythonLexerTest : public QObject {
     row("string with a backslash at its end", "a = rb'\\'\\", "name:0-1 operator:2-3 string:4-10",
         {0, '\''});
     row("its unclosed last line", "'\\\n\"", "string:0-1");
-    row("empty line in a docstring", "[f''' \\'''\n", "string:0-0", {1, '\'', true});
+    row("empty line in a docstring", "[f''' \\'''\n", "string:0-0",
+        {.brackets = 1, .quote = '\'', .triple = true, .has_fields = true});
     row("strings in a string", "f\"{a[\"}\"]:'>{b}} {{\" + rf'\\{f'{c}'}\\''",
         "string:0-20 operator:21-22 string:23-38");
     row("its unfinished field", "f\"{a[\"k\"] c", "string:0-6 name:6-7 string:7-11");
     row("field over three lines", "[f\"{a  # it's\n (b, '}')\n}{c[\"k\"]}\" + d]",
         "string:0-10 operator:11-12 name:13-14 operator:14-15");
     row("its lines between", "f'{a} {\n b, # c}'", "name:1-2 operator:2-3 comment:4-9",
-        {1, 0, false, false, {'\'', 0, 0}});
+        {.brackets = 1, .field = {'\'', 0, 0}});
     row("unfinished field over other code", "[f'{a\n b]", "name:1-2 operator:2-3");
     row("unfinished field over a line indented alike", " f'{a(\n b", "name:1-2");
     row("stray characters", "a ?\\ b! \U0001F600",

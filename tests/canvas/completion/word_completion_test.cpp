@@ -13,7 +13,7 @@ class NamesCanvas : public ListeningCanvas {
   explicit NamesCanvas(const QString& text = "x\n") : ListeningCanvas(text) {
     show(*this);
     scene().words().complete_counter_zuheci = {
-        {"name_of_port", 1}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
+        {"name_of_port", 2}, {"name_on_chart", 3}, {"Name_plate", 2}, {"tide_table", 9}};
   }
 
   // A line gets this text, with the text cursor at "|", and words are offered there.
@@ -36,7 +36,7 @@ class WordCompletionTest : public QObject {
   Q_OBJECT
  private slots:
   void words_are_offered_for_what_is_typed() {
-    const QStringList names{"name_on_chart", "Name_plate", "name_of_port"};
+    const QStringList names{"name_on_chart", "name_of_port", "Name_plate"};
     const QStringList letters = QString("a b c d e f g h i j k l").split(' ');
     const struct {
       QString typed;
@@ -44,7 +44,7 @@ class WordCompletionTest : public QObject {
       QStringList given = {};
       bool no_del = false;
     } cases[] = {{"x = na|", names},
-                 {"self.Na|", names},
+                 {"self.Na|", {"Name_plate", "name_on_chart", "name_of_port"}},
                  {"na |", names},
                  {"name_of_port|", {}},
                  {"na(|", {}},
@@ -73,7 +73,7 @@ class WordCompletionTest : public QObject {
       else
         QTest::mouseClick(canvas.buttons()[1], Qt::LeftButton);
       QTest::keyClicks(QApplication::focusWidget(), ".b");
-      QCOMPARE(canvas.scene().document().text(), "x = Name_plate.b + 1\n");
+      QCOMPARE(canvas.scene().document().text(), "x = name_of_port.b + 1\n");
       QVERIFY(!canvas.has_popup());
       QVERIFY(!canvas.words.pick_number(92));
     }

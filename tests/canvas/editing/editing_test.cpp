@@ -113,7 +113,7 @@ class EditingTest : public QObject {
     row("and leaves the indentation", "if a:\n    \u00a0|\n", "<Backspace>", "if a:\n    |\n");
     row("behind characters that end paragraphs", "a = '🐀\u2029\ufdd0\ufdd1|c'\n", "d<End>e",
         "a = '🐀\u2029\ufdd0\ufdd1dc'e|\n");
-    row("keys of other editors", "ab|c\n", "<Ctrl+D><Ctrl+K>", "ab|c\n", 0);
+    row("keys of other editors", "ab|c\n", "<Ctrl+D><Ctrl+K><Alt+Shift+F>", "ab|c\n", 0);
     row("Backspace", "ab|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes a whole emoji", "a🙂|c\n", "<Backspace>", "a|c\n");
     row("Backspace takes selected text at the start", "ab|c\n", "<Shift+Home><Backspace>", "|c\n");
@@ -162,6 +162,10 @@ class EditingTest : public QObject {
         "<Backspace>x<Up><Down><Backspace>f", "a\ndef| f():\n    b\n", 2);
     row("the same above the house", "a\ndef^ f():\n    b\n", "<Backspace><Down><Up>f",
         "a\ndef| f():\n    b\n", 2);
+    row("Down from what was a header", "def f():\n    a\n|def g():\n    b\n", "# <Down><Home>#",
+        "def f():\n    a\n# def g():\n    #|b\n", 2);
+    row("Down from what is a header now", "a\n# |def f():\n    b\n",
+        "<Backspace><Backspace><Down>c", "a\ndef f():\n    c|b\n", 2);
     row("Home and End", "  ab|c\n", "<Home>1<End>2", "  1abc2|\n");
     row("Left and Right over line ends", "a\n|b\n", "<Left><Left><Right><Right>", "a\n|b\n", 0);
     row("Left and Right by words", "a.bc\n|d e\n", "<Ctrl+Left><Ctrl+Left>", "a.|bc\nd e\n", 0);
@@ -185,6 +189,12 @@ class EditingTest : public QObject {
     row("all of the text in an empty file gives way to Enter", "|", "ab<Shift+Home><Return>c",
         "\nc|\n", 2);
     row("an empty file gets text", "|", "a", "a|\n");
+    row("text that is pasted into a name line ends its house", "def ^fg():\n    b\n",
+        "<Shift+Right><Shift+Right><Ctrl+C><Home><Ctrl+V>", "fg|def fg():\n    b\n");
+    row("a word is cut and another one typed", "    |return a\n",
+        "<Ctrl+Shift+Right><Shift+Left><Ctrl+X>b", "    b| a\n", 2);
+    row("text at the start of a line gives way", "if a:\n    |b\n    c d\n",
+        "<Shift+Down><Shift+Right>e", "if a:\n    e| d\n", 2);
   }
 
   void keys_change_the_text_and_undo_takes_them_back() {
@@ -381,7 +391,7 @@ class EditingTest : public QObject {
                           {Qt::Key_A, Qt::AltModifier, "å", false, "bcå|\n"},  // of a Mac
                           {Qt::Key_At, Qt::ControlModifier | Qt::AltModifier, "@", false, "bc@|\n"},
                           {Qt::Key_J, Qt::ControlModifier, "\n", false, "bc|\n"},
-                          {Qt::Key_Return, Qt::ShiftModifier, "\r", false, "bc|\n"},
+                          {Qt::Key_Return, Qt::ShiftModifier, "\r", false, "bc\n|\n"},
                           {0, Qt::NoModifier, "🙂", false, "bc🙂|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", false, "bc7|\n"},
                           {Qt::Key_7, Qt::NoModifier, "7", true, "b|\n"},

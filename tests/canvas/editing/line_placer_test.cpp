@@ -104,6 +104,8 @@ class LinePlacerTest : public QObject {
     paste("behind the odd blank of a text", "'''\n\u3000|a'''\n", "b\nc", "'''\n\u3000b\nc|a'''\n");
     paste("blanks into a file with tabs", "if a:\n\tb\n\t|\n", "if c:\n    d\n",
           "if a:\n\tb\n\tif c:\n\t\td\n\t|\n");
+    paste("lines without a last line end into a file with tabs", "if a:\n\tb\n\t|\n", "\tc\n\td",
+          "if a:\n\tb\n\tc\n\td|\n");
     paste(
         "strings over several lines", "if a:\n    |b\n",
         "s = '''\nx\n\ty'''\ndef f():\n    \"\"\"One.\n\n    Two.\"\"\"\n",
@@ -219,7 +221,7 @@ class LinePlacerTest : public QObject {
 
   void lines_go_where_they_are_dropped_data() {
     QTest::addColumn<QString>("text");
-    QTest::addColumn<QString>("clipboard");  // else the selected lines are dragged
+    QTest::addColumn<QString>("clipboard");  // else the selected or marked lines are dragged
     QTest::addColumn<QString>("expected");
     const auto row = [](const char* name, const char* text, const char* clipboard,
                         const char* expected) {
@@ -227,6 +229,8 @@ class LinePlacerTest : public QObject {
     };
     row("a line up", "▲a\nb\n§c\n", "", "c\na\nb\n");
     row("lines down", "§a\nb\n§c\n▼d\n", "", "b\nd\na\nc\n");
+    row("lines with marked text", "a\nb| + 1\nc = |2\nd▼\n", "", "a\nd\nb + 1\nc = 2\n");
+    row("marked whole lines", "|a\nb\n|c\nd▼\n", "", "c\nd\na\nb\n");
     row("on itself", "a\n§▼b\nc\n", "", "a\nb\nc\n");
     row("into a block", "§a\nif b:\n▼    c\nd\n", "", "if b:\n    c\n    a\nd\n");
     row("below a colon", "§a\n▼if b:\n    c\n", "", "if b:\n    a\n    c\n");
@@ -289,7 +293,8 @@ class LinePlacerTest : public QObject {
     set_up(canvas, text.remove(u'▲').remove(u'▼'));
     QGuiApplication::clipboard()->setText(clipboard);
     if (clipboard.isEmpty()) {
-      scene.posline = scene.selection().selected_item_lines[0];
+      const QList<LinePtr>& selected = scene.selection().selected_item_lines;
+      scene.posline = selected.isEmpty() ? scene.highlighted_text().ranges()[0].line : selected[0];
       scene.placer().mouseMove_drag_handle();
     } else {
       scene.placer().paste_stored_item_lines();
@@ -325,6 +330,17 @@ class LinePlacerTest : public QObject {
     QCOMPARE(canvas.scene().placer().items_followed.size(), 1);
     QTest::mouseRelease(viewport, Qt::LeftButton, Qt::ShiftModifier, end);
     QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
+
+    TestCanvas other("d = 4\n");
+    other.widget.resize(300, 300);
+    other.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&other.widget));
+    const QPoint there = viewport->mapFromGlobal(other.widget.mapToGlobal(QPoint(150, 150)));
+    QTest::mousePress(viewport, Qt::LeftButton, Qt::ShiftModifier, start);
+    QTest::mouseMove(viewport, there);
+    QTest::mouseRelease(viewport, Qt::LeftButton, Qt::ShiftModifier, there);
+    QCOMPARE(canvas.scene().document().text(), "b = 2\nc = 3\na = 1\n");
+    QVERIFY(canvas.scene().placer().items_followed.isEmpty());
 
     canvas.scene().edit().leave();
     QGuiApplication::clipboard()->setText("d = 4");

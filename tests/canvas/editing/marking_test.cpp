@@ -120,6 +120,9 @@ class MarkingTest : public QObject {
         "first = 1\ndef  = a\n    return both + b\nlast = total(first, 2)\n" + from_class);
     row("up to the name of a function that is marked already", {1, 0}, {-2, 0},
         code.chopped(1).toUtf8(), "\n");
+    row("up to a function that stands above", {5, 0}, {-2, 0},
+        code.sliced(code.indexOf("last")).chopped(1).toUtf8(),
+        code.first(code.indexOf("last")) + '\n');
   }
 
   void dragging_marks_text_that_can_be_taken_out() {

@@ -233,6 +233,32 @@ class SceneSavingTest : public QObject {
     QCOMPARE(*read_file(path_), "a = 15\nb = 2\n");  // what was saved is a step of its own
   }
 
+  void typed_lines_are_written_once_a_second_and_at_once_for_who_goes_elsewhere() {
+    FileCanvas canvas(path_, resources_);
+    canvas.widget.show();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    canvas.scene().edit().enter({canvas.line(2), -1});
+    QSignalSpy written(&canvas.scene().saving(), &SceneSaving::file_written);
+    QElapsedTimer time;
+    time.start();
+    while (written.isEmpty() || time.elapsed() < 300) {
+      QTest::keyClick(&canvas.view(), Qt::Key_Return);
+      QTest::keyClicks(&canvas.view(), "c");
+      QTest::qWait(10);
+    }
+    const qint64 most = 1 + time.elapsed() / 900;
+    QVERIFY2(written.count() <= most, qPrintable(QString::number(written.count())));
+    {
+      const HangingFile hanging(path_);
+      if (!hanging) QSKIP("no file can be made to hang here");
+      QTest::keyClicks(&canvas.view(), "d");
+      canvas.view().clearFocus();
+      QTest::qWait(20);
+      QVERIFY(canvas.scene().saving().is_writing());
+    }
+    QTRY_COMPARE(*read_file(path_), canvas.scene().document().text().toUtf8());
+  }
+
   void what_is_typed_right_before_closing_is_on_disk() {
     {
       FileCanvas canvas(path_, resources_);

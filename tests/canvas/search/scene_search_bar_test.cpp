@@ -268,6 +268,15 @@ class SceneSearchBarTest : public QObject {
     canvas.type("-");
     QCOMPARE(canvas.text(), "a = 10\nb = 2\nc = -b\n");
     QVERIFY(!canvas.scene().search().draw_searched_lines_flag);
+
+    canvas.open("c");
+    canvas.click("↓");
+    canvas.view().setFocus();
+    canvas.scene().edit().enter({canvas.line(2), 5});
+    canvas.open();
+    canvas.press("Escape");
+    canvas.type("1");
+    QCOMPARE(canvas.text(), "a = 10\nb = 21\nc = -b\n");
   }
 
   void a_comparison_ends_the_search_before_it() {

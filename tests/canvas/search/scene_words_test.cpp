@@ -45,7 +45,7 @@ class SceneWordsTest : public QObject {
     show(canvas);
     SceneWords& words = canvas.scene().words();
     words.collect_classfied_words_of_onefile_to_complete();
-    QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "Reader", "read"}));
+    QTRY_COMPARE(words.names_to_complete("re"), QStringList({"resume", "read", "Reader"}));
     QCOMPARE(words.names_to_complete("re", 1), QStringList("resume"));
     QCOMPARE(words.names_to_complete("READ"), QStringList({"Reader", "read"}));
     QCOMPARE(words.names_to_complete("read"), QStringList("Reader"));

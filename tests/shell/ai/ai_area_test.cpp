@@ -281,7 +281,11 @@ class AiAreaTest : public QObject {
     leave("&Yes");
     QTRY_COMPARE(window.text(), "1,2");
     QCOMPARE(*read_file(notes), "# Tides!?\r\n\tlow\r\nhigh");
+    window.press("Left");
+    QVERIFY(window.text().endsWith("Late."));  // what is on disk is no conversation
 
+    window.click("other.csv");
+    QTRY_COMPARE(window.text(), "1,2");
     auto* bar = window.window->findChild<AiAreaBottomBar*>();
     emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Why?");
     QCOMPARE(window.text(), "1,2\nWhy?");
@@ -294,6 +298,31 @@ class AiAreaTest : public QObject {
     window.answer("&No");
     QVERIFY(!window.window->isVisible());
     QCOMPARE(*read_file(window.path("other.csv")), "1,2\n");
+  }
+
+  void a_text_file_follows_what_happens_on_disk() {
+    const PlayedProvider provider;
+    AskingWindow window(provider);
+    QVERIFY(write_file(window.path("notes.md"), "# Tides\nhigh"));
+    window.restart();
+    window.show_area();
+    window.click("notes.md");
+    QTRY_COMPARE(window.text(), "# Tides\nhigh");
+    window.choose("notes.md", "rename 26");
+    auto* dialog = window.window->findChild<QInputDialog*>();
+    dialog->setTextValue("seas.md");
+    dialog->accept();
+    const QString seas = window.path("seas.md");
+    QTRY_COMPARE(window.area().pyfile_path, seas);
+    QVERIFY(write_file(seas, "# Seas\nhigh\nlow"));
+    QTRY_COMPARE(window.text(), "# Seas\nhigh\nlow");
+
+    window.write("!");
+    QVERIFY(write_file(seas, "other"));
+    QTest::keyClick(window.window->focusWidget(), Qt::Key_S, Qt::ControlModifier);
+    QTRY_VERIFY(window.note());
+    QCOMPARE(window.text(), "# Seas!\nhigh\nlow");
+    QCOMPARE(*read_file(seas), "other");
   }
 
   void stays_as_wide_as_the_user_has_made_it() {

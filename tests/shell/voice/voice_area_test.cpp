@@ -257,7 +257,10 @@ class VoiceAreaTest : public QObject {
     QTRY_VERIFY(speech.bar()->isVisible());
     host.word_helpers().show_buquan_for_text_edit_2(*field, {"1", "2", "3", "4", "5", "6", "7"});
     QVERIFY(speech.popup()->isVisible());
-    QVERIFY(!speech.popup()->geometry().intersects(speech.bar()->geometry()));
+    const auto place = [](const QWidget& widget) {
+      return QRect(widget.mapToGlobal(QPoint()), widget.size());
+    };
+    QVERIFY(!place(*speech.popup()).intersects(place(*speech.bar())));
     speech.click("other.py");
     QTRY_COMPARE(speech.text(), "1\n");
     speech.go_to(1);
