@@ -185,6 +185,8 @@ void CanvasWidget::keyPressEvent(QKeyEvent* event) {
     search_bar().open_singal_scene_text_search();
   else if (event->key() == Qt::Key_Escape && is_searched())
     hide_search_line();
+  else if (event->matches(QKeySequence::Save))
+    canvas_scene_->saving().save();  // from the search bar
   else
     QWidget::keyPressEvent(event);
 }
@@ -208,7 +210,8 @@ void CanvasWidget::ask_before_leaving(const UiText& question, const std::functio
                               QMessageBox::Yes | QMessageBox::No | QMessageBox::Cancel, this);
   box->setAttribute(Qt::WA_DeleteOnClose);
   connect(box, &QMessageBox::finished, this, [this, leave](int answer) {
-    if (answer == QMessageBox::Cancel) return;
+    // It can also be 0, when the box was closed.
+    if (answer != QMessageBox::Yes && answer != QMessageBox::No) return;
     is_given_up_ = answer == QMessageBox::No;
     if (is_given_up_ || canvas_scene_->saving().canvas_scene_to_py_complete()) leave();
   });

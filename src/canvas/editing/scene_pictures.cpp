@@ -125,6 +125,8 @@ void ScenePictures::insert(CanvasItemPtr picture, const LinePtr& line, qsizetype
   const QString name = picture->toPlainText();
   QString text = line->text_find().toString();
   index = std::clamp<qsizetype>(index, 0, text.size());
+  if (index < text.size() && continues_name(text[index]))  // never within a name
+    while (index > 0 && continues_name(text[index - 1])) --index;
   qsizetype grown = 0;
   qsizetype place = index;
   if (find_name(text, name, index) != index) {

@@ -140,8 +140,12 @@ void AiAreaDock::show_while_empty(const UiText& text) {
 }
 
 void AiAreaDock::add_lines_for_ai_scene(const QString& text) {
-  show_dock(true);
-  ::add_lines_for_ai_scene(scene(), lead_to_question(scene()) + text);
+  leave_file([this, text] {
+    // A question about a file begins with its text, and is no part of it.
+    if (!scene().pyfile_path.isEmpty()) scene().saving().take_file({}, {});
+    show_dock(true);
+    ::add_lines_for_ai_scene(scene(), lead_to_question(scene()) + text);
+  });
 }
 
 void AiAreaDock::show_text(const QString& text) {
@@ -178,6 +182,7 @@ bool AiAreaDock::has_unsaved_file() {
 
 void AiAreaDock::leave_file(const std::function<void()>& leave) {
   if (!has_unsaved_file()) return leave();
+  show_dock(true);  // the question is about what stands there
   const UiText question = ui_text("%1 hasn't been saved. Do you want to save it first?",
                                   "%1 尚未保存。离开前要保存吗？")
                               .arg(QFileInfo(scene().pyfile_path).fileName());
@@ -196,8 +201,8 @@ void AiAreaDock::replace_text(const QString& text) {
 }
 
 QString AiAreaDock::text_without_file() {
-  if (!file_canvas_widget2_ || !scene().pyfile_path.isEmpty()) return {};
-  return ai_area_text(scene());
+  if (!file_canvas_widget2_) return {};
+  return scene().pyfile_path.isEmpty() ? ai_area_text(scene()) : ai_area_history_.older_than({});
 }
 
 void AiAreaDock::remember(const QString& text) {

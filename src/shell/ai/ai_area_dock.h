@@ -40,7 +40,8 @@ class AiAreaDock : public QObject {
   // `leave` follows when they are saved or given up.
   void leave_file(const std::function<void()>& leave);
   bool shows(const QString& text);
-  // What would be lost with the program. The next one remembers it as an earlier conversation.
+  // What would be lost with the program, also from before a file was shown. The next one remembers
+  // it as an earlier conversation.
   QString text_without_file();
   void remember(const QString& text);
   // Below its question. Whoever writes in the area is asked first; `shown` follows when the answer

@@ -142,7 +142,7 @@ class ScenePicturesTest : public QObject {
     ScenePictures& pictures = canvas.scene().pictures();
     const LinePtr line = canvas.line(1);
     const QString logo = folder_->filePath("logo.png");
-    QVERIFY(pictures.insert_picture(logo, line, 0));  // its name is there already
+    QVERIFY(pictures.insert_picture(logo, line, 2));  // its name is there already
     QCOMPARE(shown(line), "[logo]");
     QVERIFY(pictures.insert_picture(folder_->filePath("wave.gif"), line, 0));
     QVERIFY(pictures.insert_picture(logo, line, 99));

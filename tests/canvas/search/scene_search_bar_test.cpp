@@ -61,6 +61,8 @@ class SceneSearchBarTest : public QObject {
     canvas.click("Replace All");
     QCOMPARE(saved(), "def tide_at(x):\n    return x\na = tide_at(1)\ntide(2)  # Level\n");
     QCOMPARE(canvas.count(), "1  1 results");
+    canvas.press("Ctrl+S");
+    QTRY_COMPARE(canvas.messages.last(), "Saved");
     canvas.press("Ctrl+Z");
     QCOMPARE(saved(), edited);
     QTRY_COMPARE(canvas.count(), "4  4 results");

@@ -272,6 +272,10 @@ class AiAreaTest : public QObject {
     leave("Cancel");
     QVERIFY(!window.window->close());
     leave("Cancel");
+    QVERIFY(!window.window->close());
+    window.box()->close();  // is no answer
+    QTRY_VERIFY(!window.box());
+    QCOMPARE(*read_file(notes), "# Tides!\r\n\tlow\r\nhigh");
     QVERIFY(window.text().startsWith("# Tides!?"));
     window.click("other.csv");
     leave("&Yes");
@@ -282,6 +286,13 @@ class AiAreaTest : public QObject {
 
     window.click("other.csv");
     QTRY_COMPARE(window.text(), "1,2");
+    auto* bar = window.window->findChild<AiAreaBottomBar*>();
+    emit bar->prompt_chosen(AiAreaBottomBar::Entry::Prompt, "Why?");
+    QCOMPARE(window.text(), "1,2\nWhy?");
+    QVERIFY(window.area().pyfile_path.isEmpty());  // or Ctrl+S would write it there
+    window.click("other.csv");
+    QTRY_COMPARE(window.text(), "1,2");
+
     window.write(",3");
     QVERIFY(!window.window->close());
     window.answer("&No");
@@ -329,11 +340,22 @@ class AiAreaTest : public QObject {
     QTRY_COMPARE(dock->width(), 700);
   }
 
+  void a_question_that_was_not_asked_is_there_after_a_restart_data() {
+    QTest::addColumn<QString>("text_file");
+    QTest::newRow("the area shows it") << "";
+    QTest::newRow("the area shows a file since") << "notes.txt";
+  }
   void a_question_that_was_not_asked_is_there_after_a_restart() {
     const PlayedProvider provider;
     AskingWindow window(provider);
     window.show_area();
     window.write("Why?");
+    QFETCH(QString, text_file);
+    if (!text_file.isEmpty()) {
+      QVERIFY(write_file(window.path(text_file), "low\n"));
+      QVERIFY(window.drop(text_file));
+      QTRY_COMPARE(window.text(), "low");
+    }
     window.window->close();
     for (int start = 0; start < 2; ++start) {  // whether the area was shown or not
       window.restart();
