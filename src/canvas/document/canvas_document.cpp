@@ -23,7 +23,7 @@ void CanvasDocument::create_canvas_scene_content_from_py(const QString& text) {
   changed_name_lines_.clear();
   typed_lines_.clear();
   tokens_ = {};
-  tabs_above_ = {};
+  tabs_ = {};
   is_arranged_ = false;
   to_tokenize_ = to_sort_ = {0, int(lines.size())};
   follow_tokens();
@@ -86,7 +86,7 @@ void CanvasDocument::set_text(const LinePtr& line, QString text) {
     const int at = column ? lines_above(column, 0) : -1;
     if (at < 0) return;
     const auto house = std::static_pointer_cast<House>(column->upitem());
-    indent_placeholder(*house, uses_tabs_above(at));
+    indent_placeholder(*house, uses_tabs_at(at));
     house->placeholder_ = nullptr;
     insert({{column, {at, {line}}}});
   }
@@ -98,7 +98,7 @@ void CanvasDocument::set_indent(const LinePtr& line, int indent) {
   const LinePtr in_file = line->kind_ == CodeLine::Kind::Name ? line->line_mapping() : line;
   if (!in_file) return;
   const bool use_tabs = indent > line->indent_ &&
-                        (line->white_space().contains(u'\t') || uses_tabs_above(in_file->place()));
+                        (line->white_space().contains(u'\t') || uses_tabs_at(in_file->place()));
   set_white_space(line, with_indent_width(line->white_space(), std::max(indent, 0), use_tabs));
 }
 
@@ -122,7 +122,7 @@ void CanvasDocument::mark_changed(const LinePtr& line) {
   const int at = line->place();
   if (at < 0) return;
   to_tokenize_.add(at, at + 1);
-  if (at < tabs_above_.place) tabs_above_ = {};
+  if (at < tabs_.place) tabs_ = {};
   if (line->mark_ != CodeLine::Mark::None) return;
   line->mark_ = CodeLine::Mark::Changed;
   change_.changed += line;
@@ -215,7 +215,7 @@ QList<LinePtr> CanvasDocument::create_item_lines_in_column(const QString& text,
   while (!after && index < column->list0().size() && column->list0()[index]->role_.continues)
     ++index;
   const int shift = column->indent() - left_indent;
-  const bool use_tabs = uses_tabs_above(lines_above(column, index));
+  const bool use_tabs = uses_tabs_at(lines_above(column, index));
   QList<LinePtr> lines;
   for (const QStringView source : file_lines(with_line_feeds(text), LineEnds::Drop)) {
     const QStringView code = source.sliced(indentation_length(source));
@@ -396,25 +396,30 @@ int CanvasDocument::lines_above(const ColumnPtr& column, int index) const {
   return above_all + 1;
 }
 
-// As the next indented line above. The lines of an open bracket don't count, and there can be many:
-// whoever asks for one after the other starts from the last answer.
-bool CanvasDocument::uses_tabs_above(int at) {
-  if (tabs_above_.place > at) tabs_above_ = {};
-  for (int i = at - 1; i >= tabs_above_.place; --i) {
-    const CodeLine& line = *lines_.list()[i];
-    if (line.text_start_ == 0 || line.text_find().isEmpty() || line.role_.continues) continue;
-    tabs_above_.uses_tabs = line.white_space().contains(u'\t');
-    break;
+// As the next indented line above, or else below. The lines of an open bracket don't count, and
+// there can be many: whoever asks for one after the other starts from the last answer.
+bool CanvasDocument::uses_tabs_at(int at) {
+  const auto is_indented = [](const LinePtr& line) {
+    return line->text_start_ > 0 && !line->text_find().isEmpty() && !line->role_.continues;
+  };
+  if (tabs_.place > at) tabs_ = {};
+  const auto place = lines_.list().cbegin() + at;
+  const auto last_answer = std::make_reverse_iterator(lines_.list().cbegin() + tabs_.place);
+  const auto above = std::find_if(std::make_reverse_iterator(place), last_answer, is_indented);
+  if (above == last_answer && tabs_.place == 0) {
+    const auto below = std::find_if(place, lines_.list().cend(), is_indented);
+    return below != lines_.list().cend() && (*below)->white_space().contains(u'\t');
   }
-  tabs_above_.place = at;
-  return tabs_above_.uses_tabs;
+  if (above != last_answer) tabs_.uses_tabs = (*above)->white_space().contains(u'\t');
+  tabs_.place = at;
+  return tabs_.uses_tabs;
 }
 
 // After `removed` lines from `first` on have given way to `added` ones.
 void CanvasDocument::lines_moved(int first, int removed, int added) {
   to_tokenize_.splice(first, removed, added);
   to_sort_.splice(first, removed, added);
-  if (first < tabs_above_.place) tabs_above_ = {};
+  if (first < tabs_.place) tabs_ = {};
 }
 
 DocumentChange CanvasDocument::settle(Houses houses) {
@@ -448,7 +453,7 @@ void CanvasDocument::end_typing() {
 }
 
 void CanvasDocument::follow_tokens() {
-  tabs_above_ = {};
+  tabs_ = {};
   const auto [changed, other_roles, joins_statements] =
       tokens_.follow(lines_.list(), std::exchange(to_tokenize_, {}), reading_);
   change_.recoloured = changed;

@@ -113,7 +113,7 @@ class CanvasDocument {
                                         QSet<LinePtr>& waiting, HouseLines others);
   // With all that their houses hold.
   void take_whole(const QList<LinePtr>& lines);
-  bool uses_tabs_above(int at);
+  bool uses_tabs_at(int at);
   void lines_moved(int first, int removed, int added);
   void move_lines(const ColumnPtr& from, int first, const ColumnPtr& to);
   void release_house_lines(const LinePtr& header, ColumnMoves& moves);
@@ -148,10 +148,10 @@ class CanvasDocument {
   LineRange to_tokenize_;
   LineRange to_sort_;
   bool same_statements_ = true;  // none has gone, or become a part of another one
-  // What uses_tabs_above() has found last.
-  struct TabsAbove {
+  // What uses_tabs_at() has found last.
+  struct Tabs {
     int place = 0;
     bool uses_tabs = false;
   };
-  TabsAbove tabs_above_;
+  Tabs tabs_;
 };

@@ -44,6 +44,9 @@ class EditingTest : public QObject {
     row("Enter above code in a block of two blanks", "if a:|\n\n  b\n", "<Return>",
         "if a:\n  |\n\n  b\n");
     row("Enter above code in a block of tabs", "if a:|\n\tb\n", "<Return>", "if a:\n\t|\n\tb\n");
+    row("Tab above all lines with tabs", "a|\n\nif b:\n\tc\n", "<Tab>", "\ta|\n\nif b:\n\tc\n");
+    row("a function above all lines with tabs", "|\nif b:\n\tc\n", "def f():<Return>x",
+        "def f():\n\tx|\nif b:\n\tc\n", 2);
     row("Enter in a block of tabs", "if a:\n\tif b:|\n", "<Return>", "if a:\n\tif b:\n\t\t|\n");
     row("Enter in brackets", "  f(a,|\n    b)\n", "<Return>", "  f(a,\n  |\n    b)\n");
     row("Enter behind a continued statement", "f(a,\n    b)|\n", "<Return>", "f(a,\n    b)\n|\n");
