@@ -406,11 +406,12 @@ bool CanvasDocument::uses_tabs_at(int at) {
   const auto place = lines_.list().cbegin() + at;
   const auto last_answer = std::make_reverse_iterator(lines_.list().cbegin() + tabs_.place);
   const auto above = std::find_if(std::make_reverse_iterator(place), last_answer, is_indented);
-  if (above == last_answer && tabs_.place == 0) {
+  if (above != last_answer) {
+    tabs_.uses_tabs = (*above)->white_space().contains(u'\t');
+  } else if (tabs_.place == 0) {
     const auto below = std::find_if(place, lines_.list().cend(), is_indented);
-    return below != lines_.list().cend() && (*below)->white_space().contains(u'\t');
+    tabs_.uses_tabs = below != lines_.list().cend() && (*below)->white_space().contains(u'\t');
   }
-  if (above != last_answer) tabs_.uses_tabs = (*above)->white_space().contains(u'\t');
   tabs_.place = at;
   return tabs_.uses_tabs;
 }
@@ -419,7 +420,7 @@ bool CanvasDocument::uses_tabs_at(int at) {
 void CanvasDocument::lines_moved(int first, int removed, int added) {
   to_tokenize_.splice(first, removed, added);
   to_sort_.splice(first, removed, added);
-  if (first < tabs_.place) tabs_ = {};
+  tabs_ = {};
 }
 
 DocumentChange CanvasDocument::settle(Houses houses) {
