@@ -107,6 +107,11 @@ void EditState::enter(const Cursor& place) {
   show_text_cursor();
 }
 
+void EditState::stay_at(const Cursor& place) {
+  if (is_on_canvas(place.line) || !present_line(place.line)) return;
+  scene_.view_in_use().hasFocus() ? enter(place) : return_to(place);
+}
+
 void EditState::enter_new_line(const Cursor& place) {
   enter(place);
   new_line_ = place.line;

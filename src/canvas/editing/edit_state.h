@@ -46,6 +46,9 @@ class EditState {
   // Ends the edit, maybe since that of the `next` line begins. Harmless when no line is in edit.
   // Afterwards houses may have opened or closed.
   void leave(const LinePtr& next = nullptr);
+  // The name line of a house may have gone from under the text cursor, and with it what would be
+  // typed. The header is left.
+  void stay_at(const Cursor& place);
   // The line in edit has gone while another window has the keyboard; then this place is next.
   void return_to(const Cursor& place) {
     leave();

@@ -31,7 +31,10 @@ bool shows_same(const PicturePlaces& pictures, const PicturePlaces& others) {
 
 LineEdit SceneUndo::record(Kind kind, const std::function<void()>& edit) {
   record_typing();
-  return record_more(kind, edit);
+  const auto cursor = scene_.edit().text_cursor();
+  const LineEdit changes = record_more(kind, edit);
+  if (cursor && !is_recording_) scene_.edit().stay_at(*cursor);
+  return changes;
 }
 
 LineEdit SceneUndo::record_more(Kind kind, const std::function<void()>& edit,

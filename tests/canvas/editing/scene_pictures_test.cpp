@@ -7,7 +7,7 @@
 #include "canvas/items/canvas_pixmap_item.h"
 #include "canvas/items/code_line_item.h"
 #include "canvas/items/test_items.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "test_registry.h"
 
 namespace {
@@ -117,6 +117,17 @@ class ScenePicturesTest : public QObject {
     QCOMPARE(shown(canvas.line(1)), line);
     QCOMPARE(canvas.scene().document().text(), QString(line).remove('[').remove(']') + "\ny = 2\n");
     QCOMPARE(canvas.messages.value(0).first(message.size()), message);
+  }
+
+  // Which is none any more, so that its house goes.
+  void typing_goes_on_when_a_picture_stands_before_a_header() {
+    TestCanvas canvas("def f():\n    x\n");
+    show(canvas);
+    put_cursor(canvas, "^def f():\n    x\n");
+    const LinePtr name_line = canvas.line(1)->house()->name_line();
+    QVERIFY(canvas.scene().pictures().insert_picture(folder_->filePath("logo.png"), name_line, 0));
+    type(canvas.view(), "<End>y");
+    QCOMPARE(text_with_cursor(canvas.scene()), "logo def f():y|\n    x\n");
   }
 
   void a_large_picture_gets_smaller() {
