@@ -12,6 +12,7 @@
 #include "canvas/drawing/code_painter.h"
 #include "canvas/editing/edit_state.h"
 #include "canvas/editing/line_placer.h"
+#include "canvas/editing/scene_columns.h"
 #include "canvas/items/line_places.h"
 #include "canvas/widgets/linked_scroll_bar.h"
 
@@ -82,7 +83,10 @@ void SceneView::return_to_code() {
 void SceneView::follow_lines() {
   return_to_code();
   const LinePtr line = first_line_.lock();
-  if (!is_on_canvas(line) || &canvas_scene()->view_in_use() == this) return record_view_pos();
+  // A view that followed a column would take the pointer along, and so the column further.
+  const bool holds_still =
+      &canvas_scene()->view_in_use() == this || canvas_scene()->columns().is_moving();
+  if (!is_on_canvas(line) || holds_still) return record_view_pos();
   const QScopedValueRollback asked(is_asked_to_move_, true);
   const QPointF way = row_of(*line).topLeft() - first_line_place_;
   const QPoint moved = (way * transform().m11()).toPoint();

@@ -299,6 +299,21 @@ class CanvasViewTest : public QObject {
     QCOMPARE(bars(view).y(), 100);
   }
 
+  void a_column_follows_the_pointer_also_in_another_view() {
+    TestCanvas canvas("def f():\n" + QString("    x\n").repeated(100));
+    canvas.widget.show();
+    SceneView other(nullptr);
+    other.setScene(&canvas.scene());
+    other.show();
+    canvas.scene().canvas_view = &other;
+    canvas.view().jump_to_item_line(canvas.line(60));
+    canvas.scene().set_posline(canvas.line(60));
+    const double top = canvas.line(60)->top();
+    canvas.scene().columns().start_fix_y_line_manual(SceneColumns::Column);
+    for (int y : {100, 120, 140}) move_pointer(canvas.view(), QPoint(200, y));
+    QCOMPARE(canvas.line(60)->top(), top + 40);
+  }
+
   void spoken_moves_stop_at_the_end_and_where_the_view_is_fixed() {
     ShownCanvas canvas;
     CanvasView& view = canvas.view();
