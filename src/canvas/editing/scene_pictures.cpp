@@ -252,7 +252,8 @@ void ScenePictures::show_instead_of_words(const PicturesByName& pictures) {
     const QString text = line->text_find().toString();
     set_items(line, items_with_pictures(text, std::move(shown), std::move(code)));
   }
-  scene_.changed_layer_lists_check_subitems_and_boundary();
+  // The line in edit may be no header any more, so that its house goes now.
+  scene_.undo().record(SceneUndo::Kind::replace_content_of_lines, [] {});
 }
 
 void ScenePictures::set_items(const LinePtr& line, std::vector<CanvasItemPtr> items) {

@@ -119,10 +119,18 @@ class ScenePicturesTest : public QObject {
     QCOMPARE(canvas.messages.value(0).first(message.size()), message);
   }
 
-  // Which is none any more, so that its house goes.
-  void typing_goes_on_when_a_picture_stands_before_a_header() {
-    TestCanvas canvas("def f():\n    x\n");
+  void typing_goes_on_when_pictures_take_the_house_of_a_header_away() {
+    TestCanvas canvas("def f(logo):\n    x\n");
+    canvas.host().state.pics_path = folder_->path();
     show(canvas);
+    put_cursor(canvas, "^def f(logo):\n    x\n");
+    type(canvas.view(), "y");  // the house stays until the line is left
+    canvas.scene().pictures().All_instead_line_use_pic_item();
+    QTRY_COMPARE(shown(canvas.line(1)), "ydef f([logo]):");
+    type(canvas.view(), "z");
+    QCOMPARE(text_with_cursor(canvas.scene()), "yz|def f(logo):\n    x\n");
+
+    canvas.scene().create_canvas_scene_content_from_py("def f():\n    x\n");
     put_cursor(canvas, "^def f():\n    x\n");
     const LinePtr name_line = canvas.line(1)->house()->name_line();
     QVERIFY(canvas.scene().pictures().insert_picture(folder_->filePath("logo.png"), name_line, 0));
