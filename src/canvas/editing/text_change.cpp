@@ -107,23 +107,26 @@ void change_lines(CanvasScene& scene, const std::function<void()>& change) {
 
 void change_text(CanvasScene& scene, const QString& text) {
   SceneUndo& undo = scene.undo();
+  bool fits = false;  // before the text cursor moves, with which unused blanks can go
   const auto change = [&] {
     const int step_count = scene.canvas_widget()->undo_stack.index();
-    undo.record(Kind::change_items_all_scope, [&] { take_text(scene.document(), text); });
-    if (undo.recorded_text() == text) return;  // other line ends are no edit of a line
+    undo.record_more(Kind::change_items_all_scope, [&] { take_text(scene.document(), text); });
+    fits = undo.recorded_text() == text;
+    if (fits) return;  // other line ends are no edit of a line
     const bool is_own_step = scene.canvas_widget()->undo_stack.index() == step_count;
     const Kind kind = is_own_step ? Kind::change_items_all_scope : Kind::leave_line;
     undo.push_undo_command(UndoState(kind), UndoState(kind));
+    fits = undo.recorded_text() == text;
   };
   change_lines(scene, change);
-  if (undo.recorded_text() == text) return;
+  if (fits) return;
   log_error("A changed text did not fit the canvas; the canvas was made anew from it.");
   scene.create_canvas_scene_content_from_py(text);
 }
 
 void exchange_lines(CanvasScene& scene, const QList<LineExchange>& exchanges) {
   change_lines(scene, [&] {
-    scene.undo().record(Kind::change_items_all_scope,
-                        [&] { exchange_lines(scene.document(), exchanges); });
+    scene.undo().record_more(Kind::change_items_all_scope,
+                             [&] { exchange_lines(scene.document(), exchanges); });
   });
 }

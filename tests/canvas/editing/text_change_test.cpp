@@ -4,7 +4,7 @@
 #include <QScrollBar>
 
 #include "canvas/document/random_edits.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "python_files.h"
 #include "test_registry.h"
 
@@ -28,6 +28,17 @@ class TextChangeTest : public QObject {
       QCOMPARE(fault_of_undo(canvas, *content), "");
       QCOMPARE(canvas.scene().load_number, 1);  // the canvas was never made anew
     }
+  }
+
+  void unused_blanks_that_go_with_the_text_cursor_leave_undo_alone() {
+    const QString text = "def f():\n    a\n    c\nb\n";
+    TestCanvas canvas(text);
+    show(canvas);
+    put_cursor(canvas, "def f():\n    a|\n    c\nb\n");
+    type(canvas.view(), "<Return><Down>");
+    change_text(canvas.scene(), "def f():\n    a\n    \nb\n");
+    QCOMPARE(text_with_cursor(canvas.scene()), "def f():\n    a\n\n|b\n");
+    QCOMPARE(fault_of_undo(canvas, text), "");
   }
 
   void what_the_user_looks_at_stays_in_its_place() {
