@@ -234,6 +234,8 @@ void EditState::focus_in_text_item(CanvasCodeLineItem& item) {
 
 void EditState::begin(CanvasCodeLineItem& item) {
   in_edit_text_item = activeTextItem = &item;
+  // Without it keys do nothing. An item that had the focus already is not told that it gets it.
+  if (const LinePtr line = scene_.upitem(item)) scene_.posline = line;
   set_now_cursor_info(&item, item.textCursor().position());
   scene_.update_changes();  // while it knows what has been selected
   scene_.selection().clear();

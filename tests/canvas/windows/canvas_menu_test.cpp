@@ -241,6 +241,21 @@ class CanvasMenuTest : public QObject {
     }
   }
 
+  void typing_goes_on_after_a_menu_that_opened_while_another_window_was_active() {
+    CanvasWithMenu canvas;
+    canvas.scene().edit().enter({canvas.line(1), 0});
+    QWidget other;
+    other.show();
+    other.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&other));
+    canvas.choose(canvas.right_click({700, 550}), "copy Function");
+    QCoreApplication::processEvents();
+    canvas.widget.activateWindow();
+    QVERIFY(QTest::qWaitForWindowActive(&canvas.widget));
+    QTest::keyClicks(&canvas.view(), "a");
+    QCOMPARE(canvas.text(), 'a' + code);
+  }
+
   void a_line_or_marked_text_goes_into_the_voice_field() {
     FetchedCanvas canvas;
     canvas.scene().edit().enter({canvas.line(1), 0});
