@@ -263,7 +263,8 @@ void LinePlacer::mouseMove_drag_handle() {
 void LinePlacer::draw_followed(QPainter& painter) const {
   if (items_followed.isEmpty()) return;
   const QPointF pointer(scene_.pointer().mousepos_x, scene_.pointer().mousepos_y);
-  draw_target(painter, get_insert_position(pointer, scene_.pointer().pos_line_when_move));
+  const LinePtr last_line = present_line(scene_.pointer().pos_line_when_move);  // undo can take it
+  draw_target(painter, get_insert_position(pointer, last_line));
 
   constexpr int most_lines = 12;
   constexpr QPointF below_pointer(14, 10);

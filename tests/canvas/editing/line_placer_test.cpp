@@ -2,8 +2,11 @@
 
 #include "canvas/document/canvas_tree.h"
 #include "canvas/document/document_check.h"
+#include "canvas/editing/text_change.h"
 #include "canvas/items/code_line_item.h"
+#include "canvas/items/line_places.h"
 #include "canvas/test_canvas.h"
+#include "pointer.h"
 #include "test_registry.h"
 
 namespace {
@@ -383,6 +386,20 @@ class LinePlacerTest : public QObject {
     scene.placer().fangzhi_items_followed({f, canvas.line(2), 0});
     QCOMPARE(scene.document().text(),
              "def f():\n    def h():\n        c\n    a\ndef g():\n    b\n");
+  }
+
+  void pasted_lines_follow_a_pointer_whose_function_has_gone() {
+    TestCanvas canvas("a\n");
+    canvas.widget.show();
+    change_text(canvas.scene(), "a\ndef f():\n    b\n");
+    const QRectF name = row_of(*canvas.line(2)->house()->name_line());
+    move_pointer(canvas.view(), canvas.view().mapFromScene(name.center()));
+    canvas.scene().undo().undo();
+    canvas.set_line(1, "c");  // no step can bring it back
+    QGuiApplication::clipboard()->setText("c\n");
+    canvas.scene().placer().paste_stored_item_lines();
+    QCOMPARE(canvas.scene().placer().items_followed.size(), 1);
+    canvas.widget.grab();
   }
 
   void a_paste_can_still_go_elsewhere() {
