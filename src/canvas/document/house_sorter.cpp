@@ -100,17 +100,20 @@ void HouseSorter::put(int line, bool is_header) {
 }
 
 ColumnPtr HouseSorter::next_column(const OpenHouse& open, const LinePtr& line) const {
-  // A house that comes back has its columns as the user divided them.
   const QList<ColumnPtr>& columns = open.house->list0();
-  const auto begins_with_line = [&line](const ColumnPtr& column) {
-    return column->list0().isEmpty() && column->first_line_.lock() == line;
+  const bool is_first = open.last_line < 0;
+  const ColumnPtr column =
+      is_first ? columns.first()
+               : std::static_pointer_cast<LineColumn>(lines_[open.last_line]->upitem());
+  if (columns.size() == 1) return column;
+  // A house that comes back has its columns as the user divided them, unless the line stands
+  // further down now.
+  const auto begins_with_line = [&line](const ColumnPtr& other) {
+    return other->list0().isEmpty() && other->first_line_.lock() == line;
   };
-  if (columns.size() > 1) {
-    const auto own = std::find_if(columns.begin(), columns.end(), begins_with_line);
-    if (own != columns.end()) return *own;
-  }
-  if (open.last_line < 0) return columns.first();
-  return std::static_pointer_cast<LineColumn>(lines_[open.last_line]->upitem());
+  const auto below = columns.begin() + (is_first ? 0 : columns.indexOf(column) + 1);
+  const auto own = std::find_if(below, columns.end(), begins_with_line);
+  return own == columns.end() ? column : *own;
 }
 
 // The lines that continue a header are the first of its house, all others stay together.

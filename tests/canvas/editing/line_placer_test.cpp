@@ -402,6 +402,18 @@ class LinePlacerTest : public QObject {
     canvas.widget.grab();
   }
 
+  void a_line_that_began_a_column_can_go_below_the_next_one() {
+    TestCanvas canvas("def f(a,\n      b):\n    c\nd\n");
+    CanvasScene& scene = canvas.scene();
+    scene.columns().recreate_column_group_from_line(canvas.line(3));
+    canvas.set_line(1, "f(a,");
+    scene.undo().undo();  // the function comes back with its columns
+    scene.placer().items_followed = {canvas.line(2)};
+    scene.placer().fangzhi_items_followed({scene.document().structure_house(), canvas.line(4), 0});
+    QCOMPARE(scene.document().text(), "def f(a,\n    c\nb):\nd\n");
+    QCOMPARE(fault_of(scene.document()), "");
+  }
+
   void a_paste_can_still_go_elsewhere() {
     TestCanvas canvas("a\ndef f():\n    b\n");
     CanvasScene& scene = canvas.scene();
