@@ -211,7 +211,7 @@ class SceneUndoTest : public QObject {
   }
 
   void the_changed_line_comes_into_sight() {
-    TestCanvas canvas(QString("a\n").repeated(500));
+    TestCanvas canvas("def f():\n    a\n" + QString("a\n").repeated(500));
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     CanvasScene& scene = canvas.scene();
@@ -226,6 +226,12 @@ class SceneUndoTest : public QObject {
     scene.undo().undo();
     QVERIFY(canvas.view().is_item_visible(*canvas.line(3)));
     QCOMPARE(scene.posline, canvas.line(3));
+
+    canvas.set_line(1, "def g():");
+    const LinePtr name_line = canvas.line(1)->house()->name_line();
+    canvas.view().jump_to_item_line(name_line);
+    scene.undo().undo();
+    QVERIFY(canvas.view().is_item_visible(*name_line));
   }
 
   void typing_is_taken_back_before_older_steps() {
