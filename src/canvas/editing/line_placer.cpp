@@ -339,5 +339,10 @@ void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePt
   const auto behind = cursor ? cursor->line->text_find().size() - cursor->index : 0;
   scene_.undo().record(Kind::tab_indent, [&] { indent(scene_.document(), lines); });
   if (!cursor) return;
-  scene_.edit().enter({cursor->line, int(cursor->line->text_find().size() - behind)});
+  const int index = int(cursor->line->text_find().size() - behind);
+  const auto now = scene_.edit().text_cursor();
+  if (!now || now->line != cursor->line || now->index != index)
+    scene_.edit().enter({cursor->line, index});
+  else
+    scene_.edit().show_text_cursor();  // the line may stand in another house now
 }
