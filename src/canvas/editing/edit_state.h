@@ -43,6 +43,8 @@ class EditState {
   // The same, where some text has gone: the column counts from the beginning of the whole line.
   // Blanks that stood behind the text are not its indentation before the line is left.
   void enter_column(const LinePtr& line, int column);
+  // Brings the text cursor into sight; there must be one.
+  void show_text_cursor();
   // Ends the edit, maybe since that of the `next` line begins. Harmless when no line is in edit.
   // Afterwards houses may have opened or closed.
   void leave(const LinePtr& next = nullptr);
@@ -98,7 +100,6 @@ class EditState {
   void take_back_line(const LinePtr& line);
   void end_composing();
   void leave_function(const LinePtr& next);
-  void show_text_cursor();
   bool is_command(QKeyEvent* event);
   bool is_menu_command(QKeyEvent* event);
   bool removes_text(const QKeyEvent& event) const;

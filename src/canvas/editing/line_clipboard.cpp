@@ -122,12 +122,15 @@ void LineClipboard::delete_marked() {
 void LineClipboard::delete_lines(const QList<LinePtr>& lines) {
   if (lines.isEmpty()) return;
   CanvasDocument& document = scene_.document();
+  scene_.undo().record_typing();
   const auto cursor = scene_.edit().text_cursor();
   const int number = lines.first()->codelineno_with_comment();
   const HousePtr house = get_uphouse(*lines.first());
   const LinePtr above = neighbour_on_canvas(*lines.first(), -1);
+  const bool has_cursor = cursor && lines.contains(line_in_file(cursor->line));
   const LineEdit edit =
-      scene_.undo().record(Kind::change_items_all_scope, [&] { document.take_lines(lines); });
+      scene_.undo().record_more(Kind::change_items_all_scope, [&] { document.take_lines(lines); },
+                                {has_cursor ? cursor : std::nullopt});
 
   // The place stays in use: the line that stands there now, else the one before it.
   LinePtr next = document.get_item_line_by_lineno_in_pyfile(number);
@@ -164,14 +167,16 @@ void LineClipboard::paste_into_edit(const QString& text) {
     Cursor place;
     qsizetype behind = 0;
     LinePtr end;
-    const LineEdit edit = scene_.undo().record(Kind::change_items_all_scope, [&] {
+    const auto edit_lines = [&] {
       const auto gap = marked.take_out();
       if (!gap && !cursor) return;
       place = gap ? gap->cursor : *cursor;
       behind = line_in_file(place.line)->text_find().size() - place.index;
       if (!gap && clipboard_has_lines()) place.index = 0;
       end = paste(text, is_blank(old_text) ? gap_at(place, text) : *gap);
-    });
+    };
+    const LineEdit edit = scene_.undo().record_more(Kind::change_items_all_scope, edit_lines,
+                                                    {is_marked() ? std::nullopt : cursor});
     before_paste_ = edit.before;
     if (!end) return;
     const bool is_old_line = end == place.line;

@@ -344,4 +344,6 @@ void LinePlacer::indent_lines(void (*indent)(CanvasDocument&, const QList<LinePt
   const auto now = scene_.edit().text_cursor();
   if (!now || now->line != cursor->line || now->index != index)
     scene_.edit().enter({cursor->line, index});
+  else
+    scene_.edit().show_text_cursor();  // the line may stand in another house now
 }

@@ -233,13 +233,11 @@ void SceneUndo::show(Place place, const std::optional<LineCursor>& cursor) {
         last > 0 ? document.get_item_line_by_lineno_in_pyfile(std::clamp(*place.number, 1, last))
                  : document.structure_house()->list0().first()->list0().first();
   }
-  if (!cursor) {
-    scene_.posline = place.line;
-    scene_.view_in_use().jump_to_item_line(place.line);
-    return;
-  }
-  // Of a header the line in which the user was.
-  if (is_on_canvas(cursor->line) && get_another_name_line(*cursor->line) == place.line)
-    place.line = cursor->line;
-  scene_.edit().enter({place.line, place.index});
+  // Of a header the line in which the user was, or the one that he sees.
+  SceneView& view = scene_.view_in_use();
+  const LinePtr other = get_another_name_line(*place.line);
+  if (other && (cursor ? cursor->line == other : view.is_item_visible(*other))) place.line = other;
+  if (cursor) return scene_.edit().enter({place.line, place.index});
+  scene_.posline = place.line;
+  view.jump_to_item_line(place.line);
 }

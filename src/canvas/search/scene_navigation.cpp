@@ -8,6 +8,7 @@
 #include "canvas/canvas_widget.h"
 #include "canvas/document/canvas_tree.h"
 #include "canvas/editing/edit_state.h"
+#include "canvas/editing/scene_undo.h"
 #include "canvas/items/line_places.h"
 #include "canvas/search/scene_words.h"
 
@@ -154,6 +155,7 @@ void SceneNavigation::add_line_to_past_line_list(const LinePtr& line) {
 }
 
 bool SceneNavigation::jump_to_past_edit_line(int direction) {
+  scene_.undo().record_typing();  // its line is one of them
   const bool is_back = direction > 0;
   if (is_back && steps_back_ == 0 && go_back_to_start()) return true;
   const QList<LinePtr> lines = visited_lines(scene_);
@@ -167,6 +169,9 @@ bool SceneNavigation::jump_to_past_edit_line(int direction) {
   steps_back_ = steps;
   const QScopedValueRollback jumps(jumped_to_past_edit_line_, true);
   jump_to_line(lines[lines.size() - steps]);
+  const LinePtr shown = matched_item_need_show;
+  const auto cursor = scene_.edit().text_cursor();
+  if (cursor && cursor->line != shown) scene_.edit().enter({shown});  // what is typed goes there
   return true;
 }
 

@@ -118,11 +118,7 @@ void SearchSession::search() {
     host_.show_message(window.search_canvas_view,
                        ui_text("tip: canvas_widget had been deleted", "提示：画布已被删除"), 3000);
   const QString keyword = window.search_line->text().trimmed();
-  if (keyword.isEmpty()) {
-    show_matched_item_lines({});
-    window.search_canvas_view->setScene(nullptr);
-    return;
-  }
+  if (keyword.isEmpty()) return show_matched_item_lines({});
   const SearchWords words(keyword);
   const SearchResults results =
       get_matched_results({matched_widgets_.begin(), matched_widgets_.end()}, words);
@@ -135,6 +131,7 @@ void SearchSession::show_matched_item_lines(const QList<FoundLine>& lines,
                                             const QStringList& words) {
   matched_item_lines_ = lines;
   search_window().result_list_widget->show_matched_item_lines(lines, words);
+  search_window().search_canvas_view->setScene(nullptr);  // it showed one of the earlier lines
   search_window().result_count->clear();
   search_window().note->hide();
   tips_scene_ = nullptr;
@@ -160,7 +157,6 @@ void SearchSession::show_tips_of_syntax(CanvasScene& scene, const std::optional<
   const QString name = scene.canvas_widget()->windowTitle();
   show_matched_info(ui_text("Tips: %1", "提示：%1").arg(name), {});
   tips_scene_ = &scene;
-  search_window().search_canvas_view->setScene(nullptr);
   list_tips(missing);
   choose_first_error();
   // The rows tell where their lines stand now.

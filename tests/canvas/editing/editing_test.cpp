@@ -427,6 +427,16 @@ class EditingTest : public QObject {
     }
   }
 
+  void the_view_follows_a_line_out_of_its_function() {
+    TestCanvas canvas("def f():\n" + QString("    a\n").repeated(100));
+    show(canvas);
+    put_cursor(canvas, canvas.scene().document().text().insert(101 * 6, '|'));
+    const LinePtr line = canvas.scene().edit().text_cursor()->line;
+    type(canvas.view(), "<Shift+Tab>");
+    QCOMPARE(line->source(), "a");
+    QVERIFY(canvas.view().is_item_visible(*line));
+  }
+
   void a_suggested_line_is_shown_from_its_beginning() {
     TestCanvas canvas(QString(60, 'b') + '\n');
     canvas.widget.resize(400, 400);

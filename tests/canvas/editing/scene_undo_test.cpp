@@ -1,5 +1,6 @@
 #include "canvas/editing/scene_undo.h"
 
+#include <QClipboard>
 #include <QHBoxLayout>
 
 #include "canvas/document/document_check.h"
@@ -8,7 +9,7 @@
 #include "canvas/document/structure_lines.h"
 #include "canvas/editing/edit_command.h"
 #include "canvas/items/code_line_item.h"
-#include "canvas/test_canvas.h"
+#include "canvas/typing.h"
 #include "test_registry.h"
 
 namespace {
@@ -154,13 +155,17 @@ class SceneUndoTest : public QObject {
     };
     row("typing", "a = 1\n", 1, 2, "xy", "a |= 1\n", "a xy|= 1\n");
     row("indented", "if a:\n    b \n", 2, 1, "xy", "if a:\n    b| \n", "if a:\n    bxy| \n");
-    row("Enter", "ab\nc\n", 1, 1, "\r", "a|b\nc\n", "a\n|b\nc\n");
-    row("Enter in an empty function", "if a:\n    pass\ndef f():\n", 3, 8, "\r\r",
+    row("Enter", "ab\nc\n", 1, 1, "<Return>", "a|b\nc\n", "a\n|b\nc\n");
+    row("Enter in an empty function", "if a:\n    pass\ndef f():\n", 3, 8, "<Return><Return>",
         "if a:\n    pass\ndef f():|\n", "if a:\n    pass\ndef f():\n\n    |\n");
-    row("joining", "ab\ncd\n", 2, 0, "\b", "ab\n|cd\n", "ab|cd\n");
-    row("Tab", "ab\nc\n", 1, 1, "\t", "a|b\nc\n", "    a|b\nc\n");
+    row("joining", "ab\ncd\n", 2, 0, "<Backspace>", "ab\n|cd\n", "ab|cd\n");
+    row("Tab", "ab\nc\n", 1, 1, "<Tab>", "a|b\nc\n", "    a|b\nc\n");
     row("first letter of a file", "", 0, 0, "x", "|", "x|\n");
     row("name line", "def f():\n    a\n", -1, 4, "x", "def |f():\n    a\n", "def x|f():\n    a\n");
+    row("pasting above a name line", "def f():\n    a\n", -1, 0, "<Ctrl+V>", "|def f():\n    a\n",
+        "def g():|\n    b\ndef f():\n    a\n");
+    row("deleting a function", "b\ndef f():\n    a\nc\n", -2, 4, "<Ctrl+X>",
+        "b\ndef |f():\n    a\nc\n", "b|\nc\n");
   }
 
   void editing_goes_on_where_something_changes() {
@@ -176,7 +181,8 @@ class SceneUndoTest : public QObject {
                           : line < 0 ? canvas.line(-line)->house()->name_line()
                                      : canvas.line(line);
     scene.edit().enter({typed, index});
-    for (const QChar key : std::as_const(keys)) QTest::keyClick(&canvas.view(), key.toLatin1());
+    QGuiApplication::clipboard()->setText("def g():\n    b\n");
+    type(canvas.view(), keys);
     const auto shown = [&scene] {
       const auto cursor = scene.edit().text_cursor();
       if (!cursor) return QString("no cursor");
@@ -205,7 +211,7 @@ class SceneUndoTest : public QObject {
   }
 
   void the_changed_line_comes_into_sight() {
-    TestCanvas canvas(QString("a\n").repeated(500));
+    TestCanvas canvas("def f():\n    a\n" + QString("a\n").repeated(500));
     canvas.widget.show();
     QVERIFY(QTest::qWaitForWindowExposed(&canvas.widget));
     CanvasScene& scene = canvas.scene();
@@ -220,6 +226,12 @@ class SceneUndoTest : public QObject {
     scene.undo().undo();
     QVERIFY(canvas.view().is_item_visible(*canvas.line(3)));
     QCOMPARE(scene.posline, canvas.line(3));
+
+    canvas.set_line(1, "def g():");
+    const LinePtr name_line = canvas.line(1)->house()->name_line();
+    canvas.view().jump_to_item_line(name_line);
+    scene.undo().undo();
+    QVERIFY(canvas.view().is_item_visible(*name_line));
   }
 
   void typing_is_taken_back_before_older_steps() {

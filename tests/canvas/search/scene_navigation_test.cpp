@@ -182,6 +182,7 @@ class SceneNavigationTest : public QObject {
                      false);
     QCoreApplication::sendEvent(&viewport, &turn);
     QVERIFY(canvas.view().is_item_visible(*canvas.line(302)));
+    QCOMPARE(cursor_place(canvas), "302|tide");
   }
 
   void a_dialog_shows_lines_and_keeps_the_keyboard() {

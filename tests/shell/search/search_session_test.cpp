@@ -151,6 +151,8 @@ class SearchSessionTest : public QObject {
     TestProject::click(1);
     QCOMPARE(TestProject::search_window()->search_canvas_view->scene(), &there);
     QVERIFY(!there.first_canvas_view()->is_item_visible(*line));
+    TestProject::search("= 1");
+    QCOMPARE(TestProject::search_window()->search_canvas_view->scene(), nullptr);
     project.registry.hide_canvas(*there.canvas_widget());
     TestProject::double_click(1);
     QVERIFY(!TestProject::search_window()->isVisible());
