@@ -228,7 +228,9 @@ void AiAreaDock::receive_ai_answer(const QString& answer, const QString& questio
   };
   const QWidget* focus = file_canvas_widget2_->window()->focusWidget();
   const bool is_writing = scene().item_in_edit() && file_canvas_widget2_->isAncestorOf(focus);
-  if (!has_unsaved_file() && (!is_writing || shows(question))) return show();
+  // It comes by itself, so the window does not stand still for the disk.
+  const bool is_saved = !scene().saving().is_writing() && !has_unsaved_file();
+  if (is_saved && (!is_writing || shows(question))) return show();
   remember(text);
   notes.show_note(ui_text("The AI has answered.", "AI 已回答。"), ui_text("Show", "显示"), show);
 }
